@@ -9,7 +9,7 @@ import { paths, useHost } from '../main/app'
 import { obter, obterComTabelas, serializarTabela, tabelaAnalitica } from '../main/cohorts'
 import { montarDicionario } from '../main/cohorts/dictionary'
 import { createJournal } from '../main/cohorts/journal'
-import { tabelaLonga } from '../shared/cohort-tables'
+import { longTable } from '../shared/cohort-tables'
 import type { CohortParticipant } from '../shared/cohorts'
 import { launch } from '../tools/launch'
 import { attachSignedIn } from '../tools/request/page'
@@ -137,7 +137,7 @@ const cohort = (await obter('modelo'))!
 async function writeBoth(): Promise<void> {
   const wide = await tabelaAnalitica(cohort, cohort.consultaAtiva)
   writeFileSync(join(folder, 'largo.tsv'), serializarTabela(wide))
-  writeFileSync(join(folder, 'longo.tsv'), serializarTabela(tabelaLonga(wide)))
+  writeFileSync(join(folder, 'longo.tsv'), serializarTabela(longTable(wide)))
 }
 
 /** What the back end does for the page that opens a cohort. */

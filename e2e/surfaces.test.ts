@@ -131,6 +131,18 @@ test('each view shows its own side, drawn by the graphics card or without it', a
   expect(await viewsOf(page)).toEqual(BOTH)
 })
 
+test('a surface that turns by itself stops once the system asks for less motion', async () => {
+  const page = await ui.open('#/visualizador', { width: 1100, height: 700 })
+  await openBall(page, 'lh.white.gii')
+  const start = page.getByRole('button', { name: 'Girar sozinha' })
+  await start.click()
+  await start.waitFor({ state: 'detached' })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  expect(await page.getByRole('button', { name: 'O sistema pede menos movimento' }).isDisabled()).toBe(true)
+  await page.emulateMedia({ reducedMotion: 'no-preference' })
+  await start.waitFor()
+})
+
 test('a card without room for the surface leaves the drawing to the page', async () => {
   const page = await ui.open('#/visualizador', { width: 1100, height: 700 })
   await page.evaluate('WebGL2RenderingContext.prototype.getError = () => 1285')

@@ -1,7 +1,7 @@
-import { atributoDe } from './cohort-tables'
+import { attributeOf } from './cohort-tables'
 import type { Cohort, CohortRecoding, RecodingPreview } from './cohorts'
 
-type Mapa = CohortRecoding['mapa']
+type CodeMap = CohortRecoding['mapa']
 type Value = string | null
 
 const natural = new Intl.Collator('pt-BR', { numeric: true })
@@ -14,12 +14,12 @@ export function previaRecodificacao(
 ): RecodingPreview {
   const counts = new Map<Value, number>()
   for (const participant of participantes) {
-    const value = valorEmTexto(atributoDe(participant, variavel))
+    const value = asText(attributeOf(participant, variavel))
     counts.set(value, (counts.get(value) ?? 0) + 1)
   }
   const linhas = [...counts]
     .sort(([a], [b]) => (a === null ? 1 : b === null ? -1 : compare(a, b)))
-    .map(([de, n]) => ({ de, para: recodificar(de, mapa), n }))
+    .map(([de, n]) => ({ de, para: recode(de, mapa), n }))
   return {
     variavel,
     variavelDestino,
@@ -31,17 +31,17 @@ export function previaRecodificacao(
 }
 
 /** A recoding names its values as texts, those of a column of numbers too. */
-export function valorEmTexto(value: string | number | null): Value {
+export function asText(value: string | number | null): Value {
   return value === null ? null : String(value)
 }
 
 /** What the map says of a value; one that it doesn't name stays. */
-export function recodificar(value: Value, mapa: Mapa): Value {
+export function recode(value: Value, mapa: CodeMap): Value {
   return value !== null && Object.hasOwn(mapa, value) ? mapa[value]! : value
 }
 
 export function aplicarRecodificacao(values: Value[], { mapa }: Pick<CohortRecoding, 'mapa'>): Value[] {
-  return values.map((value) => recodificar(value, mapa))
+  return values.map((value) => recode(value, mapa))
 }
 
 /** The values before the recoding: told by the map where it can be inverted, else taken from `originais`. */
@@ -56,7 +56,7 @@ export function reverterRecodificacao(
 }
 
 /** Null when two values become the same one. */
-export function inverterMapa(mapa: Mapa): Mapa | null {
+export function inverterMapa(mapa: CodeMap): CodeMap | null {
   const inverse = new Map(Object.entries(mapa).map(([de, para]) => [para, de]))
   return inverse.size === Object.keys(mapa).length ? Object.fromEntries(inverse) : null
 }

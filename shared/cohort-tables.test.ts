@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { inverterMapa, previaRecodificacao, reverterRecodificacao } from './cohort-recodings'
-import { serializarTabela, tabelaLonga } from './cohort-tables'
+import { longTable, serializarTabela } from './cohort-tables'
 import type { AnalyticTable, CohortCell } from './cohorts'
 
 const wide = {
@@ -14,7 +14,7 @@ const wide = {
 } as AnalyticTable
 
 test('the long table has a row for each unit and measure', () => {
-  expect(tabelaLonga(wide)).toMatchObject({
+  expect(longTable(wide)).toMatchObject({
     formato: 'longo',
     colunas: ['participante_id', 'pseudonimo', 'sessao_id', 'variavel', 'valor'],
     linhas: [

@@ -138,9 +138,12 @@ export const ENDINGS = {
   },
   /** The Viewer opens them, too, though no list of its dialog names them. */
   viewerDialogBesides: words('vmrk fdt nwb'),
+  niftiDialog: words('nii gz'),
   volumeDialog: words('nii gz hdr img mgz mgh nrrd nhdr mnc'),
   surfaceDialog: words('gii surf pial white inflated sphere'),
   surfaceMapDialog: words('gii curv annot label mgh mgz shape func thickness sulc txt asc'),
+  tractDialog: words('trk tck'),
+  tableDialog: words('tsv csv txt'),
 } as const
 
 /** From a lower-case extension without its dot to the kind of file. */
@@ -170,6 +173,14 @@ export function detectExt(fileName: string): string {
   return before > 0 && first.length >= 1 && first.length <= 8 ? `${first}.${last}` : last
 }
 
+/**
+ * "/d/sub-01_T1w.nii.gz" gives "/d/sub-01_T1w": so begin the names of what is made of a file.
+ * @param only The one ending that goes, compressed or not; any other stays.
+ */
+export function withoutEnding(path: string, only = '[^./\\\\]*'): string {
+  return path.replace(new RegExp(`(?<=[^/\\\\])\\.${only}(\\.gz)?$`, 'i'), '')
+}
+
 /** Whether it is one of the texts that lie with a dataset and have no extension. */
 export function isNamedText(name: string): boolean {
   return /^(readme|changes|changelog|licen[cs]e)$/i.test(name)
@@ -177,7 +188,7 @@ export function isNamedText(name: string): boolean {
 
 /** What a path's name says of the kind of file. */
 export function tipoDoCaminho(path: string): ImageKind {
-  if (ehSinalConvertido(path)) return 'eeg'
+  if (isConvertedSignal(path)) return 'eeg'
   const name = nameOf(path).toLowerCase()
   if (isNamedText(name)) return 'text'
   if (name.lastIndexOf('.') <= 0) return 'unknown'
@@ -187,7 +198,7 @@ export function tipoDoCaminho(path: string): ImageKind {
 }
 
 /** The header of a recording as conversions and analyses write it. */
-export function ehSinalConvertido(path: string): boolean {
+export function isConvertedSignal(path: string): boolean {
   return nameOf(path) === 'sinal.json'
 }
 

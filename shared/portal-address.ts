@@ -1,4 +1,4 @@
-const ESQUEMA = /^[a-z][a-z0-9+.-]*:\/\//i
+const SCHEME = /^[a-z][a-z0-9+.-]*:\/\//i
 
 /**
  * The one form in which a portal's address is kept and called: scheme, host, port and path, without the
@@ -6,7 +6,7 @@ const ESQUEMA = /^[a-z][a-z0-9+.-]*:\/\//i
  */
 export function normalizePortalUrl(valor: unknown): string {
   const texto = typeof valor === 'string' ? valor.trim() : ''
-  const completo = temEsquema(texto) ? texto : `https://${texto}`
+  const completo = hasScheme(texto) ? texto : `https://${texto}`
   if (!texto || !URL.canParse(completo)) return ''
   const { protocol, host, pathname } = new URL(completo)
   if ((protocol !== 'https:' && protocol !== 'http:') || !host) return ''
@@ -17,6 +17,6 @@ export function normalizePortalUrl(valor: unknown): string {
   return `${protocol}//${host}${caminho}`
 }
 
-export function temEsquema(texto: string): boolean {
-  return ESQUEMA.test(texto)
+export function hasScheme(texto: string): boolean {
+  return SCHEME.test(texto)
 }

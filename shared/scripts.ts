@@ -66,10 +66,7 @@ export interface RScriptMeta {
 }
 
 /** The parameter that holds a study's secret: no record, log or event may bear it. Null for most cards. */
-export function parametroSecreto({
-  id,
-  derivedFrom,
-}: Pick<RScriptMeta, 'id' | 'derivedFrom'>): string | null {
+export function secretParameter({ id, derivedFrom }: Pick<RScriptMeta, 'id' | 'derivedFrom'>): string | null {
   return [id, derivedFrom].includes('desidentificar-dicom') ? 'semente' : null
 }
 

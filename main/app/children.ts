@@ -151,7 +151,7 @@ class RunningChild implements Child {
   stop(steps = degrausDeParada(), beforeStep?: (step: StopStep, index: number) => void): void {
     this.stopping = true
     executarEscadaDeParada({
-      steps: steps,
+      steps,
       terminou: () => this.ended,
       aplicar: (step, index) => {
         beforeStep?.(step, index)

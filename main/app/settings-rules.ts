@@ -3,7 +3,7 @@ import { isAbsolute, resolve } from 'node:path'
 import type { AppSettings } from '../../shared/app'
 import { COLORMAPS } from '../../shared/constants'
 import { IDIOMAS } from '../../shared/i18n'
-import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
+import { hasScheme, normalizePortalUrl } from '../../shared/portal-address'
 import { isSilent } from './mounts'
 
 /** Answers the value to keep, or undefined for one that isn't valid. */
@@ -65,7 +65,7 @@ function merge<R extends object, K extends keyof R>(
 
 /** Nobody's password goes to an address whose scheme we had to guess. */
 function webAddress(value: unknown): string | undefined {
-  const typed = typeof value === 'string' && temEsquema(value.trim())
+  const typed = typeof value === 'string' && hasScheme(value.trim())
   return (typed && normalizePortalUrl(value)) || undefined
 }
 

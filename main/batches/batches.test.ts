@@ -170,7 +170,10 @@ test('a cancelled batch goes on later, and a restart takes nothing', async () =>
 
 test('a batch whose items are all done owes nothing but tables that were never written', async () => {
   const arquivos = { T1w: scan('sub-02') }
-  const older = { id: 'antiga', participantes: [{ id: 'P02', sessoes: [{ id: 's1', arquivos }] }] }
+  const older = {
+    id: 'antiga',
+    participantes: [{ id: '' }, { id: 'P02', sessoes: [{ id: 's1', arquivos }] }],
+  }
   write(join(paths.userDataDir(), 'coortes.json'), JSON.stringify([older]))
   const lote = await ended(dataOf(await rodarLote({ ...request(), cohortId: 'antiga' })))
   expect(await retomarLote(lote.id)).toMatchObject({ code: 'NADA_A_RETOMAR' })

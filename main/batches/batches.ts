@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { BatchRecord, BatchRequest } from '../../shared/batches'
 import type { IpcResult } from '../../shared/result'
-import { parametroSecreto, type ScriptCode } from '../../shared/scripts'
+import { type ScriptCode, secretParameter } from '../../shared/scripts'
 import { isRecord, textoDe } from '../../shared/values'
 import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
 import { readScript } from '../scripts'
-import { carregarCoorte } from './cohort'
+import { type BatchCohort, carregarCoorte } from './cohort'
 import { chaveDoItem, hasResult, montarItens, type PreparedItem } from './items'
 import {
   type BatchRunOptions,
@@ -37,7 +37,7 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
     const lote: BatchRecord = {
       id,
       cohortId,
-      cohortNome: textoDe(coorte.nome) || cohortId,
+      cohortNome: coorte.nome || cohortId,
       scriptId,
       scriptTitulo: cartao.meta.title || scriptId,
       criadoEm: new Date().toISOString(),
@@ -119,7 +119,7 @@ function requireBatch(id: string): BatchRecord {
   return obterLote(id) ?? recusar('erro.lote.lote_desconhecido', { id }, 'LOTE_DESCONHECIDO')
 }
 
-async function requireCohort(id: string): Promise<Record<string, unknown>> {
+async function requireCohort(id: string): Promise<BatchCohort> {
   const coorte = await carregarCoorte(id)
   if (!coorte) recusar('erro.lote.coorte_desconhecida', { id }, 'COORTE_DESCONHECIDA')
   await requireAnswers(coorte.rootPath)
@@ -130,7 +130,7 @@ async function requireCard(id: string): Promise<ScriptCode> {
   const card = await readScript(id)
   if (!card.ok) throw new Refusal(card.code ?? 'CARTAO_DESCONHECIDO', card.error)
   // A batch keeps its parameters, and writes them into its results.
-  if (parametroSecreto(card.data.meta)) {
+  if (secretParameter(card.data.meta)) {
     recusar('erro.lote.cartao_com_segredo', { cartao: card.data.meta.title }, 'CARTAO_COM_SEGREDO')
   }
   return dataOf(card)

@@ -1,8 +1,9 @@
 import { stat } from 'node:fs/promises'
 import type { BatchItem } from '../../shared/batches'
-import type { Chave } from '../../shared/i18n'
-import { isRecord, lista, textoDe } from '../../shared/values'
+import type { CohortSession } from '../../shared/cohorts'
+import type { TextKey } from '../../shared/i18n'
 import { safeResolve, t } from '../app'
+import type { BatchCohort } from './cohort'
 
 /** An item with the files that it runs on; `papeis` names the role of each. */
 export interface PreparedItem {
@@ -24,33 +25,23 @@ export function hasResult({ estado }: BatchItem): boolean {
 }
 
 /** An item for each session of a cohort; those that lack a file bear the reason. */
-export async function montarItens(
-  coorte: Record<string, unknown>,
-  papeis: string[],
-): Promise<PreparedItem[]> {
+export async function montarItens({ participantes }: BatchCohort, papeis: string[]): Promise<PreparedItem[]> {
   const items: PreparedItem[] = []
-  for (const { id, sessoes } of lista(coorte.participantes).filter(isRecord)) {
-    const participanteId = textoDe(id)
-    if (!participanteId) continue
-    const sessions = lista(sessoes).filter(isRecord)
-    for (const session of sessions) items.push(await buildItem(participanteId, session, papeis))
-    if (sessions.length === 0) {
-      items.push(failed(participanteId, null, 'erro.lote.sem_sessao', { participante: participanteId }))
-    }
+  for (const { id, sessoes } of participantes) {
+    for (const session of sessoes) items.push(await buildItem(id, session, papeis))
+    if (sessoes.length === 0) items.push(failed(id, null, 'erro.lote.sem_sessao', { participante: id }))
   }
   return items
 }
 
 async function buildItem(
   participanteId: string,
-  session: Record<string, unknown>,
+  { id: sessaoId, arquivos }: CohortSession,
   papeis: string[],
 ): Promise<PreparedItem> {
-  const sessaoId = textoDe(session.id) || null
-  const files = isRecord(session.arquivos) ? session.arquivos : {}
   const entradas: string[] = []
   for (const papel of papeis) {
-    const arquivo = Object.hasOwn(files, papel) ? safeResolve(files[papel]) : null
+    const arquivo = Object.hasOwn(arquivos, papel) ? safeResolve(arquivos[papel]) : null
     if (!arquivo) {
       const values = { papel, participante: participanteId }
       return failed(participanteId, sessaoId, 'erro.lote.papel_ausente', values)
@@ -66,7 +57,7 @@ async function buildItem(
 function failed(
   participanteId: string,
   sessaoId: string | null,
-  reason: Chave,
+  reason: TextKey,
   values: Record<string, string>,
 ): PreparedItem {
   const item: BatchItem = { participanteId, sessaoId, estado: 'erro', erro: t(reason, values) }

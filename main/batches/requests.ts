@@ -1,6 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { BatchRequest } from '../../shared/batches'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { success } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { recusar, registrarResult, textOrUndefined } from '../app'
@@ -69,14 +69,14 @@ function normalizarPedido(valor: unknown): BatchRequest {
     scriptId: exigir(given.scriptId, 'erro.lote.requisicao_invalida'),
     mapeamento,
     params: isRecord(given.params) ? given.params : {},
-    ...(paralelismo !== undefined && { paralelismo: Math.min(Math.max(paralelismo, 1), 4) }),
+    ...(paralelismo !== undefined && { paralelismo: Math.max(paralelismo, 1) }),
     ...(retomarDe && { retomarDe }),
   }
   if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALID_INPUT)
   return pedido
 }
 
-function exigir(valor: unknown, motivo: Chave): string {
+function exigir(valor: unknown, motivo: TextKey): string {
   return textOrUndefined(valor) ?? recusar(motivo, undefined, INVALID_INPUT)
 }
 

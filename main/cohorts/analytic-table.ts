@@ -1,5 +1,5 @@
-import { recodificar, valorEmTexto } from '../../shared/cohort-recodings'
-import { atributoDe } from '../../shared/cohort-tables'
+import { asText, recode } from '../../shared/cohort-recodings'
+import { attributeOf } from '../../shared/cohort-tables'
 import type {
   AnalyticTable,
   Cohort,
@@ -37,7 +37,7 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
     ...recodificacoes.map(
       ({ variavel, mapa }) =>
         (participant: CohortParticipant) =>
-          recodificar(valorEmTexto(atributoDe(participant, variavel)), mapa),
+          recode(asText(attributeOf(participant, variavel)), mapa),
     ),
   ]
   const reasonFor = activeExclusions(cohort.exclusoes)
@@ -110,7 +110,7 @@ function variableReader({ nome, codigosAusencia }: DataDictionaryEntry) {
   const missing = new Set(codigosAusencia.map((codigo) => codigo.toLowerCase()))
   const missingNumbers = new Set(codigosAusencia.map(numberIn))
   return (participant: CohortParticipant): CohortCell => {
-    const value = atributoDe(participant, nome)
+    const value = attributeOf(participant, nome)
     const isMissing =
       typeof value === 'string' ? missing.has(value.trim().toLowerCase()) : missingNumbers.has(value)
     return isMissing ? null : value

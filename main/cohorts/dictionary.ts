@@ -1,4 +1,4 @@
-import { atributoDe } from '../../shared/cohort-tables'
+import { attributeOf } from '../../shared/cohort-tables'
 import type { CohortParticipant, DataDictionaryEntry, DictionaryType } from '../../shared/cohorts'
 import { pause } from '../app'
 
@@ -45,7 +45,7 @@ export async function montarDicionario(
     for (const nome of colunas) {
       if (entries.has(nome)) continue
       const values = participantes.map((participant) => {
-        const value = atributoDe(participant, nome)
+        const value = attributeOf(participant, nome)
         return value === null ? null : String(value)
       })
       entries.set(nome, descreverVariavel(nome, values, origem, descriptions?.get(nome), colunaSitio))

@@ -24,10 +24,10 @@ import { registrarRigor } from '../rigor/requests'
 import { detectPython } from '../runtimes'
 import { registrarPacotes } from '../runtimes/package-requests'
 import { registrarPython } from '../runtimes/python-requests'
-import { registrarPreparo } from '../runtimes/setup-requests'
+import { registerSetup } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
-import { registrarSinais } from '../signals/requests'
+import { registerSignals } from '../signals/requests'
 import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
@@ -45,10 +45,10 @@ export function registerIpc(): void {
   registrarDownloads()
   registrarWorkspace()
   registrarImagens()
-  registrarSinais()
+  registerSignals()
   registerConversion()
   registerDrafts()
-  registrarPreparo()
+  registerSetup()
   registrarR()
   registrarSessaoR()
   registrarPython()

@@ -46,7 +46,7 @@ export function registrarImagens(): void {
   })
   registrarResult(CHANNELS.imgRaster, ([caminho]) => readRaster(exigirCaminho(caminho, 'campo.imagem')))
   registrarResult(CHANNELS.imgSurface, ([caminho]) => readSurface(exigirCaminho(caminho, 'campo.superficie')))
-  registrarResult(CHANNELS.imgSurfaceOverlay, ([pedido]) => readSurfaceOverlay(validarMapaPorVertice(pedido)))
+  registrarResult(CHANNELS.imgSurfaceOverlay, ([pedido]) => readSurfaceOverlay(parseVertexMap(pedido)))
   registrarResult(CHANNELS.tractInfo, ([caminho]) => tractInfo(exigirCaminho(caminho, 'campo.arquivo')))
   registrarResult(CHANNELS.tractLoad, ([caminho, passo]) =>
     tractLoad(exigirCaminho(caminho, 'campo.arquivo'), passo),
@@ -58,7 +58,7 @@ export function registrarImagens(): void {
   registrarResult(CHANNELS.imgVoxelSeries, ([pedido]) => readVoxelSeries(validarVoxel(pedido)))
 }
 
-function validarMapaPorVertice(valor: unknown): SurfaceOverlayRequest {
+function parseVertexMap(valor: unknown): SurfaceOverlayRequest {
   const pedido = exigirObjeto(valor, 'campo.mapa_vertice')
   return {
     surfacePath: exigirCaminho(pedido.surfacePath, 'campo.superficie'),

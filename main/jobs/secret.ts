@@ -1,5 +1,5 @@
 import type { JobRequest } from '../../shared/jobs'
-import { parametroSecreto } from '../../shared/scripts'
+import { secretParameter } from '../../shared/scripts'
 import { textoDe } from '../../shared/values'
 import { Refusal, t } from '../app'
 import { studySeed } from '../privacy'
@@ -28,7 +28,7 @@ export async function separateSecret(
   const params = normalizarParametros(asked)
   // A removed card's code may still be on somebody's desk.
   const { derivedFrom } = card ?? parseScriptHeader(code)
-  const name = parametroSecreto({ id: scriptId.trim(), derivedFrom })
+  const name = secretParameter({ id: scriptId.trim(), derivedFrom })
   if (!name) return { params, given: params, secrets: {} }
   const { [name]: typed, ...given } = params
   const { origem, secret } = findSecret(textoDe(typed), projectId || neighbours.projectHolding(inputs))

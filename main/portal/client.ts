@@ -1,6 +1,6 @@
 import type { PortalCheck } from '../../shared/account'
 import { DEFAULT_PORTAL_URL } from '../../shared/constants'
-import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
+import { hasScheme, normalizePortalUrl } from '../../shared/portal-address'
 import type { IpcResult } from '../../shared/result'
 import { envelope, getSettings, log, Refusal, t } from '../app'
 import { asRecord } from './answers'
@@ -37,7 +37,7 @@ export async function portalRequest(path: string, call?: Call): Promise<unknown>
 }
 
 export function buildApiUrl(base: string, path: string): string {
-  if (!base || !path || temEsquema(path) || path.includes('..')) return ''
+  if (!base || !path || hasScheme(path) || path.includes('..')) return ''
   const absolute = path.startsWith('/') ? path : `/${path}`
   return `${base}${/^\/api\//i.test(absolute) ? '' : API_PREFIX}${absolute}`
 }

@@ -15,7 +15,7 @@ const MAX_TITLE = 400
 
 type Fields = Record<string, unknown>
 
-/** A plan's content made from anything; what fails a check is left out, as `perdas` tells. */
+/** A plan's content made from anything; what fails a check is left out, as `losses` tells. */
 export function normalizarConteudo(valor: unknown): PlanContent {
   const given = isRecord(valor) ? valor : {}
   const desfechos = comId(given.desfechos, parseOutcome)

@@ -31,7 +31,7 @@ export function escalares(valor: unknown): Record<string, Scalar> {
   return mapa(valor, escalar)
 }
 
-/** The members whose key is an identifier and whose value passes `ler`. */
+/** The members whose key is an identifier and whose value passes `parse`. */
 export function mapa<T>(valor: unknown, parse: (valor: unknown) => T | undefined): Record<string, T> {
   const members = isRecord(valor) ? Object.entries(valor) : []
   const read = members.map(([key, value]) => [identificador(key), parse(value)] as const)

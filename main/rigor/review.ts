@@ -1,4 +1,5 @@
 import { basename, dirname, join } from 'node:path'
+import { withoutEnding } from '../../shared/files'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
 import { isRecord, lista, numeroOuNulo, textoDe } from '../../shared/values'
@@ -52,10 +53,7 @@ function requireMask(valor: unknown): string {
 
 /** "lesao.nii.gz" has "lesao.revisao.json". */
 export function caminhoDaRevisao(mascara: string): string {
-  const nome = basename(mascara)
-    .replace(/\.gz$/i, '')
-    .replace(/(?<=.)\.[^.]*$/, '')
-  return join(dirname(mascara), nome + SUFIXO_REVISAO)
+  return withoutEnding(mascara) + SUFIXO_REVISAO
 }
 
 export function isReview(path: string): boolean {

@@ -11,7 +11,7 @@ import {
 } from '.'
 
 const MAX_NOME_PACOTE = 64
-const NOME_DE_PACOTE: Record<Ecosystem, RegExp> = {
+const PACKAGE_NAME: Record<Ecosystem, RegExp> = {
   r: /^[A-Za-z][A-Za-z0-9.]*$/,
   python: /^[A-Za-z0-9]([A-Za-z0-9._-]*[A-Za-z0-9])?$/,
 }
@@ -28,11 +28,11 @@ export function registrarPacotes(): void {
 }
 
 /** Names that the ecosystem's installer can be given, each once. */
-export function listaDePacotes(valor: unknown, ecossistema: Ecosystem): string[] {
+export function listaDePacotes(valor: unknown, ecosystem: Ecosystem): string[] {
   const nomes = listaDeTextos(valor, 'campo.pacotes', MAX_PACOTES, MAX_NOME_PACOTE)
   if (!nomes.length) recusar('erro.ipc.lista_de_pacotes_vazia', undefined, 'empty-list')
-  const estranho = nomes.find((nome) => !NOME_DE_PACOTE[ecossistema].test(nome))
-  if (estranho) recusar('erro.ipc.nome_de_pacote_invalido', { pacote: estranho }, 'invalid-package-name')
+  const invalid = nomes.find((nome) => !PACKAGE_NAME[ecosystem].test(nome))
+  if (invalid) recusar('erro.ipc.nome_de_pacote_invalido', { pacote: invalid }, 'invalid-package-name')
   return [...new Set(nomes)]
 }
 

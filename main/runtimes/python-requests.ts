@@ -23,7 +23,7 @@ export function registrarPython(): void {
       pythonPackages: PY_PACKAGES.map(({ name }) => name),
     }),
   })
-  registrarValor(CHANNELS.pyDetect, ([forcar]) => detectPython(forcar === true), runtimePythonIndisponivel)
+  registrarValor(CHANNELS.pyDetect, ([force]) => detectPython(force === true), runtimePythonIndisponivel)
   registrarResult(CHANNELS.pySetupEnv, setupManagedEnv)
   registrarResult(CHANNELS.pyInstall, ([nomes]) => installPython(listaDePacotes(nomes, 'python')))
   registrarValor(

@@ -4,15 +4,15 @@ import { recusar, registerAction, registrarResult, registrarValor } from '../app
 import { cancelarPreparo, estadoDoPreparo, executarPreparo, marcarPreparoVisto } from '.'
 
 /** All public: the machine is set up before anyone signs in. */
-export function registrarPreparo(): void {
+export function registerSetup(): void {
   const publico = { publico: true }
-  registrarValor(CHANNELS.setupState, estadoDoPreparo, preparoIndisponivel, publico)
-  registrarResult(CHANNELS.setupRun, ([passos]) => executarPreparo(validarPassos(passos)), publico)
+  registrarValor(CHANNELS.setupState, estadoDoPreparo, unavailableSetup, publico)
+  registrarResult(CHANNELS.setupRun, ([passos]) => executarPreparo(parseSteps(passos)), publico)
   registerAction(CHANNELS.setupCancel, cancelarPreparo, publico)
   registerAction(CHANNELS.setupConcluir, marcarPreparoVisto, publico)
 }
 
-function preparoIndisponivel(): SetupState {
+function unavailableSetup(): SetupState {
   return {
     ativo: false,
     passos: [],
@@ -24,7 +24,7 @@ function preparoIndisponivel(): SetupState {
 }
 
 /** Without a list every step runs; a list of unknown steps must not be taken for that. */
-function validarPassos(valor: unknown): SetupStepId[] | undefined {
+function parseSteps(valor: unknown): SetupStepId[] | undefined {
   if (valor === null || valor === undefined) return undefined
   if (!Array.isArray(valor)) recusar('erro.ipc.pedido_invalido')
   const passos = valor.filter((passo) => SETUP_STEPS.includes(passo))

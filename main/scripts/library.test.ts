@@ -41,8 +41,8 @@ beforeEach(() => {
 afterEach(() => rmSync(resources, { recursive: true, force: true }))
 
 test('cards take what their header leaves out from the catalogue, and are sorted', async () => {
-  const [comum, zebra] = listScripts()
-  expect(comum).toMatchObject({
+  const [common, zebra] = listScripts()
+  expect(common).toMatchObject({
     id: 'comum',
     title: 'Ábaco',
     category: 'qualidade',

@@ -17,7 +17,7 @@ export function registrarScripts(): void {
   registrarResult(CHANNELS.scriptRead, ([id]) => readScript(exigirId(id, 'campo.script')))
   registrarResult(CHANNELS.scriptSaveUserCopy, ([pedido]) => {
     const { id, code } = exigirObjeto(pedido, 'campo.script')
-    return saveUserCopy({ id: exigirId(id, 'campo.script'), code: exigirCodigo(code) })
+    return saveUserCopy({ id: exigirId(id, 'campo.script'), code: requireCode(code) })
   })
   registrarResult(CHANNELS.scriptDuplicate, ([pedido]) => {
     const { id, title } = exigirObjeto(pedido, 'campo.script')
@@ -28,12 +28,12 @@ export function registrarScripts(): void {
   })
   registrarResult(CHANNELS.scriptDelete, ([id]) => removeScript(exigirId(id, 'campo.script')))
   registrarResult(CHANNELS.scriptCreate, ([pedido]) =>
-    createScript({ code: exigirCodigo(exigirObjeto(pedido, 'campo.script').code) }),
+    createScript({ code: requireCode(exigirObjeto(pedido, 'campo.script').code) }),
   )
 }
 
 /** As it was typed: the library decides about an empty one. */
-function exigirCodigo(valor: unknown): string {
+function requireCode(valor: unknown): string {
   if (typeof valor !== 'string') recusar('erro.ipc.codigo_do_script_nao_e_texto')
   if (valor.length > MAX_CODIGO_R) recusar('erro.ipc.codigo_do_script_longo')
   return valor

@@ -1,7 +1,7 @@
 import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
-import { parametroSecreto, type RScriptMeta } from '../../shared/scripts'
+import { type RScriptMeta, secretParameter } from '../../shared/scripts'
 import {
   createStore,
   createTurns,
@@ -118,7 +118,7 @@ export function duplicateScript(request: { id: string; title: string }): Promise
     const id = uniqueUserId(slugifyId(title) ?? `${sourceId}-copia`)
     if (!id) throw withoutId('erro.biblioteca.titulo_sem_identificador')
     // A copy's copy keeps the secret of the card that both come from.
-    const origin = parametroSecreto(source.meta) && source.meta.derivedFrom
+    const origin = secretParameter(source.meta) && source.meta.derivedFrom
     const identity = { id, title, derivedFrom: origin || sourceId }
     const seed = { ...toCatalogEntry(source.meta), ...identity }
     const saved = await storeCard({ id, code: source.code, updates: identity, seed })

@@ -15,7 +15,7 @@ const EXT_TABELA = new Set(ENDINGS.session.table)
 const RECORDING_EXT = new Set(ENDINGS.session.recording)
 /** Of the foreign formats, those that no reader makes a volume, a recording or a surface of. */
 const NEVER_LOADED = new Set(ENDINGS.session.never)
-const MANIFESTOS = ['sinal.json', 'conversao.json', 'malha.json']
+const MANIFESTS = ['sinal.json', 'conversao.json', 'malha.json']
 
 /** Reads a file, or the folder of a converted one, into an object of the session. */
 export async function loadImageIntoSession({
@@ -40,13 +40,13 @@ async function codeToLoad(target: string, name: string): Promise<string> {
   const file = basename(target).toLowerCase()
   if (found.isDirectory()) {
     const names = await readdir(target)
-    const manifest = MANIFESTOS.find((manifest) => names.includes(manifest))
+    const manifest = MANIFESTS.find((manifest) => names.includes(manifest))
     if (!manifest && needsConversion(target)) return reading('pg_ler', target, name)
     if (!manifest) throw new Refusal('ENOCONV', t('erro.sessao_r.pasta_sem_conversao'))
     return reading(manifest === 'sinal.json' ? 'pg_ler_sinal' : 'pg_ler', target, name)
   }
   if (file === 'sinal.json') return reading('pg_ler_sinal', dirname(target), name)
-  if (MANIFESTOS.includes(file)) return reading('pg_ler', target, name)
+  if (MANIFESTS.includes(file)) return reading('pg_ler', target, name)
 
   const extension = detectExt(file)
   if (EXT_VOLUME.has(extension)) {

@@ -9,16 +9,16 @@ import { changeState, getSessionState, note, tell } from './state'
 
 const ESPERA_ATE_FORCAR_MS = 5_000
 /** Leaves the code time to tidy up. */
-const ESPERA_ATE_REPETIR_MS = 3_000
+const REPEAT_WAIT_MS = 3_000
 const ESPERA_ENCERRAMENTO_MS = 4_000
-const ESPERA_SIMPLES_MS = 30_000
+const PLAIN_WAIT_MS = 30_000
 /** A reply is one line, however much it holds. */
 const LIMITE_LINHA = 64 * 1024 * 1024
 /** Nobody reads on in a line of the console, and the page would take seconds to lay it out. */
-const MAIS_LEGIVEL = 20_000
+const MOST_READABLE = 20_000
 /** R hands over each line by itself. Those of so long a moment travel together, and of a flood in one piece. */
-const MOMENTO_MS = 10
-const INUNDACAO = 100
+const MOMENT_MS = 10
+const FLOOD = 100
 
 interface Pending {
   requestId: string
@@ -91,7 +91,7 @@ export class RProcess {
         if (this.pending === pending) this.pending = null
         resolve()
       }
-      setTimeout(giveUp, ESPERA_SIMPLES_MS).unref()
+      setTimeout(giveUp, PLAIN_WAIT_MS).unref()
       if (!this.write({ id: pending.requestId, kind: 'baseline' })) giveUp()
     })
   }
@@ -110,7 +110,7 @@ export class RProcess {
     const repetition = setInterval(() => {
       if (this.pending === pending) this.child.send('interromper')
       else clearInterval(repetition)
-    }, ESPERA_ATE_REPETIR_MS).unref()
+    }, REPEAT_WAIT_MS).unref()
   }
 
   /** Ends it politely, or after a while not. The request in flight fails. */
@@ -183,7 +183,7 @@ export class RProcess {
       // R's help underlines by writing over: a backspace follows what it takes back.
       const text = line.replace(/.[\b]/g, '')
       this.pending?.output.add(text)
-      if (text) this.print(text.length > MAIS_LEGIVEL ? `${text.slice(0, MAIS_LEGIVEL)}…` : text)
+      if (text) this.print(text.length > MOST_READABLE ? `${text.slice(0, MOST_READABLE)}…` : text)
       return
     }
     this.tellPrinted()
@@ -195,14 +195,14 @@ export class RProcess {
   }
 
   private print(line: string): void {
-    if (this.printed.length === 0) setTimeout(() => this.tellPrinted(), MOMENTO_MS)
+    if (this.printed.length === 0) setTimeout(() => this.tellPrinted(), MOMENT_MS)
     this.printed.push(line)
   }
 
   private tellPrinted(): void {
     const lines = this.printed
     this.printed = []
-    const texts = lines.length > INUNDACAO ? [lines.join('\n')] : lines
+    const texts = lines.length > FLOOD ? [lines.join('\n')] : lines
     for (const text of texts) tell({ type: 'stdout', text })
   }
 

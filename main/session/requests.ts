@@ -28,14 +28,14 @@ export function registrarSessaoR(): void {
   registrarResult(CHANNELS.rSessionStart, own(startSession))
   registrarResult(
     CHANNELS.rSessionEval,
-    own(([codigo]) => evalInSession(validarComando(codigo))),
+    own(([codigo]) => evalInSession(parseCommand(codigo))),
   )
   registerAction(CHANNELS.rSessionInterrupt, own(interruptSession))
   registerAction(CHANNELS.rSessionStop, own(stopSession))
   registrarValor(CHANNELS.rSessionState, own(getSessionState), estadoDeSessaoIndisponivel)
   registrarResult(
     CHANNELS.rSessionLoad,
-    own(([pedido]) => loadImageIntoSession(validarCarga(pedido))),
+    own(([pedido]) => loadImageIntoSession(parseLoad(pedido))),
   )
 }
 
@@ -47,7 +47,7 @@ function own<T>(answer: (args: unknown[]) => T | Promise<T>): (args: unknown[]) 
   }
 }
 
-function validarComando(valor: unknown): string {
+function parseCommand(valor: unknown): string {
   if (typeof valor === 'string' && valor.length > MAX_CODIGO_SESSAO) {
     const tamanhos = { tamanho: numero(valor.length), limite: numero(MAX_CODIGO_SESSAO) }
     recusar('erro.ipc.comando_longo', tamanhos, 'code-too-large')
@@ -55,7 +55,7 @@ function validarComando(valor: unknown): string {
   return exigirTexto(valor, 'campo.comando_r', MAX_CODIGO_SESSAO)
 }
 
-function validarCarga(valor: unknown): RSessionLoadRequest {
+function parseLoad(valor: unknown): RSessionLoadRequest {
   const { path, objectName } = exigirObjeto(valor, 'campo.carga_arquivo')
   return {
     path: exigirCaminho(path, 'campo.arquivo'),

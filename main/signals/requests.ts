@@ -13,7 +13,7 @@ import { openRecording, readRecordingWindow } from '.'
 
 const MAX_CANAIS_SINAL = 512
 
-export function registrarSinais(): void {
+export function registerSignals(): void {
   registrarResult(CHANNELS.imgSignalOpen, ([caminho]) =>
     openRecording(exigirCaminho(caminho, 'campo.arquivo_sinais')),
   )
@@ -27,11 +27,11 @@ function validarJanelaDeSinal(valor: unknown): SignalWindowRequest {
     startSeconds: exigirNumero(janela.startSeconds, 'campo.inicio', 0, 1_000_000),
     durationSeconds: exigirNumero(janela.durationSeconds, 'campo.duracao', 0.001, 86_400),
     maxPoints: exigirInteiro(janela.maxPoints, 'campo.pontos_canal', 16, 200_000),
-    channels: validarCanais(janela.channels),
+    channels: parseChannels(janela.channels),
   }
 }
 
-function validarCanais(valor: unknown): number[] {
+function parseChannels(valor: unknown): number[] {
   if (!Array.isArray(valor)) recusar('erro.ipc.canais_invalidos')
   if (valor.length > MAX_CANAIS_SINAL) {
     recusar('erro.ipc.canais_demais', { limite: numero(MAX_CANAIS_SINAL) })

@@ -40,13 +40,13 @@ export function registrarWorkspace(): void {
     if (erro) throw erro
     return []
   })
-  registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
+  registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(parseProject(pedido)))
   registrarResult(CHANNELS.projectImport, importProject)
   registrarResult(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))
-  registrarResult(CHANNELS.projectFiles, ([id, subpasta]) =>
+  registrarResult(CHANNELS.projectFiles, ([id, subfolder]) =>
     listFiles(
       exigirId(id, 'campo.projeto'),
-      subpasta == null ? undefined : requireTextWithBlanks(subpasta, 'campo.subpasta'),
+      subfolder == null ? undefined : requireTextWithBlanks(subfolder, 'campo.subpasta'),
     ),
   )
   registrarResult(CHANNELS.projectScanBids, ([pasta]) => scanBids(exigirCaminho(pasta, 'campo.pasta_bids')))
@@ -76,7 +76,7 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))
 }
 
-function validarProjeto(valor: unknown): ProjectCreateRequest {
+function parseProject(valor: unknown): ProjectCreateRequest {
   const { name, rootPath, description, datasetId } = exigirObjeto(valor, 'campo.projeto')
   return withoutUndefined({
     name: exigirTexto(name, 'campo.nome_projeto', 200),

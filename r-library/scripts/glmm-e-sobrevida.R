@@ -303,6 +303,7 @@ regress <- function(data, kind) {
     )
   }
   model <- choose_model(outcome, design, cluster, length(grouping(data, predictors)) > 0)
+  tell_deciding_row(data, outcome, design, cluster, model)
   told <- told_of(model$name, nrow(data), total)
   ratios <- ratios_of(model$fit, design$label)
   tests <- do.call(rbind, lapply(predictors, function(name) test_of(name, model, design)))
@@ -357,6 +358,17 @@ regress <- function(data, kind) {
       curve_table(stats::setNames(each$curves, paste0(if (!all(coded)) paste0(each$name, ": "), names(each$curves))), outcome)
     })), of_curves)
   }
+}
+
+tell_deciding_row <- function(data, outcome, design, cluster, model) {
+  family <- if (is.finite(c(model$fit$theta, Inf)[1])) "negative" else outcome$kind
+  ratio <- RATIOS[[outcome$kind]]
+  tv_tell_deciding_case(data, design$x, outcome$columns, function(rows) {
+    x <- design$x[rows, , drop = FALSE]
+    part <- only(outcome, rows)
+    if (is.null(cluster) || outcome$kind == "cox") return(fit_outcome(part, x, cluster = cluster[rows], family = family))
+    tv_fit_clustered_outcome(part$y, x, family, cluster[rows], if (!is.null(part$exposure)) log(part$exposure))
+  }, if (outcome$kind == "cox") "o hazard ratio" else paste("a", tolower(ratio)), exp)
 }
 
 check_outcome <- function(outcome) {

@@ -63,6 +63,7 @@ analysis <- function() {
     measure_classes(data.frame(case = classes$is, score), classes$yes, person)
   } else {
     tv_columns(data, "coluna_referencia", numeric = TRUE)
+    tell_deciding_row(data, c(reference, prediction))
     measure_numbers(data.frame(known = data[[reference]], score), person)
   }
 
@@ -100,6 +101,13 @@ names_of_cases <- function(data, others) {
   tells <- vapply(data, function(column) is.character(column) && !anyNA(column) && !anyDuplicated(column), NA)
   column <- setdiff(names(data)[tells], others)
   if (length(column)) data[[column[1]]] else paste("linha", seq_len(nrow(data)))
+}
+
+tell_deciding_row <- function(data, columns) {
+  found <- tv_deciding_measures(as.matrix(data[columns]), "2_1")
+  if (is.null(found)) return(invisible())
+  icc <- tv_number(found$icc)
+  tv_tell_deciding_row(data, found$row, columns, paste0("o ICC(2,1) seria de ", icc[2], ", e não de ", icc[1]))
 }
 
 # --- Two categories ---

@@ -33,11 +33,33 @@ stopifnot(
 
 sum_of <- function(name) {
   result <- convert("converter-dicom", image_in(name))
-  checksum(tv_read_nifti(file.path(result$folder, result$files$principal))$data)
+  volume <- tv_read_nifti(file.path(result$folder, result$files$principal))
+  c(checksum(volume$data), volume$affine, if (!is.null(result$files$bvec)) tv_read_gradients(volume)$b)
 }
+expect_numbers("older-mosaic", sum_of("older-mosaic"), sum_of("mosaic"))
+expect_numbers("camera", sum_of("camera"), sum_of("oblique"))
 for (name in list.files(folder, "^encoded")) expect_numbers(name, sum_of(name), sum_of("oblique"))
 
+# Each volume holds images of its own moment, which are brighter by ten than those of another.
+for (name in list.files(folder, "^told")) {
+  result <- convert("converter-dicom", image_in(name))
+  data <- tv_read_nifti(file.path(result$folder, result$files$principal))$data
+  steps <- apply(data, 4, function(volume) range(volume - data[, , , 1]))
+  expect_numbers(name, sort(steps), rep(10 * (seq_len(dim(data)[4]) - 1), each = 2))
+  notes <- paste(result$notes, collapse = " ")
+  if (name == "told-kind") {
+    stopifnot(
+      grepl("magnitude (1), fase (2), parte real (3), parte imaginária (4)", notes, fixed = TRUE),
+      identical(unlist(result$meta$imageType), c("ORIGINAL", "PRIMARY", "FFE"))
+    )
+  } else {
+    stopifnot(!grepl("tipos|eco", notes))
+  }
+  if (name == "told-echo") stopifnot(result$meta$echoTime == 30)
+}
+
 faults <- c(
+  twins = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
   missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )

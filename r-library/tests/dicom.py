@@ -134,6 +134,45 @@ for path in sorted(glob.glob(f'{folder}/*')):
     judge(os.path.basename(path))
 
 
+def as_older(header):
+    """A Siemens header as scanners wrote it before: without its mark, and with lengths that are too high."""
+    count, excess = (int.from_bytes(header[at:at + 4], 'little') for at in (8, 92))
+    written, at = header[8:16], 16
+    for _ in range(count):
+        values = int.from_bytes(header[at + 76:at + 80], 'little')
+        written += header[at:at + 84]
+        at += 84
+        for _ in range(values):
+            length = int.from_bytes(header[at + 4:at + 8], 'little')
+            end = at + 16 + -(-length // 4) * 4
+            written += np.array([length + excess, length, 77, length], '<i4').tobytes() + header[at + 16:end]
+            at = end
+    return written
+
+
+mosaic[0x29, 0x1010].value = as_older(mosaic[0x29, 0x1010].value)
+for element in mosaic.group_dataset(0x19):
+    del mosaic[element.tag]
+os.mkdir(f'{folder}/older-mosaic')
+mosaic.save_as(f'{folder}/older-mosaic/IM0000')
+
+
+def camera(image, slice, volume):
+    """All slices of SPECT are in one file, and the first detector tells where they lie."""
+    place = pydicom.Dataset()
+    place.ImagePositionPatient, place.ImageOrientationPatient = image.ImagePositionPatient, image.ImageOrientationPatient
+    del image.ImagePositionPatient, image.ImageOrientationPatient
+    image.DetectorInformationSequence = [place]
+    image.NumberOfFrames = voxels.shape[2]
+    image.SliceVector = list(range(1, voxels.shape[2] + 1))
+    image.SpacingBetweenSlices = 3
+    image.PixelData = voxels.T.tobytes()
+    return slice == 0
+
+
+series('camera', change=camera, Modality='NM', RescaleSlope=1, RescaleIntercept=-1024)
+
+
 def encoded(name, encode=lambda pixels: pixels.astype('<u2'), finish=lambda image: None, **common):
     """The oblique series once more, written in another way."""
     def change(image, slice, volume):
@@ -148,6 +187,20 @@ encoded('rle', finish=lambda image: image.compress(UID('1.2.840.10008.1.2.5')))
 # Twelve bits among others that don't count.
 encoded('signed', lambda pixels: (pixels - 50) & 0xFFF | 0xA000, PixelRepresentation=1, RescaleIntercept=-974)
 encoded('high', lambda pixels: pixels << 4 | 5, HighBit=15)
+
+
+def by_turns(image):
+    """Images of one series may differ in how their numbers are stored."""
+    pixels = image.pixel_array.astype('i4')
+    if pixels.max() < 256:
+        image.BitsAllocated, image.BitsStored, image.HighBit, image.PixelData = 8, 8, 7, pixels.astype('u1').tobytes()
+    elif image.InstanceNumber % 3 == 0:
+        image.HighBit, image.PixelData = 15, (pixels << 4 | 5).astype('<u2').tobytes()
+    elif image.InstanceNumber % 3 == 1:
+        image.BitsStored, image.HighBit, image.PixelRepresentation = 16, 15, 1
+
+
+encoded('mixed', finish=by_turns)
 for name, option in {'jpeg-ls': '--jpegls', 'jpeg-2000': '--j2k', 'unmarked': '--implicit'}.items():
     os.mkdir(f'{folder}/encoded-{name}')
     for path in glob.glob(f'{folder}/oblique/*'):
@@ -157,6 +210,51 @@ for name, option in {'jpeg-ls': '--jpegls', 'jpeg-2000': '--j2k', 'unmarked': '-
             image = pydicom.dcmread(copy)
             image.preamble, image.file_meta = None, FileMetaDataset()
             image.save_as(copy)
+
+
+def told(name, change, volumes=3, numbers=np.random.default_rng(2).permutation(99), **common):
+    """Volumes whose images have numbers at random, and another way to know their moment."""
+    def with_number(image, slice, volume):
+        image.InstanceNumber = int(numbers[volume * voxels.shape[2] + slice])
+        change(image, slice, volume)
+    series(f'told-{name}', 'axial', volumes, change=with_number, **common)
+
+
+def time_of(slice, volume):
+    """Slices have times of their own, here around midnight."""
+    seconds = (86395 + 4 * volume + slice * 5 % 8 * 0.45) % 86400
+    return f'{int(seconds // 3600):02}{int(seconds // 60 % 60):02}{seconds % 60:05.2f}'
+
+
+def of_kind(image, slice, volume):
+    kind = [['M_FFE', 'M'], ['PHASE MAP', 'P'], ['R_FFE', 'R'], ['I_FFE', 'I']][volume]
+    image.ImageType = ['ORIGINAL', 'PRIMARY', *kind, 'FFE']
+
+
+told('position', lambda image, _, volume: setattr(image, 'TemporalPositionIdentifier', volume + 1))
+told('acquisition', lambda image, _, volume: setattr(image, 'AcquisitionNumber', volume + 1))
+told('time', lambda image, slice, volume: setattr(image, 'AcquisitionTime', time_of(slice, volume)))
+told('kind', of_kind, 4)
+told('gradient', standard, 4, numbers=np.zeros(99))
+told(
+    'echo', lambda image, slice, volume: setattr(image, 'EchoTime', '30.0000991821289' if slice + volume == 3 else 30),
+    numbers=np.arange(99),
+)
+# One file of three slices at three moments, which the indices of its dimensions tell.
+frames.NumberOfFrames = 9
+for i, frame in enumerate(frames.PerFrameFunctionalGroupsSequence):
+    slice, volume = i * 2 % 3, [2, 0, 1][i // 3]
+    frame.PlanePositionSequence[0].ImagePositionPatient = [0, 0, 0]
+    frame.PlanePositionSequence[0].ImagePositionPatient = list(slice * np.cross(
+        *np.reshape(frame.PlaneOrientationSequence[0].ImageOrientationPatient, (2, 3))
+    ))
+    frame.FrameContentSequence[0].DimensionIndexValues = [1, slice + 1, volume + 1]
+    frame.FrameContentSequence[0].TemporalPositionIndex = 1
+    frame.PixelValueTransformationSequence[0].RescaleSlope = 1
+    frame.PixelValueTransformationSequence[0].RescaleIntercept = 10 * volume
+frames.PixelData = bytes(len(frames.PixelData))
+os.mkdir(f'{folder}/told-dimensions')
+frames.save_as(f'{folder}/told-dimensions/IM0000')
 
 
 def faulty(name, change, **common):
@@ -172,5 +270,14 @@ faulty('interrupted', lambda image, slice, volume: volume == 0 or slice < 5, vol
 faulty('uneven', with_value('ImagePositionPatient', [-90, -100, 30]), plane='axial')
 faulty('sizes', with_value('Rows', 13))
 faulty('directions', with_value('ImageOrientationPatient', [0, 1, 0, 0, 0, -1]))
+
+
+def lacking_others(image, slice, volume):
+    image.TemporalPositionIdentifier = volume + 1
+    return volume != (1 if slice == 3 else 2)
+
+
+faulty('moments', lacking_others, volumes=3)
+faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
 series('faulty-colours', PhotometricInterpretation='RGB')
 series('faulty-compression', syntax=UID('1.2.840.10008.1.2.4.100'), PixelData=encapsulate([b'film']))

@@ -38,6 +38,22 @@ for (name in names(turned)) if (!close(found[[name]], turned[[name]])) stop("wri
 one <- tv_read_nifti(file.path(given, "i2.nii.gz"), volume = 2)
 stopifnot(identical(one$data, tv_read_nifti(file.path(given, "i2.nii.gz"))$data[, , , 2]), one$volumes == 3)
 
+# Some pairs say that voxels begin where they would in a single file, but they begin at once.
+pair <- tv_read_nifti(file.path(given, "pair.img"))$data
+header <- readBin(file.path(given, "pair.hdr"), "raw", 348)
+header[109:112] <- writeBin(352, raw(), 4)
+image <- readBin(file.path(given, "pair.img"), "raw", 1e5)
+moved <- list(at.img = image, at.img.gz = image, after.img = c(raw(352), image))
+for (name in names(moved)) {
+  folder <- tempfile("par-")
+  dir.create(folder)
+  tv_write_file(file.path(folder, sub("img.*", "hdr", name)), header)
+  tv_write_file(file.path(folder, name), moved[[name]], packed = grepl("gz", name))
+  volume <- tv_read_nifti(file.path(folder, name))
+  stopifnot(identical(volume$data, pair))
+  tv_each_volume(volume, function(values, i) stopifnot(identical(values, c(pair))))
+}
+
 # Cut files and files of other kinds end in a sentence.
 refusal <- function(bytes) {
   path <- tempfile(fileext = ".nii")

@@ -19,7 +19,7 @@ for (name in names(expected)) {
   expect_unreadable("truncado|danificado", "converter-raster", cut_copy(path, 0.5))
 }
 found <- judge(written, "read")
-stopifnot(length(expected) == 20, setequal(names(found), names(expected)))
+stopifnot(length(expected) == 22, setequal(names(found), names(expected)))
 for (name in names(expected)) expect_numbers(name, found[[name]], expected[[name]], absolute = 0.5)
 expect_unreadable("código 4", "converter-raster", file.path(given, "fax.tif"))
 

@@ -72,6 +72,10 @@ write('tiles', '<', {**common, 259: 8, 322: 64, 323: 64}, [zlib.compress(tile.to
 planes = [rgb[y:y + 100, :, i].tobytes() for i in range(3) for y in range(0, 290, 100)]
 write('planes', '>', {**common, 278: 100, 284: 2}, planes)
 write('big', '>', {**common, 262: 0, 258: 16, 277: 1, 278: 290}, [deep.astype('>u2').tobytes()])
+clear = np.stack([grey, 255 - grey], 2)
+for number, name in enumerate(['premultiplied', 'opacity'], 1):
+    write(name, '<', {**common, 277: 2, 278: 290, 338: number}, [clear.tobytes()])
+    show(name, clear)
 for name in ['tiles', 'planes']:
     show(name, rgb)
 show('big', 65535 - deep * 16.0)

@@ -16,7 +16,7 @@ const CARDS_SEM_CRANIO = ['extrair-encefalo', 'extrair-encefalo-synthstrip', 'sy
 const CARDS_REGISTRO = ['registro-rigido', 'registro-afim', 'aplicar-transformacao']
 const CARD_REAMOSTRAR = 'reamostrar-volume'
 /** Brings volumes into one space and resolution and takes the skull off. */
-const CARD_TUMORES = 'preparo-brats'
+const TUMOUR_CARD = 'preparo-brats'
 
 export function checkSameSpace(modelo: Preparing, volumes: Volume[], t: Translate): ModelCompatibilityCheck {
   const line = { chave: 'mesmo_espaco', exigido: t('compat.exige.mesmo_espaco') } as const
@@ -30,7 +30,7 @@ export function checkSameSpace(modelo: Preparing, volumes: Volume[], t: Translat
     }
   if (others.length === 0) return { ...line, detectado: t('compat.detectado.um_volume'), estado: 'ok' }
 
-  const preparaCom = preparoDe(modelo, [...CARDS_REGISTRO, CARD_TUMORES], 'registro-rigido')
+  const preparaCom = preparoDe(modelo, [...CARDS_REGISTRO, TUMOUR_CARD], 'registro-rigido')
   for (const other of others) {
     const detectado = gridDifference(reference, other, t)
     if (detectado) return { ...line, detectado, estado: 'falha', preparaCom }
@@ -94,7 +94,7 @@ function isAffine(affine: number[] | undefined): boolean {
 /** Only a card that strips skulls clears a volume: its share of voxels can raise a suspicion, never lift one. */
 export function checkSkull(modelo: Preparing, volumes: Volume[], t: Translate): ModelCompatibilityCheck {
   const line = { chave: 'sem_cranio', exigido: t('compat.exige.sem_cranio') } as const
-  const preparaCom = preparoDe(modelo, [...CARDS_SEM_CRANIO, CARD_TUMORES], 'extrair-encefalo')
+  const preparaCom = preparoDe(modelo, [...CARDS_SEM_CRANIO, TUMOUR_CARD], 'extrair-encefalo')
   if (volumes.length === 0) {
     const motivo = t('compat.motivo.sem_arquivo')
     return { ...line, detectado: null, estado: 'indeterminado', motivo, preparaCom }
@@ -156,7 +156,7 @@ export function checkResolution(
       found: (pixdim) => trio(pixdim, 3),
       tell: (lista) => t('compat.detectado.resolucao', { lista }),
       unmeasured: t('compat.motivo.sem_medida'),
-      preparaCom: preparoDe(modelo, [CARD_REAMOSTRAR, CARD_TUMORES], CARD_REAMOSTRAR),
+      preparaCom: preparoDe(modelo, [CARD_REAMOSTRAR, TUMOUR_CARD], CARD_REAMOSTRAR),
     }),
   }
 }
@@ -203,7 +203,7 @@ export function checkSpace(
       found: (declared) => declared,
       tell: (lista) => t('compat.detectado.espaco', { lista }),
       unmeasured: t('compat.motivo.espaco_ausente'),
-      preparaCom: preparoDe(modelo, [...CARDS_REGISTRO, CARD_TUMORES]),
+      preparaCom: preparoDe(modelo, [...CARDS_REGISTRO, TUMOUR_CARD]),
     }),
   }
 }

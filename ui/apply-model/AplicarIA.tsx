@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { Button, useI18n } from '../shell'
 import './applyModel.css'
-import { EscolhaDeModelo } from './EscolhaDeModelo'
+import { ModelChoice } from './ModelChoice'
 import { PreExecucaoModelo } from './PreExecucaoModelo'
 import type { ApplyAiDocument } from './participants'
 import type { ModelRankItem } from './ranking'
-import { abrirAplicarIA, useChooser } from './state'
+import { openApplyModel, useChooser } from './state'
 
 export interface AplicarIAProps {
   /** The open documents, in the order of their tabs. */
@@ -32,12 +32,12 @@ export function AplicarIA({ documentos, ativoPath, origem = 'visualizador' }: Ap
         icon="🧠"
         title={t(ativo ? 'aplicar_ia.acao.abrir_dica' : 'aplicar_ia.acao.abrir_sem_dado')}
         disabled={!ativo}
-        onClick={abrirAplicarIA}
+        onClick={openApplyModel}
       >
         {t('aplicar_ia.acao.abrir')}
       </Button>
       {open && ativo && !chosen && (
-        <EscolhaDeModelo documentos={documentos} ativo={ativo} onChoose={setChosen} onClose={close} />
+        <ModelChoice documentos={documentos} ativo={ativo} onChoose={setChosen} onClose={close} />
       )}
       {open && chosen && (
         <PreExecucaoModelo item={chosen} origem={origem} onCancelar={() => setChosen(null)} onRodar={close} />

@@ -1,6 +1,6 @@
 import type { ModelCatalogEntry, ModelCompatibilityReport } from '../../shared/models'
 import { Alert, Spinner, Tag, useI18n } from '../shell'
-import { type CardRequest, preparoPara } from './handover'
+import { type CardRequest, preparationFor } from './handover'
 import { PrepareButton } from './PrepareButton'
 
 interface DemandsProps {
@@ -40,7 +40,7 @@ export function Demands({ modelo, relatorio: { verificacoes }, files, reading, o
                 const { chave, exigido, detectado, estado, motivo } = check
                 // Until the files are read, nobody knows whether it is met.
                 const isPending = reading && estado === 'indeterminado'
-                const request = isPending ? null : preparoPara(check, modelo, files)
+                const request = isPending ? null : preparationFor(check, modelo, files)
                 return (
                   <tr key={chave}>
                     <td>{exigido}</td>

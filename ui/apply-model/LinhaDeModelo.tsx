@@ -1,6 +1,6 @@
 import { tempoDoModelo, useModelStatus } from '../models'
 import { Button, fileSize, Tag, useI18n } from '../shell'
-import { abrirCartao, ordemDeEntrega, preparoPara } from './handover'
+import { abrirCartao, deliveryOrder, preparationFor } from './handover'
 import { PrepareButton } from './PrepareButton'
 import { linhaDeEvidencia, type ModelRankItem } from './ranking'
 import { weightsOf } from './weights'
@@ -8,12 +8,12 @@ import { weightsOf } from './weights'
 /** A model that reads the open file, what is missing for it, and the ways on. */
 export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoose: () => void }) {
   const { t } = useI18n()
-  const { modelo, relatorio, escolhidas, faltas } = item
+  const { modelo, relatorio, chosen, faltas } = item
   const [evidence] = modelo.evidencia ?? []
-  const files = ordemDeEntrega(relatorio, escolhidas)
+  const files = deliveryOrder(relatorio, chosen)
   const preparation = relatorio.verificacoes
     .filter(({ estado }) => estado === 'falha')
-    .map((check) => preparoPara(check, modelo, files))
+    .map((check) => preparationFor(check, modelo, files))
     .find((request) => request !== null)
   return (
     <div>
@@ -38,8 +38,8 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
           title={t('aplicar_ia.acao.rodar_dica')}
           onClick={onChoose}
         >
-          {escolhidas.length > 1
-            ? t('aplicar_ia.acao.rodar_conjunto', { n: escolhidas.length })
+          {chosen.length > 1
+            ? t('aplicar_ia.acao.rodar_conjunto', { n: chosen.length })
             : t('aplicar_ia.acao.rodar')}
         </Button>
       </div>

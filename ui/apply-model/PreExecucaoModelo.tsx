@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { CompatibilityKey, ModelCompatibilityInput } from '../../shared/models'
 import {
   FichaModelo,
   guardarDecisao,
-  parametrosDoModelo,
+  modelParameters,
   reconhecerManual,
   useModelStatus,
   useValidations,
@@ -12,10 +12,10 @@ import {
 import { Alert, Button, t as inUse, Modal, useI18n, useStore } from '../shell'
 import { Demands } from './Demands'
 import { useDetails } from './details'
-import { abrirCartao, type NamedSequences, ordemDeEntrega } from './handover'
-import { QuemEQuem } from './QuemEQuem'
+import { abrirCartao, deliveryOrder, type NamedSequences } from './handover'
 import { conferir, escolher, type ModelRankItem } from './ranking'
 import { WeightsSection } from './WeightsSection'
+import { WhoIsWho } from './WhoIsWho'
 import { weightsOf } from './weights'
 
 interface PreExecucaoModeloProps {
@@ -42,7 +42,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
   const { details, reading } = useDetails(chosen)
   const measured = chosen.map((entrada) => ({ ...entrada, ...details.get(entrada.path) }))
   const relatorio = conferir(modelo, measured, t)
-  const files = ordemDeEntrega(relatorio, chosen)
+  const files = deliveryOrder(relatorio, chosen)
   const open = relatorio.verificacoes.filter(({ estado }) => estado === 'indeterminado')
 
   const obstacle = obstacleOf({
@@ -68,7 +68,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
       fichaPendente: true,
     })
     if (!cardId) return tellNoCard()
-    abrirCartao({ card: cardId, files, params: parametrosDoModelo(cardId, modelo.id) }, named)
+    abrirCartao({ card: cardId, files, params: modelParameters(cardId, modelo.id) }, named)
     onRodar()
   }
 
@@ -107,7 +107,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
           reading={reading}
           onPrepare={(request) => abrirCartao(request, named)}
         />
-        <QuemEQuem modelo={modelo} entradas={entradas} named={named} onName={setNamed} />
+        <WhoIsWho modelo={modelo} entradas={entradas} named={named} onName={setNamed} />
         {open.length > 0 && !reading && (
           <section>
             <h3>{t('aplicar_ia.pre.confirmar_titulo')}</h3>
@@ -144,7 +144,7 @@ interface Readiness {
 }
 
 /** The first thing that keeps the model from running, as a text's key. */
-function obstacleOf({ reading, podeRodar, isAffirmed, weights }: Readiness): Chave | null {
+function obstacleOf({ reading, podeRodar, isAffirmed, weights }: Readiness): TextKey | null {
   if (reading) return 'aplicar_ia.pre.lendo'
   if (!podeRodar) return 'aplicar_ia.pre.bloqueio_falha'
   if (!isAffirmed) return 'aplicar_ia.pre.bloqueio_confirmar'

@@ -1,7 +1,14 @@
 import { useState } from 'react'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { IpcFailure } from '../../shared/result'
-import { CODIGO_CANCELADO, ModalLicenca, pedeAceite, porcentagem, useModelos, usePesos } from '../models'
+import {
+  CODIGO_CANCELADO,
+  ModalLicenca,
+  needsAcceptance,
+  porcentagem,
+  useModelos,
+  useWeights,
+} from '../models'
 import { Alert, Button, fileSize, navigate, openExternal, ProgressBar, ROUTES, Tag, useI18n } from '../shell'
 import { weightsOf } from './weights'
 
@@ -9,7 +16,7 @@ import { weightsOf } from './weights'
 export function WeightsSection({ modelo, status }: { modelo: ModelCatalogEntry; status: ModelStatus }) {
   const { t } = useI18n()
   const modelos = useModelos()
-  const pesos = usePesos(modelos)
+  const pesos = useWeights(modelos)
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState<IpcFailure | null>(null)
   const weights = weightsOf(modelo, status)
@@ -29,12 +36,12 @@ export function WeightsSection({ modelo, status }: { modelo: ModelCatalogEntry; 
         <h3>{t('aplicar_ia.peso.titulo', { tamanho })}</h3>
         {weights === 'pronto' && <Tag variant="ok">{t('aplicar_ia.peso.pronto')}</Tag>}
         <span className="spacer" />
-        {pedeAceite(modelo, status) && (
+        {needsAcceptance(modelo, status) && (
           <Button
             size="sm"
             variant="ghost"
             title={t('modelos.acao.ler_licenca_dica')}
-            onClick={() => pesos.lerTermos(modelo.id)}
+            onClick={() => pesos.readTerms(modelo.id)}
           >
             {t('modelos.acao.ler_licenca')}
           </Button>
@@ -77,9 +84,9 @@ export function WeightsSection({ modelo, status }: { modelo: ModelCatalogEntry; 
       )}
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.aceitando}
-        onFechar={pesos.fecharTermos}
-        onAceitar={pesos.aceitarTermos}
+        ocupado={pesos.accepting}
+        onFechar={pesos.closeTerms}
+        onAceitar={pesos.acceptTerms}
         onAbrirTexto={(address) => openExternal(address, 'laboratorio.toast.abrir_erro')}
       />
     </section>

@@ -4,12 +4,12 @@ import { createBridge } from '../../bridge/lumacrest'
 import type { ModelCatalogEntry, ModelRequirements } from '../../shared/models'
 import { connectBridge, t } from '../shell'
 import { readDetails } from './details'
-import { ordemDeEntrega, preparoPara } from './handover'
+import { deliveryOrder, preparationFor } from './handover'
 import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
-import { classificar, conferir, entradaDe, porPreferencia } from './ranking'
+import { byPreference, classificar, conferir, entradaDe } from './ranking'
 
 /** Named as the Viewer knows it: by the entities of its name. */
-function documento(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
+function documentAt(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
   const sub = /sub-(\w+?)_[^/]*$/.exec(path)?.[1]
   return { path, kind, bids: sub ? { sub } : null }
 }
@@ -33,13 +33,13 @@ test.each<[active: string, other: string, isSame: boolean]>([
   ['/jobs/3/out/mean.nii', '/jobs/3/out/difference.nii', false],
   ['/desk/T1w.nii', '/desk/FLAIR.nii', false],
 ])('whether %s and %s are of one participant', (active, other, isSame) => {
-  const documents = [documento(other), documento(active)]
+  const documents = [documentAt(other), documentAt(active)]
   const { conjunto } = conjuntoDoParticipante(documents, documents[1]!, RUNS)
   expect(conjunto).toEqual(isSame ? documents : [documents[1]])
 })
 
 test('recordings of one participant belong together, whatever they recorded', () => {
-  const documents = (['eeg', 'meg', 'nifti'] as const).map((kind) => documento(`/sub-01_${kind}.x`, kind))
+  const documents = (['eeg', 'meg', 'nifti'] as const).map((kind) => documentAt(`/sub-01_${kind}.x`, kind))
   const { conjunto } = conjuntoDoParticipante(documents, documents[0]!, [])
   expect(conjunto.map(({ kind }) => kind)).toEqual(['eeg', 'meg'])
 })
@@ -73,15 +73,15 @@ test.each<[string, ModelCatalogEntry, open: string[], group: string, given: stri
   ['another kind of file', model({}, ['eeg']), ['T1w', 'FLAIR'], 'outros', ['T1w']],
 ])('which files a model gets: %s', (_, modelo, open, group, given) => {
   const pathOf = (name: string) => `/sub-01_${name}.nii`
-  const documents = open.map((name) => documento(pathOf(name)))
-  const offered = porPreferencia(documents, documents[0]!).map(entradaDe)
+  const documents = open.map((name) => documentAt(pathOf(name)))
+  const offered = byPreference(documents, documents[0]!).map(entradaDe)
   const ranking = classificar([modelo], offered[0]!, offered, t)
   const [item] = ranking[group as keyof typeof ranking]
-  expect(ordemDeEntrega(item!.relatorio, item!.escolhidas)).toEqual(given.map(pathOf))
+  expect(deliveryOrder(item!.relatorio, item!.chosen)).toEqual(given.map(pathOf))
 })
 
 test('a DICOM series can become a volume', () => {
-  const series = entradaDe(documento('/sub-01_T1w.dcm', 'dicom'))
+  const series = entradaDe(documentAt('/sub-01_T1w.dcm', 'dicom'))
   const { preparo } = classificar([model({})], series, [series], t)
   expect(preparo[0]!.faltas).toEqual([expect.stringContaining('a converter em NIfTI')])
 })
@@ -104,7 +104,7 @@ test('what prepares files for a demand gets as many as it takes, and what is dem
   const check = { chave: 'resolucao_mm', exigido: '', detectado: null, estado: 'falha' } as const
   const demanding = model({ resolucaoMm: 0.8, matriz: '96x96x96', espaco: 'MNI152' })
   const asked = (chave: 'resolucao_mm' | 'matriz', files: string[], preparaCom?: string) =>
-    preparoPara({ ...check, chave, preparaCom }, demanding, files)
+    preparationFor({ ...check, chave, preparaCom }, demanding, files)
   expect(asked('matriz', ['a'])).toBeNull()
   expect(asked('resolucao_mm', ['a'], 'r')).toEqual({
     card: 'r',

@@ -19,18 +19,18 @@ export interface CardRequest {
 }
 
 /** Takes all sequences of an examination; most cards that prepare data take one. */
-const CARTAO_DO_CONJUNTO = 'preparo-brats'
+const SET_CARD = 'preparo-brats'
 
 /** Those that fill a role, in the roles' order, and after them those that might. */
-export function ordemDeEntrega(
+export function deliveryOrder(
   { mapeamento = {} }: ModelCompatibilityReport,
-  escolhidas: ModelCompatibilityInput[],
+  chosen: ModelCompatibilityInput[],
 ): string[] {
-  return [...new Set([...Object.values(mapeamento), ...escolhidas.map(({ path }) => path)])]
+  return [...new Set([...Object.values(mapeamento), ...chosen.map(({ path }) => path)])]
 }
 
 /** What prepares these files for a demand that they don't meet; null when no card does. */
-export function preparoPara(
+export function preparationFor(
   { chave, preparaCom }: ModelCompatibilityCheck,
   { requisitos = {} }: ModelCatalogEntry,
   files: string[],
@@ -38,7 +38,7 @@ export function preparoPara(
   if (!preparaCom) return null
   if (files.length > 1)
     return {
-      card: CARTAO_DO_CONJUNTO,
+      card: SET_CARD,
       files,
       params: requisitos.espaco ? { espaco: requisitos.espaco } : {},
     }

@@ -1,3 +1,3 @@
 /** Applying a trained model to what is open in the Viewer: which models could run on it, and what is checked before. */
 export { AplicarIA } from './AplicarIA'
-export { abrirAplicarIA } from './state'
+export { openApplyModel } from './state'

@@ -29,16 +29,16 @@ export function conjuntoDoParticipante(
   ativo: ApplyAiDocument,
   runs: Runs,
 ): { participante: string | null; conjunto: ApplyAiDocument[] } {
-  const placed = (documento: ApplyAiDocument) => {
-    const place = placeOf(documento.path, runs)
-    return { participante: participanteDe(place, documento.bids), dataset: datasetOf(place) }
+  const placed = (one: ApplyAiDocument) => {
+    const place = placeOf(one.path, runs)
+    return { participante: participanteDe(place, one.bids), dataset: datasetOf(place) }
   }
   const { participante, dataset } = placed(ativo)
   if (participante === null) return { participante, conjunto: [ativo] }
-  const conjunto = documentos.filter((documento) => {
-    const other = placed(documento)
+  const conjunto = documentos.filter((one) => {
+    const other = placed(one)
     return (
-      isSameClass(documento.kind, ativo.kind) &&
+      isSameClass(one.kind, ativo.kind) &&
       other.participante === participante &&
       // Two datasets may each have their own "sub-01".
       (!dataset || !other.dataset || dataset === other.dataset)

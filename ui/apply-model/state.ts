@@ -7,6 +7,6 @@ export const useChooser = create<{ open: boolean; othersShown: boolean }>()(() =
 }))
 
 /** Shows the models for the document that is active in the Viewer. */
-export function abrirAplicarIA() {
+export function openApplyModel() {
   useChooser.setState({ open: useStore.getState().activeDocPath !== null })
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { ENDINGS } from '../../shared/files'
 import type { Project } from '../../shared/workspace'
 import {
   Alert,
@@ -13,7 +14,7 @@ import {
   useOneAtATime,
   useStore,
 } from '../shell'
-import { montar, mostrar } from './cohorts'
+import { montar, show } from './cohorts'
 
 const MAX_NAME = 160
 
@@ -50,9 +51,9 @@ export function DialogoMontagem({ open, onClose }: DialogoMontagemProps) {
     }
   }, [open])
 
-  async function escolherTabela() {
+  async function chooseTable() {
     try {
-      const filter = { name: t('coorte.montar.filtro_tabela'), extensions: ['tsv', 'csv', 'txt'] }
+      const filter = { name: t('coorte.montar.filtro_tabela'), extensions: ENDINGS.tableDialog }
       const path = await api.settings.chooseFile([filter])
       if (path) setTabelaClinica(path)
     } catch (error) {
@@ -75,7 +76,7 @@ export function DialogoMontagem({ open, onClose }: DialogoMontagemProps) {
         setColunaSitio('')
         // Whoever has closed the dialog meanwhile is busy with something else.
         if (isOpen.current) {
-          mostrar(coorte)
+          show(coorte)
           onClose()
         } else
           useStore
@@ -130,7 +131,7 @@ export function DialogoMontagem({ open, onClose }: DialogoMontagemProps) {
               title={tabelaClinica ?? undefined}
               placeholder={t('coorte.montar.tabela_nenhuma')}
             />
-            <Button variant="ghost" onClick={escolherTabela}>
+            <Button variant="ghost" onClick={chooseTable}>
               {t('coorte.montar.escolher_tabela')}
             </Button>
             {tabelaClinica && (

@@ -1,14 +1,14 @@
 import { memo, useState } from 'react'
 import { CATEGORIAS, type Cohort, type ExclusionCategory } from '../../shared/cohorts'
 import { Alert, Button, Field, Scroll, Select, useI18n, useOneAtATime } from '../shell'
-import type { Gravar } from './cohorts'
+import type { Save } from './cohorts'
 import { RevocableCells } from './Revocable'
 
 const MAX_REASON = 2000
 
 interface ExclusionsPanelProps {
   coorte: Cohort
-  onGravar: Gravar
+  onGravar: Save
 }
 
 /** Who is left out of the analysis, and why. */
@@ -25,7 +25,7 @@ export function ExclusionsPanel({ coorte, onGravar }: ExclusionsPanelProps) {
   )
 }
 
-function ExclusionList({ exclusoes, onGravar }: Pick<Cohort, 'exclusoes'> & { onGravar: Gravar }) {
+function ExclusionList({ exclusoes, onGravar }: Pick<Cohort, 'exclusoes'> & { onGravar: Save }) {
   const { t } = useI18n()
   const [, run] = useOneAtATime()
   if (exclusoes.length === 0) return <p className="nothing dim">{t('coorte.exclusao.vazio')}</p>
@@ -77,7 +77,7 @@ const BLANK = {
   motivo: '',
 }
 
-function NewExclusion({ participantes, onGravar }: Pick<Cohort, 'participantes'> & { onGravar: Gravar }) {
+function NewExclusion({ participantes, onGravar }: Pick<Cohort, 'participantes'> & { onGravar: Save }) {
   const { t } = useI18n()
   const [form, setForm] = useState(BLANK)
   const [aviso, setAviso] = useState<'sem_participante' | 'sem_motivo' | null>(null)

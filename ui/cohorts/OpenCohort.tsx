@@ -1,29 +1,29 @@
 import { Alert, Empty, IconButton, Loading, type TabItem, Tabs, useI18n } from '../shell'
-import { type Gravar, gravar, useCohorts } from './cohorts'
+import { gravar, type Save, useCohorts } from './cohorts'
 import { ExclusionsPanel } from './ExclusionsPanel'
 import { PainelDicionario } from './PainelDicionario'
 import { PainelParticipantes } from './PainelParticipantes'
 import { ResumoDaCoorte } from './ResumoDaCoorte'
-import { PainelRevisaoCega, useFilas } from './review'
+import { PainelRevisaoCega, useQueues } from './review'
 import { TablePanel } from './TablePanel'
 
-export type Aba = 'participantes' | 'revisao' | 'exclusoes' | 'dicionario' | 'tabela'
+export type CohortTab = 'participantes' | 'revisao' | 'exclusoes' | 'dicionario' | 'tabela'
 
 interface OpenCohortProps {
-  aba: Aba
-  onAba: (aba: Aba) => void
+  aba: CohortTab
+  onTab: (aba: CohortTab) => void
 }
 
 /** The cohort that is open, and all that can be done with it. */
-export function OpenCohort({ aba, onAba }: OpenCohortProps) {
+export function OpenCohort({ aba, onTab }: OpenCohortProps) {
   const { t } = useI18n()
   const reading = useCohorts((state) => state.coorte)
   const coorte = reading?.state === 'read' ? reading.data : null
-  const filas = useFilas(coorte?.projectId)
+  const filas = useQueues(coorte?.projectId)
   if (reading?.state === 'reading') return <Loading />
   if (!coorte) return <Empty icon="👥" title={t('coorte.vazio.escolha')} />
 
-  const tabs: TabItem<Aba>[] = [
+  const tabs: TabItem<CohortTab>[] = [
     { id: 'participantes', label: t('coorte.aba.participantes') },
     { id: 'revisao', label: t('coorte.aba.revisao'), badge: filas.length },
     {
@@ -34,12 +34,12 @@ export function OpenCohort({ aba, onAba }: OpenCohortProps) {
     { id: 'dicionario', label: t('coorte.aba.dicionario'), badge: coorte.dicionario.length },
     { id: 'tabela', label: t('coorte.aba.tabela') },
   ]
-  const onGravar: Gravar = (mudanca) => gravar(coorte, mudanca)
+  const onGravar: Save = (change) => gravar(coorte, change)
   return (
     <>
       <ResumoDaCoorte coorte={coorte} />
       <Reservations id={coorte.id} />
-      <Tabs tabs={tabs} active={aba} label={coorte.nome} onChange={onAba}>
+      <Tabs tabs={tabs} active={aba} label={coorte.nome} onChange={onTab}>
         {aba === 'participantes' && <PainelParticipantes coorte={coorte} />}
         {aba === 'revisao' && <PainelRevisaoCega filas={filas} />}
         {aba === 'exclusoes' && <ExclusionsPanel coorte={coorte} onGravar={onGravar} />}
@@ -53,24 +53,20 @@ export function OpenCohort({ aba, onAba }: OpenCohortProps) {
 /** What the build had to leave out, until somebody has read it. */
 function Reservations({ id }: { id: string }) {
   const { t, tn } = useI18n()
-  const ressalvas = useCohorts((state) => state.ressalvas)
-  if (ressalvas?.id !== id) return null
+  const caveats = useCohorts((state) => state.caveats)
+  if (caveats?.id !== id) return null
   return (
     <Alert
       kind="warning"
-      title={tn('coorte.montar.ressalvas', ressalvas.avisos.length)}
+      title={tn('coorte.montar.ressalvas', caveats.avisos.length)}
       action={
-        <IconButton
-          size="sm"
-          title={t('acao.fechar')}
-          onClick={() => useCohorts.setState({ ressalvas: null })}
-        >
+        <IconButton size="sm" title={t('acao.fechar')} onClick={() => useCohorts.setState({ caveats: null })}>
           ✕
         </IconButton>
       }
     >
       <ul>
-        {ressalvas.avisos.map((aviso) => (
+        {caveats.avisos.map((aviso) => (
           <li key={aviso}>{aviso}</li>
         ))}
       </ul>

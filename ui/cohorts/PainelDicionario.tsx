@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import type { Cohort, DataDictionaryEntry } from '../../shared/cohorts'
-import { Alert, DataTable, type Traduzir, useI18n } from '../shell'
-import type { Gravar } from './cohorts'
+import { Alert, DataTable, type Translate, useI18n } from '../shell'
+import type { Save } from './cohorts'
 import { PainelRecodificacao } from './PainelRecodificacao'
 
 interface PainelDicionarioProps {
   coorte: Cohort
-  onGravar: Gravar
+  onGravar: Save
 }
 
 /** What is known of each variable; beside it, new columns are made of them. */
@@ -47,14 +47,14 @@ export function PainelDicionario({ coorte, onGravar }: PainelDicionarioProps) {
   )
 }
 
-const ORIGENS = { 'participants.tsv': 'participants', 'tabela-clinica': 'clinica' } as const
+const ORIGINS = { 'participants.tsv': 'participants', 'tabela-clinica': 'clinica' } as const
 
-function rowOf(entry: DataDictionaryEntry, t: Traduzir) {
+function rowOf(entry: DataDictionaryEntry, t: Translate) {
   return [
     entry.nome,
     t(`coorte.tipo.${entry.tipo}`),
     entry.unidade ?? t('coorte.dicionario.sem_unidade'),
-    t(`coorte.origem.${ORIGENS[entry.origem]}`),
+    t(`coorte.origem.${ORIGINS[entry.origem]}`),
     entry.nPreenchidos,
     entry.codigosAusencia.filter(Boolean).join(', '),
     entry.codigosSuspeitos.map(({ codigo, n }) => `${codigo} (${n})`).join(', '),

@@ -2,7 +2,7 @@ import { memo, useDeferredValue, useMemo, useState } from 'react'
 import { previaRecodificacao } from '../../shared/cohort-recodings'
 import type { Cohort, CohortRecoding } from '../../shared/cohorts'
 import { Alert, Button, DataTable, Field, Select, useI18n, useOneAtATime } from '../shell'
-import type { Gravar } from './cohorts'
+import type { Save } from './cohorts'
 import { RevocableCells } from './Revocable'
 import { interpretarMapa } from './recodings'
 
@@ -12,7 +12,7 @@ const PREVIEW_HEIGHT = 216
 
 interface PainelRecodificacaoProps {
   coorte: Cohort
-  onGravar: Gravar
+  onGravar: Save
 }
 
 /** Makes a new column out of a variable, value by value. */

@@ -12,20 +12,20 @@ import {
   useI18n,
   useOneAtATime,
 } from '../shell'
-import type { Gravar } from './cohorts'
+import type { Save } from './cohorts'
 import { exportar } from './exportTable'
 import { MAX_LINHAS_TELA } from './units'
 
 interface TablePanelProps {
   coorte: Cohort
-  onGravar: Gravar
+  onGravar: Save
 }
 
 /** The table that an analysis reads, the query that makes it, and the way to a file. */
 export function TablePanel({ coorte, onGravar }: TablePanelProps) {
   const { t } = useI18n()
   const [formato, setFormato] = useState<AnalyticTable['formato']>('largo')
-  const [consulta, aplicar] = useConsulta(coorte, onGravar)
+  const [consulta, aplicar] = useQuery(coorte, onGravar)
   const [exporting, run] = useOneAtATime()
   const tabela = coorte.analitica?.[formato]
   return (
@@ -92,9 +92,9 @@ export function TablePanel({ coorte, onGravar }: TablePanelProps) {
 }
 
 /** The query in force. A change of it shows at once, while it is being saved and the table made anew. */
-function useConsulta(
+function useQuery(
   { consultaAtiva }: Cohort,
-  onGravar: Gravar,
+  onGravar: Save,
 ): [CohortQuery, (change: Partial<CohortQuery>) => void] {
   const [coming, setComing] = useState<CohortQuery | null>(null)
   const consulta = coming ?? consultaAtiva

@@ -3,7 +3,7 @@ import { CHANNELS } from '../../bridge/channels'
 import type { Cohort, CohortExclusion, CohortParticipant } from '../../shared/cohorts'
 import { t, useStore } from '../shell'
 import { type Asked, answerTo, holdAnswers } from '../shell/dev/heldAnswers'
-import { abrir, esquecer, gravar, remover, useCohorts } from './cohorts'
+import { abrir, forget, gravar, remover, useCohorts } from './cohorts'
 import { interpretarMapa } from './recodings'
 import { filterUnits, MAX_LINHAS_TELA, type UnitFilter, unitsOf } from './units'
 
@@ -11,7 +11,7 @@ let asked: Asked[]
 
 beforeEach(() => {
   asked = holdAnswers()
-  esquecer()
+  forget()
   useStore.setState({ toasts: [] })
 })
 

@@ -11,16 +11,16 @@ interface CohortsState {
   /** Why the list could not be read; stays until a cohort is opened. */
   erro: string | null
   /** What the last build left out, until somebody closes the message. */
-  ressalvas: { id: string; avisos: string[] } | null
+  caveats: { id: string; avisos: string[] } | null
 }
 
 const NOTHING_OPEN = { resumos: null, selecionada: null, coorte: null, erro: null }
 
 /** The cohorts of every project, and the open one. */
-export const useCohorts = create<CohortsState>()(() => ({ ...NOTHING_OPEN, ressalvas: null }))
+export const useCohorts = create<CohortsState>()(() => ({ ...NOTHING_OPEN, caveats: null }))
 
 /** An edit of the open cohort: answers whether it is saved and shown. */
-export type Gravar = (mudanca: Omit<CohortPatch, 'id' | 'colunaSitio'>) => Promise<boolean>
+export type Save = (change: Omit<CohortPatch, 'id' | 'colunaSitio'>) => Promise<boolean>
 
 /** Its answer alone counts: older ones show what was. */
 let newestRead = 0
@@ -49,9 +49,9 @@ async function read(id: string) {
 }
 
 /** Saves an edit and reads the cohort again. Until that is there the old one stays on the screen. */
-export async function gravar({ id, colunaSitio }: Cohort, mudanca: Parameters<Gravar>[0]): Promise<boolean> {
+export async function gravar({ id, colunaSitio }: Cohort, change: Parameters<Save>[0]): Promise<boolean> {
   try {
-    unwrap(await api.cohorts.save({ id, colunaSitio, ...mudanca }))
+    unwrap(await api.cohorts.save({ id, colunaSitio, ...change }))
   } catch (error) {
     tellFailure('coorte.aviso.falhou', error)
     return false
@@ -84,13 +84,13 @@ export async function remover(id: string): Promise<void> {
 export async function montar(projectId: string, options: CohortBuildOptions): Promise<Cohort> {
   const coorte = unwrap(await api.cohorts.build(projectId, options))
   const { id, avisos = [] } = coorte
-  useCohorts.setState({ ressalvas: avisos.length > 0 ? { id, avisos } : null })
+  useCohorts.setState({ caveats: avisos.length > 0 ? { id, avisos } : null })
   await recarregarLista()
   return coorte
 }
 
 /** Opens a cohort that needn't be read any more. */
-export function mostrar(coorte: Cohort) {
+export function show(coorte: Cohort) {
   newestRead++
   useCohorts.setState({ selecionada: coorte.id, coorte: { state: 'read', data: coorte }, erro: null })
 }
@@ -101,7 +101,7 @@ function close() {
 }
 
 /** The screen is gone: what is still on its way changes nothing any more. */
-export function esquecer() {
+export function forget() {
   newestRead++
   useCohorts.setState(NOTHING_OPEN)
 }

@@ -1,10 +1,10 @@
 import { useLayoutEffect, useState } from 'react'
 import { reloadJobs } from '../runs'
 import { Alert, Button, Empty, Loading, useI18n } from '../shell'
-import { abrir, esquecer, recarregarLista, useCohorts } from './cohorts'
+import { abrir, forget, recarregarLista, useCohorts } from './cohorts'
 import { DialogoMontagem } from './DialogoMontagem'
 import { ListaDeCoortes } from './ListaDeCoortes'
-import { type Aba, OpenCohort } from './OpenCohort'
+import { type CohortTab, OpenCohort } from './OpenCohort'
 import './cohorts.css'
 
 /** Study groups: who is in one, who is left out and why, and the table to analyse. */
@@ -12,10 +12,10 @@ export function CohortsView() {
   const { t } = useI18n()
   const { resumos, selecionada, coorte, erro } = useCohorts()
   const [montando, setMontando] = useState(false)
-  const [aba, setAba] = useState<Aba>('participantes')
+  const [aba, setAba] = useState<CohortTab>('participantes')
   useLayoutEffect(() => {
     recarregarLista()
-    return esquecer
+    return forget
   }, [])
 
   const build = () => setMontando(true)
@@ -60,7 +60,7 @@ export function CohortsView() {
         <div className="cohorts">
           <ListaDeCoortes resumos={resumos} selecionada={selecionada} onAbrir={abrir} />
           <div className="cohort">
-            <OpenCohort aba={aba} onAba={setAba} />
+            <OpenCohort aba={aba} onTab={setAba} />
           </div>
         </div>
       )}

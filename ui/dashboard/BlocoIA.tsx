@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { rotuloSequencia } from '../../shared/compat'
 import {
-  type Modelos,
+  type Models,
   modelosQueLeem,
   modelosQuePedem,
   reconhecer,
@@ -65,7 +65,7 @@ export function BlocoIA() {
   )
 }
 
-function Suggestion({ catalogo }: Pick<Modelos, 'catalogo'>) {
+function Suggestion({ catalogo }: Pick<Models, 'catalogo'>) {
   const { t, tn } = useI18n()
   const document = useStore(
     ({ openDocs, activeDocPath }) => openDocs.find(({ path }) => path === activeDocPath) ?? openDocs.at(-1),
@@ -103,7 +103,7 @@ function Suggestion({ catalogo }: Pick<Modelos, 'catalogo'>) {
   )
 }
 
-function Families({ catalogo }: Pick<Modelos, 'catalogo'>) {
+function Families({ catalogo }: Pick<Models, 'catalogo'>) {
   const rows = useMemo(() => (catalogo.length > 0 ? familyRows(catalogo) : []), [catalogo])
   const ready = useModelStatuses((estadoDe) =>
     rows.map(({ entries }) => entries.filter((entry) => estadoDe(entry).state === 'pronto').length),

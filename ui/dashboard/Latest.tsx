@@ -17,9 +17,9 @@ import {
   ROUTES,
   resumoDoScript,
   Section,
+  scriptTime,
   Tag,
   type TagVariant,
-  tempoDoScript,
   tituloDoScript,
   useI18n,
   useStore,
@@ -177,7 +177,7 @@ function ScriptRow({ card }: { card: RScriptMeta }) {
       <span className="faint small cut">{resumoDoScript(t, card)}</span>
       <span className="tags">
         <Tag variant="violet">{t(label)}</Tag>
-        {card.estimatedTime && <Tag>{tempoDoScript(t, card)}</Tag>}
+        {card.estimatedTime && <Tag>{scriptTime(t, card)}</Tag>}
       </span>
     </button>
   )

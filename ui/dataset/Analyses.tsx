@@ -7,8 +7,8 @@ import {
   openLab,
   ROUTES,
   resumoDoScript,
+  scriptTime,
   Tag,
-  tempoDoScript,
   tituloDoScript,
   useI18n,
   useStore,
@@ -82,7 +82,7 @@ export function Analyses({ modalities }: { modalities: string[] }) {
                   {card.estimatedTime && (
                     <Tag title={t('dataset.analise.tempo_titulo')}>
                       <Icon>⏱</Icon>
-                      {tempoDoScript(t, card)}
+                      {scriptTime(t, card)}
                     </Tag>
                   )}
                 </span>

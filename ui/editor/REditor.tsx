@@ -4,8 +4,8 @@ import { Loading } from '../shell'
 import './editor.css'
 import { LANGUAGE_ID } from './language'
 import { carregarEditor, FONT_FAMILY, type Monaco } from './load'
-import type { Aparencia, REditorProps } from './props'
-import { ROTULO, TextoSimples } from './TextoSimples'
+import { LABEL, PlainText } from './PlainText'
+import type { Appearance, REditorProps } from './props'
 import { THEME_ID } from './theme'
 
 /** An editor of R code; a plain text area where the widget can't be loaded. */
@@ -31,7 +31,7 @@ export function REditor(props: REditorProps) {
       {widget === null ? (
         <Loading text="Carregando o editor…" />
       ) : widget === 'failed' ? (
-        <TextoSimples {...settings} />
+        <PlainText {...settings} />
       ) : (
         <Widget monaco={widget} {...settings} />
       )}
@@ -39,7 +39,7 @@ export function REditor(props: REditorProps) {
   )
 }
 
-function Widget({ monaco, ...props }: Aparencia & { monaco: Monaco }) {
+function Widget({ monaco, ...props }: Appearance & { monaco: Monaco }) {
   const { value, tabSize } = props
   const container = useRef<HTMLDivElement>(null)
   const living = useRef<editor.IStandaloneCodeEditor>(null)
@@ -111,5 +111,5 @@ const SETTINGS: editor.IStandaloneEditorConstructionOptions = {
   fixedOverflowWidgets: true,
   scrollbar: { verticalScrollbarSize: 10, horizontalScrollbarSize: 10 },
   bracketPairColorization: { enabled: true },
-  ariaLabel: ROTULO,
+  ariaLabel: LABEL,
 }

@@ -1,4 +1,4 @@
-import { editorCarregado } from './load'
+import { loadedEditor } from './load'
 
 // What a screen does with the editor that stands in an area of its page, and with the text area that stands in for it.
 
@@ -7,7 +7,7 @@ export function areaAlternativa(area: HTMLElement | null): HTMLTextAreaElement |
 }
 
 function editorDoHost(area: HTMLElement | null) {
-  const living = area && editorCarregado()?.editor.getEditors()
+  const living = area && loadedEditor()?.editor.getEditors()
   return living ? living.find((widget) => area.contains(widget.getContainerDomNode())) : undefined
 }
 
@@ -21,7 +21,7 @@ export function selecaoDoEditor(area: HTMLElement | null): string {
 
 /** Answers whether the text is there; without the widget the caller has to put it into its own. */
 export function inserirNoCursor(area: HTMLElement | null, text: string): boolean {
-  const monaco = editorCarregado()
+  const monaco = loadedEditor()
   const widget = editorDoHost(area)
   const range = widget?.getSelection()
   if (!monaco || !widget || !range) return false
@@ -36,7 +36,7 @@ export function inserirNoCursor(area: HTMLElement | null, text: string): boolean
 }
 
 /** As `inserirNoCursor`, but no code stands before or behind the text on its lines. */
-export function inserirEmLinhas(area: HTMLElement | null, text: string): boolean {
+export function insertInLines(area: HTMLElement | null, text: string): boolean {
   const widget = editorDoHost(area)
   const range = widget?.getSelection()
   const line = (number: number) => widget?.getModel()?.getLineContent(number) ?? ''

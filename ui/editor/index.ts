@@ -1,2 +1,2 @@
-export { inserirEmLinhas, inserirNoCursor, selecaoDoEditor, substituirNoEditor } from './area'
+export { inserirNoCursor, insertInLines, selecaoDoEditor, substituirNoEditor } from './area'
 export { REditor } from './REditor'

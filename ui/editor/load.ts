@@ -1,6 +1,6 @@
 import type * as Widget from 'monaco-editor/editor'
 import { LANGUAGE_ID, R_CONFIGURATION, R_LANGUAGE } from './language'
-import { THEME_ID, temaR } from './theme'
+import { rTheme, THEME_ID } from './theme'
 
 export type Monaco = typeof Widget
 
@@ -20,7 +20,7 @@ export function carregarEditor(): Promise<Monaco> {
 }
 
 /** What `carregarEditor` answers, once it has answered. */
-export function editorCarregado(): Monaco | null {
+export function loadedEditor(): Monaco | null {
   return loaded
 }
 
@@ -51,5 +51,5 @@ function registrarLinguagemR({ languages, editor }: Monaco) {
   languages.register({ id: LANGUAGE_ID, extensions: ['.R', '.r'], aliases: ['R', 'r'] })
   languages.setMonarchTokensProvider(LANGUAGE_ID, R_LANGUAGE)
   languages.setLanguageConfiguration(LANGUAGE_ID, R_CONFIGURATION)
-  editor.defineTheme(THEME_ID, temaR())
+  editor.defineTheme(THEME_ID, rTheme())
 }

@@ -13,4 +13,4 @@ export interface REditorProps {
   onRun?: () => void
 }
 
-export type Aparencia = Required<Pick<REditorProps, 'readOnly' | 'fontSize' | 'tabSize'>> & REditorProps
+export type Appearance = Required<Pick<REditorProps, 'readOnly' | 'fontSize' | 'tabSize'>> & REditorProps

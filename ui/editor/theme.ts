@@ -3,7 +3,7 @@ import type { editor } from 'monaco-editor/editor'
 export const THEME_ID = 'trevalion-dark'
 
 /** The editor paints its own text, so it is given the interface's colours by value. */
-export function temaR(): editor.IStandaloneThemeData {
+export function rTheme(): editor.IStandaloneThemeData {
   const style = getComputedStyle(document.documentElement)
   const color = (token: string, alpha = '') => `${hex(style.getPropertyValue(token))}${alpha}`
   const rule = (token: string, name: string, fontStyle?: string) => ({

@@ -4,14 +4,14 @@ import {
   AcoesDoPeso,
   FichaModelo,
   type ModelFitVerdict,
-  type Pesos,
   SeloDeCompatibilidade,
   useModelStatus,
+  type Weights,
 } from '../models'
 import { Button, Icon, type OpenDocument, tituloDoScript, useI18n, useStore } from '../shell'
 import { arnesDoModelo } from '../validation'
-import { familiaDe, iconeDaFamilia } from './catalog'
-import { rotuloDaFamilia } from './texts'
+import { familyIcon, familyOf } from './catalog'
+import { familyLabel } from './texts'
 
 interface CartaoDoModeloProps {
   entry: ModelCatalogEntry
@@ -19,7 +19,7 @@ interface CartaoDoModeloProps {
   /** How the model gets on with the open document. */
   verdict: ModelFitVerdict
   validacoes?: LocalValidationRecord[]
-  pesos: Pesos
+  pesos: Weights
   onOpen: (withFile: boolean) => void
   onValidate: () => void
   onRemove: () => void
@@ -30,14 +30,14 @@ export function CartaoDoModelo({ entry, verdict, validacoes, pesos, ...props }: 
   const { t } = useI18n()
   const status = useModelStatus(entry)
   const { id, titulo } = entry
-  const familia = familiaDe(entry)
+  const familia = familyOf(entry)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys go from model to model
     <section id={idDoCartao(id)} className="model" tabIndex={0} aria-label={titulo}>
       <header>
-        <Icon>{iconeDaFamilia(familia)}</Icon>
+        <Icon>{familyIcon(familia)}</Icon>
         <h3>{titulo}</h3>
-        <span className="faint small">{rotuloDaFamilia(familia, t)}</span>
+        <span className="faint small">{familyLabel(familia, t)}</span>
         <SeloDeCompatibilidade compat={verdict} />
       </header>
       <FichaModelo
@@ -56,7 +56,7 @@ export function CartaoDoModelo({ entry, verdict, validacoes, pesos, ...props }: 
               onBaixar={() => pesos.baixar(id)}
               onInstalarLocal={() => pesos.instalar(id)}
               onCancelar={() => pesos.cancelar(id)}
-              onLerLicenca={() => pesos.lerTermos(id)}
+              onLerLicenca={() => pesos.readTerms(id)}
               onRemover={props.onRemove}
             />
           </>

@@ -1,8 +1,8 @@
 import { rotuloSequencia } from '../../shared/compat'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { Button, Icon, kindLabel, type OpenDocument, SearchInput, Switch, Tag, useI18n } from '../shell'
-import { familiasDe, type GalleryFilters, iconeDaFamilia, modalidadesDe, NO_FILTERS } from './catalog'
-import { rotuloDaFamilia } from './texts'
+import { familiesOf, familyIcon, type GalleryFilters, modalitiesOf, NO_FILTERS } from './catalog'
+import { familyLabel } from './texts'
 
 interface FiltersProps {
   catalogo: ModelCatalogEntry[]
@@ -22,7 +22,7 @@ export function Filters({ catalogo, filters, document, onFilter }: FiltersProps)
     serve ||
     instalados
   // The address may ask for a kind that no model names.
-  const kinds = [...new Set([...modalidadesDe(catalogo), ...modalidades])]
+  const kinds = [...new Set([...modalitiesOf(catalogo), ...modalidades])]
   return (
     <div className="toolbar">
       <SearchInput
@@ -55,15 +55,15 @@ export function Filters({ catalogo, filters, document, onFilter }: FiltersProps)
         {t('galeria.filtro.limpar')}
       </Button>
       <div className="chips">
-        {familiasDe(catalogo).map((familia) => (
+        {familiesOf(catalogo).map((familia) => (
           <Tag
             key={familia}
-            title={rotuloDaFamilia(familia, t, '.dica')}
+            title={familyLabel(familia, t, '.dica')}
             active={familias.includes(familia)}
             onClick={() => change({ familias: toggled(familias, familia) })}
           >
-            <Icon>{iconeDaFamilia(familia)}</Icon>
-            {rotuloDaFamilia(familia, t)}
+            <Icon>{familyIcon(familia)}</Icon>
+            {familyLabel(familia, t)}
           </Tag>
         ))}
         <span className="divider" />

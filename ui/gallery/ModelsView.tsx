@@ -4,12 +4,12 @@ import type { LocalValidationRecord } from '../../shared/rigor'
 import {
   compatibilidade,
   ModalLicenca,
-  type Modelos,
-  parametrosDoModelo,
-  RemoverPeso,
+  type Models,
+  modelParameters,
+  RemoveWeights,
   useModelos,
   useModelStatuses,
-  usePesos,
+  useWeights,
 } from '../models'
 import {
   Alert,
@@ -33,17 +33,17 @@ import { CartaoDoModelo, idDoCartao } from './CartaoDoModelo'
 import {
   agruparPorFamilia,
   type FamilyGroup,
-  familiasDe,
+  familiesOf,
+  familyIcon,
   filtersOf,
   filtrarModelos,
-  iconeDaFamilia,
   NO_FILTERS,
   termosDoModelo,
 } from './catalog'
 import { EscolhaDeCartao } from './EscolhaDeCartao'
 import { Filters } from './Filters'
 import './gallery.css'
-import { rotuloDaFamilia } from './texts'
+import { familyLabel } from './texts'
 
 /** What lies over the page. */
 type Dialog = { validate: ModelCatalogEntry } | { choose: CardChoice } | null
@@ -59,11 +59,11 @@ export function ModelsView() {
   const { t, tn, local } = useI18n()
   const modelos = useModelos()
   const { catalogo, carregando, erro, recarregar } = modelos
-  const pesos = usePesos(modelos)
+  const pesos = useWeights(modelos)
   const document = useStore(
     ({ openDocs, activeDocPath }) => openDocs.find(({ path }) => path === activeDocPath) ?? openDocs[0],
   )
-  const prontos = useModelStatuses((estadoDe) =>
+  const ready = useModelStatuses((estadoDe) =>
     catalogo.filter((entry) => estadoDe(entry).state === 'pronto').map(({ id }) => id),
   )
   const [validacoes, setValidacoes] = useValidations(catalogo)
@@ -87,12 +87,12 @@ export function ModelsView() {
     return () => cancelAnimationFrame(frame)
   }, [route, loaded])
 
-  const idiomas = useLoadedLanguages()
+  const languages = useLoadedLanguages()
   const termos = useMemo(
-    () => new Map(catalogo.map((entry) => [entry.id, termosDoModelo(entry, idiomas)])),
-    [catalogo, idiomas],
+    () => new Map(catalogo.map((entry) => [entry.id, termosDoModelo(entry, languages)])),
+    [catalogo, languages],
   )
-  const held = familiasDe(catalogo)
+  const held = familiesOf(catalogo)
   const filters = {
     ...chosen,
     familias: chosen.familias.filter((familia) => held.includes(familia)),
@@ -102,7 +102,7 @@ export function ModelsView() {
   const groups = agruparPorFamilia(
     filtrarModelos(catalogo, filters, {
       termos,
-      prontos,
+      ready,
       serve: (entry) => verdictOf(entry).estado !== 'incompativel',
     }),
     local,
@@ -113,7 +113,7 @@ export function ModelsView() {
     openLab({
       card,
       files: withFile && document ? [document.path] : undefined,
-      params: parametrosDoModelo(card, id),
+      params: modelParameters(card, id),
     })
   }
 
@@ -128,7 +128,7 @@ export function ModelsView() {
       <div className="page" onKeyDown={moveThroughCards}>
         <PageHead
           title={t('galeria.titulo')}
-          subtitle={<Counts modelos={modelos} ready={prontos.length} document={document} />}
+          subtitle={<Counts modelos={modelos} ready={ready.length} document={document} />}
           actions={
             <Button
               variant="subtle"
@@ -178,12 +178,12 @@ export function ModelsView() {
           onClose={() => setDialog(null)}
         />
       )}
-      <RemoverPeso modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
+      <RemoveWeights modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.aceitando}
-        onFechar={pesos.fecharTermos}
-        onAceitar={pesos.aceitarTermos}
+        ocupado={pesos.accepting}
+        onFechar={pesos.closeTerms}
+        onAceitar={pesos.acceptTerms}
         onAbrirTexto={(address) => openExternal(address, 'galeria.toast.link_erro')}
       />
     </div>
@@ -191,7 +191,7 @@ export function ModelsView() {
 }
 
 interface CountsProps {
-  modelos: Modelos
+  modelos: Models
   ready: number
   document: OpenDocument | undefined
 }
@@ -208,7 +208,7 @@ function Counts({ modelos: { catalogo, carregando }, ready, document }: CountsPr
   return `${parts.filter(Boolean).join(' · ')}.`
 }
 
-function Nothing({ modelos, onClear }: { modelos: Modelos; onClear: () => void }) {
+function Nothing({ modelos, onClear }: { modelos: Models; onClear: () => void }) {
   const { t } = useI18n()
   const { catalogo, carregando, recarregar } = modelos
   if (catalogo.length > 0)
@@ -247,11 +247,11 @@ function Group({ group: { familia, modelos }, children }: GroupProps) {
   return (
     <section>
       <div className="section-head">
-        <Icon>{iconeDaFamilia(familia)}</Icon>
+        <Icon>{familyIcon(familia)}</Icon>
         <h2>
-          {rotuloDaFamilia(familia, t)} <span>({tn('galeria.grupo.contagem', modelos.length)})</span>
+          {familyLabel(familia, t)} <span>({tn('galeria.grupo.contagem', modelos.length)})</span>
         </h2>
-        <span className="dim small cut">{rotuloDaFamilia(familia, t, '.dica')}</span>
+        <span className="dim small cut">{familyLabel(familia, t, '.dica')}</span>
       </div>
       {modelos.map(children)}
     </section>

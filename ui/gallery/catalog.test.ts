@@ -11,7 +11,7 @@ import {
 
 const model = (id: string, more: Partial<ModelCatalogEntry> = {}) =>
   ({ id, titulo: id, tarefa: 'segmentacao', modalidades: ['nifti'], ...more }) as ModelCatalogEntry
-const CATALOGO = [
+const CATALOGUE = [
   model('synthstroke', { familia: 'lesao' }),
   model('brats-glioma', { familia: 'tumor', requisitos: { sequencias: ['T1ce', 'FLAIR'] } }),
   model('sleepfm-stager', { familia: 'sinal', modalidades: ['eeg'] }),
@@ -33,13 +33,13 @@ test.each<[Partial<GalleryFilters>, string[]]>([
   [{ busca: 'sueño' }, ['sleepfm-stager']],
   [{ busca: 'stroke glioma' }, []],
 ])('%o shows %o', (filters, ids) => {
-  const termos = new Map(CATALOGO.map((entry) => [entry.id, termosDoModelo(entry)]))
-  const known = { termos, prontos: ['new'], serve: ({ id }: ModelCatalogEntry) => id === 'sleepfm-stager' }
-  expect(filtrarModelos(CATALOGO, { ...NO_FILTERS, ...filters }, known).map(({ id }) => id)).toEqual(ids)
+  const termos = new Map(CATALOGUE.map((entry) => [entry.id, termosDoModelo(entry)]))
+  const known = { termos, ready: ['new'], serve: ({ id }: ModelCatalogEntry) => id === 'sleepfm-stager' }
+  expect(filtrarModelos(CATALOGUE, { ...NO_FILTERS, ...filters }, known).map(({ id }) => id)).toEqual(ids)
 })
 
 test('families stand in their order, those without one last, and models by title', () => {
-  const more = [...CATALOGO, model('ângulo', { familia: 'lesao' })]
+  const more = [...CATALOGUE, model('ângulo', { familia: 'lesao' })]
   expect(
     agruparPorFamilia(more, 'pt-BR').map(({ familia, modelos }) => [familia, ...modelos.map(({ id }) => id)]),
   ).toEqual([

@@ -1,11 +1,11 @@
 import type { ImageKind } from '../../shared/files'
-import { type Chave, IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
+import { IDIOMAS, type Language, type TextKey, traduzir } from '../../shared/i18n'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { modelosQueLeem, modelosQuePedem } from '../models'
 import { normalizeText } from '../shell'
 
 const FAMILIA_OUTROS = 'outros'
-const FAMILIAS = [
+const FAMILIES = [
   ...['tumor', 'lesao', 'anatomia', 'biomarcador', 'triagem', 'sinal', 'preparo', 'interativo'],
   FAMILIA_OUTROS,
 ]
@@ -52,34 +52,31 @@ export function filtersOf({ familia, tipo, sequencia }: Record<string, string>):
   }
 }
 
-export function familiaDe({ familia }: ModelCatalogEntry): string {
+export function familyOf({ familia }: ModelCatalogEntry): string {
   return familia ?? FAMILIA_OUTROS
 }
 
-export function iconeDaFamilia(familia: string): string {
+export function familyIcon(familia: string): string {
   return ICONE_DA_FAMILIA[familia] ?? '🤖'
 }
 
 /** The families that a catalogue holds, in their order. */
-export function familiasDe(catalogo: ModelCatalogEntry[]): string[] {
-  const held = new Set(catalogo.map(familiaDe))
-  return [...new Set([...FAMILIAS, ...held])].filter((familia) => held.has(familia))
+export function familiesOf(catalogo: ModelCatalogEntry[]): string[] {
+  const held = new Set(catalogo.map(familyOf))
+  return [...new Set([...FAMILIES, ...held])].filter((familia) => held.has(familia))
 }
 
-export function modalidadesDe(catalogo: ModelCatalogEntry[]): ImageKind[] {
+export function modalitiesOf(catalogo: ModelCatalogEntry[]): ImageKind[] {
   return [...new Set(catalogo.flatMap(({ modalidades }) => modalidades))]
 }
 
 /** All that a search looks at, in every language: whoever learned a name in another one finds it too. */
-export function termosDoModelo(entry: ModelCatalogEntry, idiomas: readonly Idioma[] = IDIOMAS): string {
+export function termosDoModelo(entry: ModelCatalogEntry, languages: readonly Language[] = IDIOMAS): string {
   const { id, repo, tarefa, familia } = entry
   const prefix = `modelos.${id.replaceAll('-', '_')}`
-  const keys = [
-    ...CAMPOS_DA_BUSCA.map((field) => `${prefix}.${field}`),
-    `galeria.familia.${familiaDe(entry)}`,
-  ]
-  const texts = idiomas.flatMap((idioma) =>
-    keys.map((key) => traduzir(idioma, key as Chave)).filter((text, i) => text !== keys[i]),
+  const keys = [...CAMPOS_DA_BUSCA.map((field) => `${prefix}.${field}`), `galeria.familia.${familyOf(entry)}`]
+  const texts = languages.flatMap((idioma) =>
+    keys.map((key) => traduzir(idioma, key as TextKey)).filter((text, i) => text !== keys[i]),
   )
   return normalizeText([id, repo, tarefa, familia, ...texts].filter(Boolean).join(' '))
 }
@@ -88,7 +85,7 @@ interface Knowledge {
   termos: ReadonlyMap<string, string>
   /** Whether a model could read the open document. */
   serve: (entry: ModelCatalogEntry) => boolean
-  prontos: readonly string[]
+  ready: readonly string[]
 }
 
 export function filtrarModelos(
@@ -100,9 +97,9 @@ export function filtrarModelos(
   const reading = modalidades.flatMap((kind) => modelosQueLeem(catalogo, kind))
   return (sequencia ? modelosQuePedem(catalogo, sequencia) : catalogo).filter(
     (entry) =>
-      (familias.length === 0 || familias.includes(familiaDe(entry))) &&
+      (familias.length === 0 || familias.includes(familyOf(entry))) &&
       (modalidades.length === 0 || reading.includes(entry)) &&
-      (!instalados || known.prontos.includes(entry.id)) &&
+      (!instalados || known.ready.includes(entry.id)) &&
       (!serve || known.serve(entry)) &&
       words.every((word) => known.termos.get(entry.id)?.includes(word)),
   )
@@ -116,8 +113,8 @@ export interface FamilyGroup {
 export function agruparPorFamilia(modelos: ModelCatalogEntry[], local: string): FamilyGroup[] {
   const { compare } = new Intl.Collator(local)
   const sorted = modelos.toSorted((a, b) => compare(a.titulo, b.titulo))
-  return familiasDe(sorted).map((familia) => ({
+  return familiesOf(sorted).map((familia) => ({
     familia,
-    modelos: sorted.filter((entry) => familiaDe(entry) === familia),
+    modelos: sorted.filter((entry) => familyOf(entry) === familia),
   }))
 }

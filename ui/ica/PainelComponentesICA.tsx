@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useStore as useZustand } from 'zustand'
+import { withoutEnding } from '../../shared/files'
 import type { JobRecord, JobRequest } from '../../shared/jobs'
 import {
   Alert,
-  api,
   baseName,
   DataTable,
   dateTime,
@@ -11,8 +11,8 @@ import {
   Loading,
   number,
   Tag,
-  unwrap,
   useI18n,
+  writeWhereChosen,
 } from '../shell'
 import { Components } from './Components'
 import {
@@ -24,23 +24,22 @@ import {
   varianciaDosRemovidos,
 } from './decisions'
 import { labelName } from './labels'
-import { withoutExtension } from './record'
 import { type OpenReview, type Reviewing, reviewingOf } from './review'
 import { pedidoDeSegundaPassada, solucaoIcaDaExecucao } from './run'
 import { SignalHistory } from './SignalHistory'
 import { ErroDeTabela } from './table'
 
-interface PainelProps {
+interface ReviewProps {
   tabela: string
   job: JobRecord
   rotulador: string | null
   /** A second pass is being started. */
   starting: boolean
-  onSegundaPassada: (request: JobRequest) => void
+  onSecondPass: (request: JobRequest) => void
 }
 
 /** The review of one table of components. A new one is made for each table. */
-export function PainelComponentesICA(props: PainelProps) {
+export function PainelComponentesICA(props: ReviewProps) {
   const { t } = useI18n()
   const [reviewing] = useState(() => reviewingOf(props.tabela))
   const review = useZustand(reviewing.store)
@@ -60,12 +59,12 @@ export function PainelComponentesICA(props: PainelProps) {
   return <Panel {...props} reviewing={reviewing} review={review} />
 }
 
-interface PanelProps extends PainelProps {
+interface PanelProps extends ReviewProps {
   reviewing: Reviewing
   review: OpenReview
 }
 
-function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, review }: PanelProps) {
+function Panel({ tabela, job, rotulador, starting, onSecondPass, reviewing, review }: PanelProps) {
   const { t } = useI18n()
   const { table, votes, refusal, error } = review
   const decisions = aplicarDecisoes(table.linhas, votes)
@@ -96,7 +95,7 @@ function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, 
         onExport={async () => reviewing.tellExport(await exportDecisions(tabela, decisions))}
         onSecondPass={
           input
-            ? () => onSegundaPassada(pedidoDeSegundaPassada(input, solucaoIcaDaExecucao(job), decisions, job))
+            ? () => onSecondPass(pedidoDeSegundaPassada(input, solucaoIcaDaExecucao(job), decisions, job))
             : null
         }
       />
@@ -198,9 +197,7 @@ function DecisionTable({ decisions }: { decisions: IcaDecision[] }) {
 /** Answers what went wrong, if anything did. */
 async function exportDecisions(table: string, decisions: IcaDecision[]): Promise<string | null> {
   try {
-    const name = `${withoutExtension(baseName(table))}-revisao.tsv`
-    const path = await api.fs.saveDialog(name, [{ name: 'TSV', extensions: ['tsv'] }])
-    if (path) unwrap(await api.fs.writeFile(path, revisaoParaTsv(decisions)))
+    await writeWhereChosen(`${withoutEnding(baseName(table))}-revisao.tsv`, () => revisaoParaTsv(decisions))
     return null
   } catch (error) {
     return errorMessage(error)

@@ -68,7 +68,7 @@ export function SecaoComponentesICA({ job, rotulador, onReexecutar }: SecaoCompo
           job={job}
           rotulador={rotulador}
           starting={starting}
-          onSegundaPassada={(request) => run(() => startSecondPass(request))}
+          onSecondPass={(request) => run(() => startSecondPass(request))}
         />
       )}
     </section>

@@ -1,3 +1,4 @@
+import { withoutEnding } from '../../shared/files'
 import { isRecord } from '../../shared/values'
 import { aplicarDecisoes, type IcaDecision, type Vote, type Votes } from './decisions'
 import type { IcaComponentRow } from './table'
@@ -41,16 +42,12 @@ export function digestoFnv1a(text: string): string {
 }
 
 export function nomeDoArquivoDeRevisao(table: string): string {
-  return `${withoutExtension(table)}-revisao.json`
+  return `${withoutEnding(table)}-revisao.json`
 }
 
 /** Where a review goes whose place another one takes: the first of these names that is free. */
 export function earlierReviewName(table: string, number: number): string {
-  return `${withoutExtension(table)}-anterior${number > 1 ? `-${number}` : ''}-revisao.json`
-}
-
-export function withoutExtension(path: string): string {
-  return path.replace(/\.[^./\\]*$/, '')
+  return `${withoutEnding(table)}-anterior${number > 1 ? `-${number}` : ''}-revisao.json`
 }
 
 export function montarRevisao(

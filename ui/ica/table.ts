@@ -1,4 +1,4 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { numberIn } from '../../shared/values'
 
 /** How far a component's scores may be from a sum of 1. */
@@ -25,7 +25,7 @@ export interface IcaComponentRow {
   varianciaPct: number | null
 }
 
-export type IcaWarning = Extract<Chave, `ica.aviso.${string}`>
+export type IcaWarning = Extract<TextKey, `ica.aviso.${string}`>
 
 export interface IcaTable {
   linhas: IcaComponentRow[]
@@ -45,21 +45,21 @@ export interface IcaRowCheck {
 /** A table that cannot be reviewed, with the text that says why. */
 export class ErroDeTabela extends Error {
   constructor(
-    readonly chave: Extract<Chave, `ica.erro.${string}`>,
+    readonly chave: Extract<TextKey, `ica.erro.${string}`>,
     readonly valores: Record<string, string> = {},
   ) {
     super(chave)
   }
 }
 
-const NECESSARIAS = ['componente', 'rotulo_sugerido', 'escore_do_rotulo']
+const REQUIRED = ['componente', 'rotulo_sugerido', 'escore_do_rotulo']
 const PREFIXO = 'escore_'
 
 export function lerTabelaDeComponentes(text: string): IcaTable {
   const [head, ...rows] = text.split(/\r?\n/).filter((line) => line.trim())
   if (!head || rows.length === 0) throw new ErroDeTabela('ica.erro.tabela_vazia')
   const names = head.split('\t').map((name) => name.trim())
-  const missing = NECESSARIAS.filter((name) => !names.includes(name))
+  const missing = REQUIRED.filter((name) => !names.includes(name))
   if (missing.length > 0) throw new ErroDeTabela('ica.erro.colunas_faltando', { colunas: missing.join(', ') })
 
   const classes = names

@@ -4,9 +4,9 @@ import { descricaoVisivel, ResultTable, ResultText } from '../runs'
 import { Alert, api, Button, Icon, IconButton, Loading, number, urlDeArquivo, useI18n } from '../shell'
 
 const MAX_LINHAS_TABELA = 200
-const MAX_BYTES_TEXTO = 200_000
+const MAX_TEXT_BYTES = 200_000
 
-const ICONES: Partial<Record<Artifact['type'], string>> = {
+const ICONS: Partial<Record<Artifact['type'], string>> = {
   plot: '📊',
   image: '📊',
   table: '🧮',
@@ -30,7 +30,7 @@ export function Artefato(props: ArtefatoProps) {
   return (
     <section className="outcome">
       <div className="section-head">
-        <Icon>{ICONES[type] ?? '📎'}</Icon>
+        <Icon>{ICONS[type] ?? '📎'}</Icon>
         <h3>{title}</h3>
         <span className="spacer" />
         {path && (
@@ -43,12 +43,12 @@ export function Artefato(props: ArtefatoProps) {
           </IconButton>
         )}
       </div>
-      <Corpo {...props} />
+      <Body {...props} />
     </section>
   )
 }
 
-function Corpo({ artefato, onAmpliar, ...actions }: ArtefatoProps) {
+function Body({ artefato, onAmpliar, ...actions }: ArtefatoProps) {
   const { t } = useI18n()
   const { type, title, path, table } = artefato
   if ((type === 'plot' || type === 'image') && path)
@@ -79,10 +79,10 @@ function Corpo({ artefato, onAmpliar, ...actions }: ArtefatoProps) {
     )
   }
   if (type === 'text') return <TextoArtefato artefato={artefato} />
-  return <ArquivoArtefato artefato={artefato} {...actions} />
+  return <FileArtifact artefato={artefato} {...actions} />
 }
 
-function ArquivoArtefato({ artefato, onMostrarNaPasta, onAbrir }: Omit<ArtefatoProps, 'onAmpliar'>) {
+function FileArtifact({ artefato, onMostrarNaPasta, onAbrir }: Omit<ArtefatoProps, 'onAmpliar'>) {
   const { t } = useI18n()
   const { type, path, description } = artefato
   return (
@@ -110,17 +110,17 @@ function ArquivoArtefato({ artefato, onMostrarNaPasta, onAbrir }: Omit<ArtefatoP
   )
 }
 
-type Leitura = { path: string; text?: string; error?: string }
+type Reading = { path: string; text?: string; error?: string }
 
 /** A text that the run announced, or the beginning of the file that it wrote. */
 function TextoArtefato({ artefato: { content, path } }: { artefato: Artifact }) {
   const { t } = useI18n()
-  const [read, setRead] = useState<Leitura | null>(null)
+  const [read, setRead] = useState<Reading | null>(null)
   const wanted = content === undefined ? path : undefined
   useEffect(() => {
     if (!wanted) return
     let current = true
-    api.fs.readText(wanted, MAX_BYTES_TEXTO).then((answer) => {
+    api.fs.readText(wanted, MAX_TEXT_BYTES).then((answer) => {
       if (current) setRead({ path: wanted, ...(answer.ok ? { text: answer.data } : { error: answer.error }) })
     })
     return () => {

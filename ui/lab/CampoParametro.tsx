@@ -1,15 +1,15 @@
 import { useState } from 'react'
 import type { ScriptParam } from '../../shared/scripts'
 import { Field, Spinner, Switch, useI18n } from '../shell'
-import { Marcas } from './Marcas'
-import { estaVazio, textoPadrao, type ValorDeForm } from './params'
+import { defaultText, estaVazio, type FormValue } from './params'
+import { TickBoxes } from './TickBoxes'
 
 export interface CampoParametroProps {
   /** In the screen's language. */
   param: ScriptParam
-  valor: ValorDeForm
+  valor: FormValue
   /** Shown as dots. */
-  secreto: boolean
+  isSecret: boolean
   erro?: string
   /** The columns of the table among the inputs, in their order. */
   colunas: string[]
@@ -17,8 +17,8 @@ export interface CampoParametroProps {
   colunasErro: string | null
   temTabela: boolean
   /** The card takes a table, and nothing else has its place. */
-  cabeTabela: boolean
-  onChange: (value: ValorDeForm) => void
+  takesTable: boolean
+  onChange: (value: FormValue) => void
 }
 
 export function CampoParametro(props: CampoParametroProps) {
@@ -29,7 +29,7 @@ export function CampoParametro(props: CampoParametroProps) {
   const typed = picksColumns && !colunasCarregando && colunas.length === 0
 
   let hint = param.help
-  if (typed && (props.temTabela || props.cabeTabela)) hint = joined(avisoDeColunas(props), param.help)
+  if (typed && (props.temTabela || props.takesTable)) hint = joined(columnsNotice(props), param.help)
   if (named && Array.isArray(valor) && valor.length > 0)
     hint = joined(`${tn('laboratorio.param.colunas_escolhidas', valor.length)}.`, param.help)
 
@@ -57,23 +57,23 @@ export function CampoParametro(props: CampoParametroProps) {
           <Spinner /> {t('laboratorio.param.lendo_colunas')}
         </span>
       ) : (
-        <Controle {...props} />
+        <Control {...props} />
       )}
     </Field>
   )
 
-  function avisoDeColunas({ temTabela, colunasErro }: CampoParametroProps): string {
+  function columnsNotice({ temTabela, colunasErro }: CampoParametroProps): string {
     if (!temTabela) return t('laboratorio.param.sem_tabela')
     if (colunasErro) return t('laboratorio.param.erro_colunas', { erro: colunasErro })
     return t('laboratorio.param.colunas_ilegiveis')
   }
 }
 
-function Controle({ param, valor, secreto, colunas, onChange }: CampoParametroProps) {
+function Control({ param, valor, isSecret, colunas, onChange }: CampoParametroProps) {
   const { t } = useI18n()
   const text = typeof valor === 'string' ? valor : ''
   const list = Array.isArray(valor) ? valor : []
-  const padrao = textoPadrao(param)
+  const padrao = defaultText(param)
 
   switch (param.type) {
     case 'boolean':
@@ -87,7 +87,7 @@ function Controle({ param, valor, secreto, colunas, onChange }: CampoParametroPr
     case 'number':
     case 'integer':
       return (
-        <Texto
+        <TextInput
           valor={text}
           onChange={onChange}
           placeholder={padrao || t('laboratorio.param.padrao')}
@@ -112,11 +112,15 @@ function Controle({ param, valor, secreto, colunas, onChange }: CampoParametroPr
     case 'multiselect':
       if (!param.options?.length)
         return <span className="dim small">{t('laboratorio.param.sem_opcoes')}</span>
-      return <Marcas options={param.options} chosen={list} onChange={onChange} />
+      return <TickBoxes options={param.options} chosen={list} onChange={onChange} />
     case 'column':
       if (colunas.length === 0)
         return (
-          <Texto valor={text} onChange={onChange} placeholder={t('laboratorio.param.placeholder_coluna')} />
+          <TextInput
+            valor={text}
+            onChange={onChange}
+            placeholder={t('laboratorio.param.placeholder_coluna')}
+          />
         )
       return (
         <select className="input" value={text} onChange={(event) => onChange(event.target.value)}>
@@ -132,33 +136,33 @@ function Controle({ param, valor, secreto, colunas, onChange }: CampoParametroPr
         </select>
       )
     case 'columns':
-      if (colunas.length === 0) return <NomesDeColunas nomes={list} onChange={onChange} />
+      if (colunas.length === 0) return <ColumnNames nomes={list} onChange={onChange} />
       return (
-        <Marcas
+        <TickBoxes
           options={[...new Set(colunas)].map((coluna) => ({ value: coluna, label: coluna }))}
           chosen={list}
           onChange={onChange}
         />
       )
     default:
-      return <Texto valor={text} onChange={onChange} placeholder={padrao} secreto={secreto} />
+      return <TextInput valor={text} onChange={onChange} placeholder={padrao} isSecret={isSecret} />
   }
 }
 
-interface TextoProps {
+interface TextInputProps {
   valor: string
   onChange: (text: string) => void
   placeholder: string
   inputMode?: 'decimal'
-  secreto?: boolean
+  isSecret?: boolean
 }
 
-function Texto({ valor, onChange, placeholder, inputMode, secreto }: TextoProps) {
+function TextInput({ valor, onChange, placeholder, inputMode, isSecret }: TextInputProps) {
   return (
     <input
       className="input"
-      type={secreto ? 'password' : 'text'}
-      autoComplete={secreto ? 'new-password' : undefined}
+      type={isSecret ? 'password' : 'text'}
+      autoComplete={isSecret ? 'new-password' : undefined}
       value={valor}
       placeholder={placeholder}
       inputMode={inputMode}
@@ -168,18 +172,18 @@ function Texto({ valor, onChange, placeholder, inputMode, secreto }: TextoProps)
   )
 }
 
-interface NomesDeColunasProps {
+interface ColumnNamesProps {
   nomes: string[]
   onChange: (nomes: string[]) => void
 }
 
 /** Keeps the text as it is typed, commas at the end included, until the names change from outside. */
-function NomesDeColunas({ nomes, onChange }: NomesDeColunasProps) {
+function ColumnNames({ nomes, onChange }: ColumnNamesProps) {
   const { t } = useI18n()
   const [typed, setTyped] = useState({ text: '', nomes: [] as string[] })
   const own = typed.nomes.join('\n') === nomes.join('\n')
   return (
-    <Texto
+    <TextInput
       valor={own ? typed.text : nomes.join(', ')}
       placeholder={t('laboratorio.param.placeholder_colunas')}
       onChange={(text) => {

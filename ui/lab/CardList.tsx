@@ -1,6 +1,6 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import { type Modelos, useModelStatuses } from '../models'
+import { type Models, useModelStatuses } from '../models'
 import {
   Button,
   Dot,
@@ -16,19 +16,19 @@ import {
   useStore,
 } from '../shell'
 import { selecionarScript } from './cards'
-import { categoriaDe, estadoDosModelos, type ItemDoCatalogo, PONTO_MODELO, useCatalogo } from './catalog'
+import { type CatalogItem, categoriaDe, estadoDosModelos, PONTO_MODELO, useCatalog } from './catalog'
 import { useLab } from './state'
 
-const SEM_FILTROS = { busca: '', categoria: '', somenteComIa: false }
+const NO_FILTERS = { busca: '', categoria: '', somenteComIa: false }
 
-export function CardList({ modelos }: { modelos: Modelos }) {
+export function CardList({ modelos }: { modelos: Models }) {
   const { t } = useI18n()
   const total = useStore((state) => state.scripts.length)
   const busca = useLab((state) => state.busca)
   const categoria = useLab((state) => state.categoria)
   const somenteComIa = useLab((state) => state.somenteComIa)
   const activeId = useLab((state) => state.meta?.id)
-  const items = useCatalogo(modelos)
+  const items = useCatalog(modelos)
   const list = useRef<HTMLDivElement>(null)
 
   // Whoever comes back to the screen finds the card they left.
@@ -36,13 +36,13 @@ export function CardList({ modelos }: { modelos: Modelos }) {
     list.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest' })
   }, [])
 
-  const arriving = useLab((state) => state.revelarCartao)
+  const arriving = useLab((state) => state.revealCard)
   useLayoutEffect(() => {
     if (!arriving || total === 0) return
     const card = list.current!.querySelector('.active')
     card?.scrollIntoView({ block: 'nearest' })
     // Without its filters the list is drawn again, with the card.
-    useLab.setState(card || items.length === total ? { revelarCartao: false } : SEM_FILTROS)
+    useLab.setState(card || items.length === total ? { revealCard: false } : NO_FILTERS)
   })
 
   return (
@@ -99,17 +99,17 @@ export function CardList({ modelos }: { modelos: Modelos }) {
   )
 }
 
-const PACOTES_MOSTRADOS = 2
+const SHOWN_PACKAGES = 2
 
 interface CardProps {
-  item: ItemDoCatalogo
+  item: CatalogItem
   active: boolean
 }
 
 const Card = memo(function Card({ item: { meta, modelos }, active }: CardProps) {
   const { t } = useI18n()
   const category = categoriaDe(t, meta.category)
-  const hidden = meta.packages.length - PACOTES_MOSTRADOS
+  const hidden = meta.packages.length - SHOWN_PACKAGES
   return (
     <button
       type="button"
@@ -127,7 +127,7 @@ const Card = memo(function Card({ item: { meta, modelos }, active }: CardProps) 
         </Tag>
         {modelos.length > 0 && <ModelTag modelos={modelos} />}
         {!meta.builtin && <Tag variant="ok">{t('laboratorio.script.minha_copia')}</Tag>}
-        {meta.packages.slice(0, PACOTES_MOSTRADOS).map((pacote) => (
+        {meta.packages.slice(0, SHOWN_PACKAGES).map((pacote) => (
           <Tag key={pacote} title={t('laboratorio.script.pacote_exigido', { pacote })}>
             {pacote}
           </Tag>
@@ -138,7 +138,7 @@ const Card = memo(function Card({ item: { meta, modelos }, active }: CardProps) 
   )
 })
 
-function ModelTag({ modelos }: Pick<ItemDoCatalogo, 'modelos'>) {
+function ModelTag({ modelos }: Pick<CatalogItem, 'modelos'>) {
   const { t } = useI18n()
   const state = useModelStatuses((estadoDe) => estadoDosModelos(modelos, estadoDe))
   const names = modelos.map(({ titulo }) => titulo).join(' · ')
@@ -167,7 +167,7 @@ function NoMatch() {
       icon="🔎"
       title={t('laboratorio.catalogo.sem_resultado.titulo')}
       action={
-        <Button onClick={() => useLab.setState(SEM_FILTROS)}>
+        <Button onClick={() => useLab.setState(NO_FILTERS)}>
           {t('laboratorio.catalogo.limpar_filtros')}
         </Button>
       }

@@ -2,7 +2,7 @@ import { type ConsoleLine, ConsoleLog, clearConsole, MAX_LINHAS_CONSOLE, useJobs
 import { Button, Empty, useI18n } from '../shell'
 import { useLab } from './state'
 
-const SEM_LINHAS: ConsoleLine[] = []
+const NO_LINES: ConsoleLine[] = []
 
 export function Console() {
   const { t, tn } = useI18n()
@@ -55,7 +55,7 @@ export function Console() {
 /** Apart from the toolbar, which a flood of lines need not draw again. */
 function Log({ jobId }: { jobId: string }) {
   const { t } = useI18n()
-  const lines = useJobs(({ consoleLines }) => consoleLines[jobId] ?? SEM_LINHAS)
+  const lines = useJobs(({ consoleLines }) => consoleLines[jobId] ?? NO_LINES)
   const following = useLab((state) => state.seguirConsole)
   return (
     <ConsoleLog

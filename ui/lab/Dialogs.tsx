@@ -1,44 +1,44 @@
-import { ModalLicenca, type Pesos } from '../models'
+import { ModalLicenca, type Weights } from '../models'
 import { descricaoVisivel } from '../runs'
 import { Button, ConfirmDialog, Modal, urlDeArquivo, useI18n } from '../shell'
 import { restaurarOriginal } from './cards'
 import { abrirNoNavegador, mostrarNaPasta } from './paths'
 import { useLab } from './state'
 
-export function Dialogs({ pesos }: { pesos: Pesos }) {
+export function Dialogs({ pesos }: { pesos: Weights }) {
   const { t } = useI18n()
-  const confirmandoRestaurar = useLab((state) => state.confirmandoRestaurar)
+  const confirmingRestore = useLab((state) => state.confirmingRestore)
   return (
     <>
-      <Ampliado />
+      <Enlarged />
       <ConfirmDialog
-        open={confirmandoRestaurar}
+        open={confirmingRestore}
         danger
         title={t('laboratorio.restaurar.titulo')}
         message={t('laboratorio.restaurar.mensagem')}
         confirmLabel={t('laboratorio.restaurar.confirmar')}
         onConfirm={restaurarOriginal}
-        onCancel={() => useLab.setState({ confirmandoRestaurar: false })}
+        onCancel={() => useLab.setState({ confirmingRestore: false })}
       />
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.aceitando}
-        onFechar={pesos.fecharTermos}
-        onAceitar={pesos.aceitarTermos}
+        ocupado={pesos.accepting}
+        onFechar={pesos.closeTerms}
+        onAceitar={pesos.acceptTerms}
         onAbrirTexto={abrirNoNavegador}
       />
     </>
   )
 }
 
-function Ampliado() {
+function Enlarged() {
   const { t } = useI18n()
-  const artefato = useLab((state) => state.ampliado)
+  const artefato = useLab((state) => state.enlarged)
   if (!artefato) return null
   const { path } = artefato
   const description = descricaoVisivel(artefato.description)
   const title = artefato.title || t('laboratorio.grafico.titulo')
-  const close = () => useLab.setState({ ampliado: null })
+  const close = () => useLab.setState({ enlarged: null })
   return (
     <Modal
       open

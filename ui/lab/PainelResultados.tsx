@@ -64,7 +64,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
         </Button>
       </div>
       <div className="scroll results">
-        <Aviso job={job} />
+        <Notice job={job} />
         {job.artifacts.length === 0 && (
           <Empty icon="🗂" title={t('laboratorio.resultados.sem_artefatos.titulo')}>
             {t('laboratorio.resultados.sem_artefatos.texto')}
@@ -74,7 +74,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
           <div className="metrics">
             {metrics.map((metric, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows, and titles repeat
-              <Medida key={index} metric={metric} />
+              <Metric key={index} metric={metric} />
             ))}
           </div>
         )}
@@ -89,13 +89,13 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
           />
         ))}
         {more}
-        <Tempos job={job} />
+        <Times job={job} />
       </div>
     </>
   )
 }
 
-function Aviso({ job }: { job: JobRecord }) {
+function Notice({ job }: { job: JobRecord }) {
   const { t } = useI18n()
   if (job.state === 'failed' && job.error)
     return (
@@ -118,7 +118,7 @@ function Aviso({ job }: { job: JobRecord }) {
   return null
 }
 
-function Medida({ metric }: { metric: Artifact }) {
+function Metric({ metric }: { metric: Artifact }) {
   const { title } = metric
   const description = descricaoVisivel(metric.description)
   return (
@@ -130,7 +130,7 @@ function Medida({ metric }: { metric: Artifact }) {
   )
 }
 
-function Tempos({ job }: { job: JobRecord }) {
+function Times({ job }: { job: JobRecord }) {
   const { t } = useI18n()
   const parts = [
     t('laboratorio.resultados.iniciada', { quando: dateTime(job.startedAt) }),

@@ -1,7 +1,7 @@
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { RPackageStatus } from '../../shared/runtimes'
 import type { RScriptMeta } from '../../shared/scripts'
-import { CardModel, type Pesos } from '../models'
+import { CardModel, type Weights } from '../models'
 import {
   Alert,
   ajudaDaEntrada,
@@ -14,21 +14,21 @@ import {
   number,
   rotuloDaEntrada,
   Scroll,
+  scriptTime,
   Tag,
-  tempoDoScript,
   tituloDoScript,
   useI18n,
 } from '../shell'
 import { categoriaDe } from './catalog'
-import { textoDosTipos } from './inputs'
+import { kindsText } from './inputs'
 import { textoDaFaixa } from './params'
 
-export interface PainelSobreProps extends PacotesProps, ModelosProps {
+export interface PainelSobreProps extends PackagesProps, CardModelsProps {
   /** As read from the card, untranslated. */
   meta: RScriptMeta | null
 }
 
-export interface PacotesProps {
+export interface PackagesProps {
   pacotes: RPackageStatus[] | null
   pacotesErro: string | null
   pacotesCarregando: boolean
@@ -40,10 +40,10 @@ export interface PacotesProps {
   onInstalar: () => void
 }
 
-export interface ModelosProps {
+export interface CardModelsProps {
   modelosDoCartao: ModelCatalogEntry[]
   /** The actions on the models' weights. */
-  pesos: Pesos
+  pesos: Weights
 }
 
 /** What the chosen card does, needs and rests on. */
@@ -74,7 +74,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
           )}
           {meta.estimatedTime && (
             <Tag title={t('laboratorio.sobre.tempo_estimado')}>
-              <Icon>⏱</Icon> {tempoDoScript(t, meta)}
+              <Icon>⏱</Icon> {scriptTime(t, meta)}
             </Tag>
           )}
           {meta.updatedAt && (
@@ -85,13 +85,13 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
       {paragraphs(meta.description).map((paragraph) => (
         <p key={paragraph}>{paragraph}</p>
       ))}
-      <Modelos {...props} />
-      <Pacotes meta={meta} {...props} />
+      <CardModels {...props} />
+      <Packages meta={meta} {...props} />
       <section>
         <h3>{t('laboratorio.sobre.entradas')}</h3>
         <p>{rotuloDaEntrada(t, meta.id, meta.inputs)}</p>
         <p className="dim">
-          {textoDaFaixa(t, tn, min, max)} · {textoDosTipos(t, meta.inputs)}
+          {textoDaFaixa(t, tn, min, max)} · {kindsText(t, meta.inputs)}
         </p>
         {help && <p className="dim">{help}</p>}
       </section>
@@ -120,7 +120,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
   )
 }
 
-function Modelos({ modelosDoCartao, pesos }: ModelosProps) {
+function CardModels({ modelosDoCartao, pesos }: CardModelsProps) {
   const { t, tn } = useI18n()
   if (modelosDoCartao.length === 0) return null
   return (
@@ -135,7 +135,7 @@ function Modelos({ modelosDoCartao, pesos }: ModelosProps) {
   )
 }
 
-function Pacotes({ meta, ...props }: PacotesProps & { meta: RScriptMeta }) {
+function Packages({ meta, ...props }: PackagesProps & { meta: RScriptMeta }) {
   const { t } = useI18n()
   const { rDisponivel, pacotesCarregando, onAtualizar } = props
   const optional = meta.optionalPackages ?? []
@@ -153,17 +153,17 @@ function Pacotes({ meta, ...props }: PacotesProps & { meta: RScriptMeta }) {
           ↻
         </IconButton>
       </div>
-      <ListaDePacotes required={meta.packages} optional={optional} {...props} />
+      <PackageList required={meta.packages} optional={optional} {...props} />
     </section>
   )
 }
 
-interface ListaDePacotesProps extends PacotesProps {
+interface PackageListProps extends PackagesProps {
   required: string[]
   optional: string[]
 }
 
-function ListaDePacotes({ required, optional, ...props }: ListaDePacotesProps) {
+function PackageList({ required, optional, ...props }: PackageListProps) {
   const { t } = useI18n()
   const { pacotes, pacotesErro, pacotesCarregando, rDisponivel, ausentes, instalando, onInstalar } = props
   if (required.length + optional.length === 0)
@@ -188,7 +188,7 @@ function ListaDePacotes({ required, optional, ...props }: ListaDePacotesProps) {
   const rows = (names: string[], optional: boolean) => (
     <div className="rows">
       {names.map((name) => (
-        <LinhaPacote
+        <PackageRow
           key={name}
           name={name}
           optional={optional}
@@ -225,14 +225,14 @@ function ListaDePacotes({ required, optional, ...props }: ListaDePacotesProps) {
   )
 }
 
-interface LinhaPacoteProps {
+interface PackageRowProps {
   name: string
   optional: boolean
   /** undefined: R was not asked, or did not speak of it. */
   status: RPackageStatus | undefined
 }
 
-function LinhaPacote({ name, optional, status }: LinhaPacoteProps) {
+function PackageRow({ name, optional, status }: PackageRowProps) {
   const { t } = useI18n()
   return (
     <div>

@@ -3,14 +3,14 @@ import type { ModelCatalogEntry } from '../../shared/models'
 import { modelosDeEtiquetas, porcentagem, useModelos, useModelStatus, useModelStatuses } from '../models'
 import { detailOf, ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
 import { Alert, Button, duration, navigate, ProgressBar, ROUTES, Tag, useI18n, useStore } from '../shell'
-import { cancelar, executar, procurarR, useJobSeguido, useMotivoBloqueio } from './run'
+import { cancelar, executar, procurarR, useBlockingReason, useFollowedJob } from './run'
 import { useLab } from './state'
 
 /** Starting, stopping and the state of the followed run. */
 export function RunBar() {
   const { t, tn } = useI18n()
-  const job = useJobSeguido()
-  const reason = useMotivoBloqueio(t, tn)
+  const job = useFollowedJob()
+  const reason = useBlockingReason(t, tn)
   const iniciando = useLab((state) => state.iniciando)
   const cancelando = useLab((state) => state.cancelando)
   const coming = useModelOnItsWay()
@@ -105,10 +105,10 @@ function JobState({ job }: { job: JobRecord }) {
   )
 }
 
-export function SemR() {
+export function NoR() {
   const { t } = useI18n()
   const rInfo = useStore((state) => state.rInfo)
-  const procurandoR = useLab((state) => state.procurandoR)
+  const isDetectingR = useLab((state) => state.isDetectingR)
   if (rInfo?.available) return null
   return (
     <div className="notice">
@@ -117,7 +117,7 @@ export function SemR() {
         title={t('laboratorio.r.ausente.titulo')}
         action={
           <>
-            <Button size="sm" loading={procurandoR} onClick={procurarR}>
+            <Button size="sm" loading={isDetectingR} onClick={procurarR}>
               {t('laboratorio.r.procurar')}
             </Button>
             <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.setup)}>

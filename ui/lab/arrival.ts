@@ -8,7 +8,7 @@ import { cancelar, executar } from './run'
 import { useLab } from './state'
 
 /** Takes what the address and other screens hand over. */
-export function useChegada() {
+export function useArrival() {
   const route = useRoute()
 
   useEffect(() => {
@@ -20,12 +20,12 @@ export function useChegada() {
   }, [])
 
   useEffect(() => {
-    if (useLab.getState().rotaTratada === route) return
-    useLab.setState({ rotaTratada: route })
+    if (useLab.getState().handledRoute === route) return
+    useLab.setState({ handledRoute: route })
     const { card, files, params } = takeLabRequest(route)
     if (files) takeFiles(files)
     // Who merely comes back finds the desk as it was, the run included.
-    const isBack = route.revisited && card === useLab.getState().cartaoPedido
+    const isBack = route.revisited && card === useLab.getState().requestedCard
     if (card && (params || !isBack)) selecionarScript(card, params)
     if (route.params.acao) act(route.params.acao)
   }, [route])
@@ -48,5 +48,5 @@ function act(action: string) {
   if (action === 'executar') executar()
   else if (action === 'cancelar') cancelar()
   else if (action === 'console')
-    useLab.setState({ abaDireita: 'console', abaEscolhida: true, seguirConsole: true })
+    useLab.setState({ abaDireita: 'console', isTabChosen: true, seguirConsole: true })
 }

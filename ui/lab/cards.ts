@@ -1,82 +1,74 @@
 import type { ScriptCode } from '../../shared/scripts'
 import { api, errorMessage, t, tellFailure, unwrap, useStore } from '../shell'
-import {
-  codigoNaoSalvo,
-  esquecerCodigo,
-  esquecerValores,
-  guardarCodigo,
-  guardarValores,
-  lerRascunhos,
-  valoresMudados,
-} from './drafts'
-import { type ValorDeForm, type ValoresDeForm, valoresDaExecucao, valoresIniciais } from './params'
-import { soltarJob } from './run'
+import { changesOf, forgetCode, forgetValues, keepCode, keepValues, loadDrafts, unsavedCode } from './drafts'
+import { type FormValue, type FormValues, runValues, valoresIniciais } from './params'
+import { releaseJob } from './run'
 import { useLab } from './state'
 
 let requests = 0
 
 /** Opens a card with what was typed into it and not saved; or with the parameters of an earlier run. */
-export async function selecionarScript(id: string, parametrosDaExecucao?: Record<string, unknown>) {
-  soltarJob()
+export async function selecionarScript(id: string, runParams?: Record<string, unknown>) {
+  releaseJob()
   await load(id, ({ meta, code }) => {
-    if (parametrosDaExecucao) guardarValores(id, valoresDaExecucao(meta, parametrosDaExecucao))
-    return codigoNaoSalvo(id) ?? code
+    if (runParams) keepValues(id, runValues(meta, runParams))
+    return unsavedCode(id) ?? code
   })
 }
 
 /** Opens a card that has just been made. A draft under its id can only be of a removed one. */
-export async function abrirCartaoNovo(id: string) {
-  esquecerCodigo(id)
+export async function openNewCard(id: string) {
+  forgetCode(id)
   await selecionarScript(id)
 }
 
-export function mudarCodigo(codigo: string) {
+export function changeCode(codigo: string) {
   useLab.setState({ codigo })
   keepDraft()
 }
 
-export function mudarValor(name: string, value: ValorDeForm) {
+export function changeValue(name: string, value: FormValue) {
   const { meta, valores } = useLab.getState()
   if (!meta) return
   useLab.setState({ valores: { ...valores, [name]: value } })
-  guardarValores(meta.id, { ...valoresMudados(meta.id), [name]: value })
+  keepValues(meta.id, { ...changesOf(meta.id), [name]: value })
 }
 
-export function restaurarParametros() {
+export function restoreParameters() {
   const { meta } = useLab.getState()
   if (!meta) return
-  esquecerValores(meta.id)
+  forgetValues(meta.id)
   useLab.setState({ valores: valoresIniciais(meta) })
 }
 
 /** Code and parameters as the disk has them; what was typed is given up. */
 export async function restaurarOriginal() {
   const { meta } = useLab.getState()
-  useLab.setState({ confirmandoRestaurar: false })
+  useLab.setState({ confirmingRestore: false })
   if (!meta) return
-  esquecerCodigo(meta.id)
-  esquecerValores(meta.id)
+  forgetCode(meta.id)
+  forgetValues(meta.id)
   await load(meta.id, ({ code }) => code)
 }
 
 export async function salvarCopia() {
-  const { meta, codigo: sent, codigoOriginal, salvando } = useLab.getState()
-  if (!meta || salvando || sent === codigoOriginal) return
-  useLab.setState({ salvando: true })
+  const { meta, codigo: sent, codigoOriginal, isSaving } = useLab.getState()
+  if (!meta || isSaving || sent === codigoOriginal) return
+  useLab.setState({ isSaving: true })
   try {
     const saved = unwrap(await api.scripts.saveUserCopy({ id: meta.id, code: sent }))
-    if (codigoNaoSalvo(meta.id) === sent) esquecerCodigo(meta.id)
+    if (unsavedCode(meta.id) === sent) forgetCode(meta.id)
     if (saved.id !== meta.id) {
-      esquecerCodigo(saved.id) // of a removed card that had the same id
-      guardarValores(saved.id, valoresMudados(meta.id))
+      forgetCode(saved.id) // of a removed card that had the same id
+      keepValues(saved.id, changesOf(meta.id))
     }
     await useStore.getState().reloadScripts()
     // The editor stays open meanwhile: another card may be chosen, or more typed.
-    if (useLab.getState().cartaoPedido === meta.id) {
+    if (useLab.getState().requestedCard === meta.id) {
       await load(saved.id, ({ code }) => {
         const { codigo } = useLab.getState()
         if (codigo === sent) return code
-        esquecerCodigo(meta.id)
+        forgetCode(meta.id)
         return codigo
       })
     }
@@ -88,32 +80,32 @@ export async function salvarCopia() {
   } catch (error) {
     tellFailure('laboratorio.toast.salvar_erro', error)
   } finally {
-    useLab.setState({ salvando: false })
+    useLab.setState({ isSaving: false })
   }
 }
 
 /** Only the newest request opens its card. The given function says what the editor shows. */
 async function load(id: string, codeFor: (card: ScriptCode) => string) {
   const request = ++requests
-  useLab.setState({ cartaoPedido: id, carregando: true, erroCartao: null })
+  useLab.setState({ requestedCard: id, carregando: true, cardError: null })
   try {
-    const [answer] = await Promise.all([api.scripts.read(id), lerRascunhos()])
+    const [answer] = await Promise.all([api.scripts.read(id), loadDrafts()])
     const card = unwrap(answer)
     if (request !== requests) return
     const codigo = codeFor(card)
     useLab.setState({
       meta: card.meta,
-      revelarCartao: true,
+      revealCard: true,
       codigo,
       codigoOriginal: card.code,
-      valores: withChanged(valoresIniciais(card.meta), valoresMudados(id)),
+      valores: withChanged(valoresIniciais(card.meta), changesOf(id)),
       carregando: false,
     })
     keepDraft()
   } catch (error) {
     if (request !== requests) return
     useLab.setState({
-      erroCartao: errorMessage(error),
+      cardError: errorMessage(error),
       meta: null,
       codigo: '',
       codigoOriginal: '',
@@ -125,13 +117,13 @@ async function load(id: string, codeFor: (card: ScriptCode) => string) {
 function keepDraft() {
   const { meta, codigo, codigoOriginal } = useLab.getState()
   if (!meta) return
-  if (codigo === codigoOriginal) esquecerCodigo(meta.id)
-  else guardarCodigo(meta.id, codigo)
+  if (codigo === codigoOriginal) forgetCode(meta.id)
+  else keepCode(meta.id, codigo)
 }
 
 /** A saved card may have lost a parameter, or turned a text into a list. */
-function withChanged(initial: ValoresDeForm, changed: ValoresDeForm): ValoresDeForm {
-  const fits = ([name, value]: [string, ValorDeForm]) =>
+function withChanged(initial: FormValues, changed: FormValues): FormValues {
+  const fits = ([name, value]: [string, FormValue]) =>
     name in initial &&
     typeof value === typeof initial[name] &&
     Array.isArray(value) === Array.isArray(initial[name])

@@ -2,11 +2,11 @@ import { useMemo } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
-import { type Modelos, modelosDeEtiquetas } from '../models'
-import { type Traduzir, traduzirMeta, useI18n, useStore } from '../shell'
-import { type EstadoDoLab, useLab } from './state'
+import { type Models, modelosDeEtiquetas } from '../models'
+import { type Translate, traduzirMeta, useI18n, useStore } from '../shell'
+import { type LabState, useLab } from './state'
 
-export interface ItemDoCatalogo {
+export interface CatalogItem {
   /** In the screen's language. */
   meta: RScriptMeta
   modelos: ModelCatalogEntry[]
@@ -15,7 +15,7 @@ export interface ItemDoCatalogo {
 }
 
 /** The cards that pass the filters, by title. */
-export function useCatalogo({ porId }: Modelos): ItemDoCatalogo[] {
+export function useCatalog({ porId }: Models): CatalogItem[] {
   const { t } = useI18n()
   const scripts = useStore((state) => state.scripts)
   const busca = useLab((state) => state.busca)
@@ -29,7 +29,7 @@ export function useCatalogo({ porId }: Modelos): ItemDoCatalogo[] {
 }
 
 /** The sorted cards with their search texts: worked out once, not at each letter of a search. */
-export function catalogo(t: Traduzir, scripts: RScriptMeta[], porId: Modelos['porId']): ItemDoCatalogo[] {
+export function catalogo(t: Translate, scripts: RScriptMeta[], porId: Models['porId']): CatalogItem[] {
   const { compare } = new Intl.Collator('pt-BR')
   return scripts
     .map((script) => {
@@ -42,9 +42,9 @@ export function catalogo(t: Traduzir, scripts: RScriptMeta[], porId: Modelos['po
 }
 
 export function filtrar(
-  items: ItemDoCatalogo[],
-  { busca, categoria, somenteComIa }: Pick<EstadoDoLab, 'busca' | 'categoria' | 'somenteComIa'>,
-): ItemDoCatalogo[] {
+  items: CatalogItem[],
+  { busca, categoria, somenteComIa }: Pick<LabState, 'busca' | 'categoria' | 'somenteComIa'>,
+): CatalogItem[] {
   const term = busca.trim().toLowerCase()
   return items.filter(
     ({ meta, modelos, texto }) =>
@@ -55,7 +55,7 @@ export function filtrar(
 }
 
 export function categoriaDe(
-  t: Traduzir,
+  t: Translate,
   category: string,
 ): { icon: string; label: string; description: string } {
   const known = SCRIPT_CATEGORIES.find(({ value }) => value === category)

@@ -1,5 +1,5 @@
 import { api, createKeeper, type Keeper, unwrap, useStore } from '../shell'
-import type { ValoresDeForm } from './params'
+import type { FormValues } from './params'
 
 // What was typed into a card and not saved waits here while another card is looked at. Code also outlives the
 // window; changed parameters don't, because nothing on the screen would tell last week's values from defaults.
@@ -9,12 +9,12 @@ const WAIT_MS = 1000
 /** By person and card, like the other tables. */
 const codes = new Map<string, string>()
 const keepers = new Map<string, Keeper>()
-const changedValues = new Map<string, ValoresDeForm>()
+const changedValues = new Map<string, FormValues>()
 /** The people whose drafts have been read. */
 const read = new Map<string, Promise<void>>()
 
 /** To be awaited before a card shows its code. */
-export async function lerRascunhos() {
+export async function loadDrafts() {
   const person = keyOf('')
   const reading = read.get(person) ?? readDrafts()
   read.set(person, reading)
@@ -31,17 +31,17 @@ async function readDrafts() {
   }
 }
 
-export function codigoNaoSalvo(cardId: string): string | null {
+export function unsavedCode(cardId: string): string | null {
   return codes.get(keyOf(cardId)) ?? null
 }
 
-export function guardarCodigo(cardId: string, code: string) {
-  if (codigoNaoSalvo(cardId) === code) return
+export function keepCode(cardId: string, code: string) {
+  if (unsavedCode(cardId) === code) return
   codes.set(keyOf(cardId), code)
   keeperOf(cardId).change()
 }
 
-export function esquecerCodigo(cardId: string) {
+export function forgetCode(cardId: string) {
   codes.delete(keyOf(cardId))
   keeperOf(cardId).settle()
 }
@@ -65,15 +65,15 @@ function keeperOf(cardId: string): Keeper {
 }
 
 /** The values that were changed by hand, by parameter. */
-export function valoresMudados(cardId: string): ValoresDeForm {
+export function changesOf(cardId: string): FormValues {
   return changedValues.get(keyOf(cardId)) ?? {}
 }
 
-export function guardarValores(cardId: string, changed: ValoresDeForm) {
+export function keepValues(cardId: string, changed: FormValues) {
   changedValues.set(keyOf(cardId), changed)
 }
 
-export function esquecerValores(cardId: string) {
+export function forgetValues(cardId: string) {
   changedValues.delete(keyOf(cardId))
 }
 

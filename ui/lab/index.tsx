@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
+import { modelosDeEtiquetas, useModelos, useWeights, type Weights } from '../models'
 import { checkPackages, usePackages } from '../packages'
 import { useWatched, useWholeRun } from '../runs'
 import {
@@ -14,24 +14,24 @@ import {
   useRoute,
   useStore,
 } from '../shell'
-import { useChegada } from './arrival'
-import { Assistente } from './assistant/Assistente'
+import { useArrival } from './arrival'
+import { Assistant } from './assistant/Assistant'
 import { CardList } from './CardList'
-import { Codigo } from './Codigo'
+import { Code } from './Code'
 import { Console } from './Console'
 import { salvarCopia, selecionarScript } from './cards'
 import { Dialogs } from './Dialogs'
-import { Entradas } from './Entradas'
-import { useInfoDosArquivos } from './inputs'
+import { InputFiles } from './InputFiles'
+import { useFileInfo } from './inputs'
 import './lab.css'
 import { PainelResultados } from './PainelResultados'
 import { PainelSobre } from './PainelSobre'
-import { Parametros } from './Parametros'
-import { instalarPacotes, pacotesAusentes } from './packages'
+import { Parameters } from './Parameters'
+import { installMissing, missingPackages } from './packages'
 import { abrirCaminho, mostrarNaPasta } from './paths'
-import { RunBar, SemR } from './RunBar'
-import { camposEmFalta, executar, useJobSeguido } from './run'
-import { type AbaCentro, type AbaDireita, useLab } from './state'
+import { NoR, RunBar } from './RunBar'
+import { executar, missingFields, useFollowedJob } from './run'
+import { type CentreTab, type SideTab, useLab } from './state'
 
 const COLUMNS = {
   left: { first: 280, min: 220, max: 460 },
@@ -42,12 +42,12 @@ const COLUMNS = {
 /** Where an analysis is chosen, given its files and parameters, read, run and watched. */
 export function LabView() {
   const modelos = useModelos()
-  const pesos = usePesos(modelos)
+  const pesos = useWeights(modelos)
   const box = useRef<HTMLDivElement>(null)
   const { left, right, dragLeft, dragRight } = useColumns(box, COLUMNS)
-  useChegada()
-  useInfoDosArquivos()
-  useTeclas()
+  useArrival()
+  useFileInfo()
+  useLabKeys()
   useWatched(useLab((state) => state.jobId))
 
   return (
@@ -61,21 +61,21 @@ export function LabView() {
       </section>
       <Splitter direction="col" onResize={dragLeft} />
       <section>
-        <SemR />
-        <Titulo />
+        <NoR />
+        <Title />
         <RunBar />
-        <Centro />
+        <Centre />
       </section>
       <Splitter direction="col" onResize={dragRight} />
       <section className="side">
-        <Direita modelos={modelos} pesos={pesos} />
+        <Side modelos={modelos} pesos={pesos} />
       </section>
       <Dialogs pesos={pesos} />
     </div>
   )
 }
 
-function Titulo() {
+function Title() {
   const { t } = useI18n()
   const meta = useLab((state) => state.meta)
   if (!meta) return null
@@ -89,13 +89,13 @@ function Titulo() {
   )
 }
 
-function Centro() {
+function Centre() {
   const { t } = useI18n()
   const active = useLab((state) => state.abaCentro)
-  const missing = useLab(({ meta, valores }) => (meta ? camposEmFalta(meta, valores).length : 0))
+  const missing = useLab(({ meta, valores }) => (meta ? missingFields(meta, valores).length : 0))
   const modified = useLab((state) => state.codigo !== state.codigoOriginal)
   return (
-    <Tabs<AbaCentro>
+    <Tabs<CentreTab>
       active={active}
       onChange={(abaCentro) => useLab.setState({ abaCentro })}
       tabs={[
@@ -104,27 +104,27 @@ function Centro() {
         { id: 'assistente', label: t('laboratorio.assistente.aba') },
       ]}
     >
-      <Cartao aba={active} />
+      <Card aba={active} />
     </Tabs>
   )
 }
 
-function Cartao({ aba }: { aba: AbaCentro }) {
+function Card({ aba }: { aba: CentreTab }) {
   const { t, tn } = useI18n()
   const { params } = useRoute()
   const meta = useLab((state) => state.meta)
   const carregando = useLab((state) => state.carregando)
-  const erro = useLab((state) => state.erroCartao)
+  const erro = useLab((state) => state.cardError)
   const files = useLab((state) => state.entradas.length)
 
-  if (aba === 'assistente') return <Assistente />
-  if (meta && aba === 'codigo') return <Codigo meta={meta} />
+  if (aba === 'assistente') return <Assistant />
+  if (meta && aba === 'codigo') return <Code meta={meta} />
   if (meta)
     return (
       <div className="scroll">
         <div className="form">
-          <Entradas meta={meta} />
-          <Parametros meta={meta} />
+          <InputFiles meta={meta} />
+          <Parameters meta={meta} />
         </div>
       </div>
     )
@@ -157,19 +157,19 @@ function Cartao({ aba }: { aba: AbaCentro }) {
   )
 }
 
-interface DireitaProps {
+interface SideProps {
   modelos: ReturnType<typeof useModelos>
-  pesos: Pesos
+  pesos: Weights
 }
 
-function Direita({ modelos, pesos }: DireitaProps) {
+function Side({ modelos, pesos }: SideProps) {
   const { t } = useI18n()
   const active = useLab((state) => state.abaDireita)
-  const job = useWholeRun(useJobSeguido())
+  const job = useWholeRun(useFollowedJob())
   return (
-    <Tabs<AbaDireita>
+    <Tabs<SideTab>
       active={active}
-      onChange={(abaDireita) => useLab.setState({ abaDireita, abaEscolhida: true })}
+      onChange={(abaDireita) => useLab.setState({ abaDireita, isTabChosen: true })}
       tabs={[
         { id: 'console', label: t('laboratorio.aba.console') },
         { id: 'resultados', label: t('laboratorio.aba.resultados'), badge: job?.artifacts.length },
@@ -182,20 +182,20 @@ function Direita({ modelos, pesos }: DireitaProps) {
           job={job}
           onAbrirPasta={abrirCaminho}
           onMostrarNaPasta={mostrarNaPasta}
-          onAmpliar={(ampliado) => useLab.setState({ ampliado })}
+          onAmpliar={(enlarged) => useLab.setState({ enlarged })}
         />
       )}
-      {active === 'sobre' && <Sobre modelos={modelos} pesos={pesos} />}
+      {active === 'sobre' && <About modelos={modelos} pesos={pesos} />}
     </Tabs>
   )
 }
 
-function Sobre({ modelos, pesos }: DireitaProps) {
+function About({ modelos, pesos }: SideProps) {
   const meta = useLab((state) => state.meta)
   const instalando = useLab((state) => state.instalando)
   const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
   const { all, error, checking } = usePackages()
-  const ausentes = pacotesAusentes(meta, all)
+  const ausentes = missingPackages(meta, all)
   return (
     <PainelSobre
       meta={meta}
@@ -206,7 +206,7 @@ function Sobre({ modelos, pesos }: DireitaProps) {
       ausentes={ausentes}
       rDisponivel={rDisponivel}
       onAtualizar={checkPackages}
-      onInstalar={() => instalarPacotes(ausentes)}
+      onInstalar={() => installMissing(ausentes)}
       modelosDoCartao={modelosDeEtiquetas(meta?.tags ?? [], modelos.porId)}
       pesos={pesos}
     />
@@ -214,7 +214,7 @@ function Sobre({ modelos, pesos }: DireitaProps) {
 }
 
 /** Ctrl+Enter runs and Ctrl+S saves the code, wherever the cursor is, unless something there has taken the key. */
-function useTeclas() {
+function useLabKeys() {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)

@@ -2,35 +2,35 @@ import { useEffect, useState } from 'react'
 import type { ImageKind } from '../../shared/files'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { api, fileFilters, kindLabel, type Traduzir, t, tellFailure, tn, useStore } from '../shell'
+import { api, fileFilters, kindLabel, type Translate, t, tellFailure, tn, useStore } from '../shell'
 import { textoDaFaixa } from './params'
-import { type EstadoDoLab, useLab } from './state'
+import { type LabState, useLab } from './state'
 
 /** The most files held for one run. */
 export const MAX_ENTRADAS = 100
 
 export async function escolherArquivos() {
-  const { meta, escolhendo } = useLab.getState()
-  if (!meta || escolhendo) return
-  useLab.setState({ escolhendo: true })
+  const { meta, isChoosing } = useLab.getState()
+  if (!meta || isChoosing) return
+  useLab.setState({ isChoosing: true })
   try {
     const chosen = await api.fs.pickFiles(
       fileFilters(meta.inputs.kinds, t('laboratorio.filtro.aceitos'), t('laboratorio.filtro.todos')),
     )
-    if (chosen.length) juntarEntradas(chosen, meta.inputs)
+    if (chosen.length) addInputs(chosen, meta.inputs)
   } catch (error) {
     tellFailure('laboratorio.toast.seletor_erro', error)
   } finally {
-    useLab.setState({ escolhendo: false })
+    useLab.setState({ isChoosing: false })
   }
 }
 
 /** A card that names no kind takes any file. */
-export function aceita({ kinds }: RScriptMeta['inputs'], kind: ImageKind): boolean {
+export function accepts({ kinds }: RScriptMeta['inputs'], kind: ImageKind): boolean {
   return kinds.length === 0 || kinds.includes(kind)
 }
 
-export function textoDosTipos(t: Traduzir, { kinds }: RScriptMeta['inputs']): string {
+export function kindsText(t: Translate, { kinds }: RScriptMeta['inputs']): string {
   return kinds.map(kindLabel).join(', ') || t('biblioteca.entradas.qualquer_tipo')
 }
 
@@ -38,12 +38,12 @@ export function removerEntrada(path: string) {
   useLab.setState(({ entradas }) => ({ entradas: entradas.filter((entry) => entry !== path) }))
 }
 
-export function limparEntradas() {
+export function clearInputs() {
   useLab.setState({ entradas: [] })
 }
 
 /** Adds files behind those already there. When a card takes fewer, the oldest go. */
-function juntarEntradas(chosen: string[], { min, max }: RScriptMeta['inputs']) {
+function addInputs(chosen: string[], { min, max }: RScriptMeta['inputs']) {
   const merged = [...new Set([...useLab.getState().entradas, ...chosen])]
   const limit = Math.min(MAX_ENTRADAS, max ?? MAX_ENTRADAS)
   useLab.setState({ entradas: merged.slice(Math.max(0, merged.length - limit)) })
@@ -56,7 +56,7 @@ function juntarEntradas(chosen: string[], { min, max }: RScriptMeta['inputs']) {
 }
 
 /** Asks once what each input is. A change of the list starts over with those still unknown. */
-export function useInfoDosArquivos() {
+export function useFileInfo() {
   const entradas = useLab((state) => state.entradas)
   const infoArquivos = useLab((state) => state.infoArquivos)
   useEffect(() => {
@@ -64,7 +64,7 @@ export function useInfoDosArquivos() {
     if (unknown.length === 0) return
     let current = true
     ;(async () => {
-      const found: EstadoDoLab['infoArquivos'] = {}
+      const found: LabState['infoArquivos'] = {}
       for (const path of unknown) {
         if (!current) return
         found[path] = await stat(path)
@@ -82,19 +82,19 @@ async function stat(path: string): Promise<FileEntry | null> {
   return answer.ok ? answer.data : null
 }
 
-export interface Colunas {
+export interface TableColumns {
   nomes: string[]
   carregando: boolean
   erro: string | null
   temTabela: boolean
 }
 
-const SEM_TABELA: Colunas = { nomes: [], carregando: false, erro: null, temTabela: false }
+const NO_TABLE: TableColumns = { nomes: [], carregando: false, erro: null, temTabela: false }
 
 /** The column names of the first table among the inputs. */
-export function useColunas(): Colunas {
+export function useTableColumns(): TableColumns {
   const source = useLab(tabelaFonte)
-  const [columns, setColumns] = useState<Colunas & { source?: string }>(SEM_TABELA)
+  const [columns, setColumns] = useState<TableColumns & { source?: string }>(NO_TABLE)
   useEffect(() => {
     if (source === null) return
     let current = true
@@ -107,12 +107,12 @@ export function useColunas(): Colunas {
       current = false
     }
   }, [source])
-  if (source === null) return SEM_TABELA
-  return columns.source === source ? columns : { ...SEM_TABELA, carregando: true, temTabela: true }
+  if (source === null) return NO_TABLE
+  return columns.source === source ? columns : { ...NO_TABLE, carregando: true, temTabela: true }
 }
 
 /** While a file's kind is unknown, its name decides. */
-export function tabelaFonte({ entradas, infoArquivos }: Pick<EstadoDoLab, 'entradas' | 'infoArquivos'>) {
+export function tabelaFonte({ entradas, infoArquivos }: Pick<LabState, 'entradas' | 'infoArquivos'>) {
   const isTable = (path: string) => {
     const info = infoArquivos[path]
     return info ? info.kind === 'table' : /\.[ct]sv$/i.test(path)

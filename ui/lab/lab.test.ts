@@ -5,9 +5,9 @@ import type { RScriptMeta } from '../../shared/scripts'
 import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
 import { escolherPastaIA, gerarComIA, useAssistente } from './assistant/state'
-import { mudarCodigo, mudarValor, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
+import { changeCode, changeValue, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
-import { executar, pertence, seguirJob } from './run'
+import { belongs, executar, followJob } from './run'
 import { useLab } from './state'
 
 const empty = useLab.getState()
@@ -98,8 +98,8 @@ test('of two cards chosen quickly, the second stays, however late the first come
 
 test('what was typed into a card is there again after a look at another, until it is given up', async () => {
   await selecionarScript('a')
-  mudarCodigo('meu codigo')
-  mudarValor('dobras', '10')
+  changeCode('meu codigo')
+  changeValue('dobras', '10')
   await selecionarScript('b')
   expect(useLab.getState()).toMatchObject({ codigo: 'codigo b', valores: { dobras: '5' } })
   await selecionarScript('a')
@@ -125,8 +125,8 @@ test('code that was typed before the application ended is there again, until it 
 
 test('saving opens the copy with the parameters as they were', async () => {
   await selecionarScript('a')
-  mudarCodigo('mudado')
-  mudarValor('dobras', '10')
+  changeCode('mudado')
+  changeValue('dobras', '10')
   await salvarCopia()
   expect(useLab.getState()).toMatchObject({
     meta: { id: 'a-editado' },
@@ -141,11 +141,11 @@ test('saving opens the copy with the parameters as they were', async () => {
 test.each(['a', 'a-editado'])('what is typed into %s while it is being saved stays', async (id) => {
   disk.set('a-editado', 'codigo')
   await selecionarScript(id)
-  mudarCodigo('enviado')
+  changeCode('enviado')
   const { promise, arrive } = later()
   answers.scriptsList = promise.then(() => [])
   const saving = salvarCopia()
-  mudarCodigo('enviado e mais')
+  changeCode('enviado e mais')
   arrive()
   await saving
   expect(useLab.getState()).toMatchObject({
@@ -157,13 +157,13 @@ test.each(['a', 'a-editado'])('what is typed into %s while it is being saved sta
 
 test('a save that ends after another card was chosen leaves that card alone, and loses nothing', async () => {
   await selecionarScript('a')
-  mudarCodigo('enviado')
+  changeCode('enviado')
   const { promise, arrive } = later()
   answers.scriptsList = promise.then(() => [])
   const saving = salvarCopia()
-  mudarCodigo('enviado e mais')
+  changeCode('enviado e mais')
   await selecionarScript('b')
-  mudarCodigo('outro')
+  changeCode('outro')
   arrive()
   await saving
   expect(useLab.getState()).toMatchObject({ meta: { id: 'b' }, codigo: 'outro' })
@@ -181,7 +181,7 @@ test('two presses start one run, with the edited code only when it differs', asy
   expect(runs()).toEqual([request])
 
   useLab.setState({ jobId: null })
-  mudarCodigo('mudado')
+  changeCode('mudado')
   await executar()
   expect(runs()[1]).toEqual({ ...request, code: 'mudado' })
 })
@@ -215,12 +215,12 @@ test.each([
   ['succeeded', false, 'resultados'],
   ['succeeded', true, 'console'],
   ['failed', false, 'console'],
-])('a run that %s, with a tab chosen meanwhile: %s, ends on %s', async (state, abaEscolhida, shown) => {
+])('a run that %s, with a tab chosen meanwhile: %s, ends on %s', async (state, isTabChosen, shown) => {
   const job = (state: string) => ({
     jobs: [{ id: 'j', state, artifacts: [{ type: 'metric' }], inputFiles: [] } as never],
   })
-  seguirJob('j')
-  useLab.setState({ abaEscolhida })
+  followJob('j')
+  useLab.setState({ isTabChosen })
   useJobs.setState(job('running'))
   useJobs.setState(job(state))
   expect(useLab.getState().abaDireita).toBe(shown)
@@ -232,7 +232,7 @@ test('what was affirmed of files stays with the run of these files alone, by the
   const options = ['m', 'n'].map((value) => ({ value, label: value }))
   const params: RScriptMeta['params'] = [{ name: 'rede', label: 'Rede', type: 'select', options }]
   const run = (id: string, inputs: string[], { cardId }: { cardId?: string } = decision, rede = 'm') =>
-    pertence({ ...decision, cardId }, { id, tags, params }, inputs, { rede })
+    belongs({ ...decision, cardId }, { id, tags, params }, inputs, { rede })
   expect(run('a', ['/t1.nii', '/flair.nii'])).toBe(true)
   expect(run('a', ['/t1.nii'])).toBe(false)
   expect(run('a', ['/t1.nii', '/flair.nii'], decision, 'n')).toBe(false)

@@ -3,10 +3,10 @@ import type { ScriptParam } from '../../shared/scripts'
 import { t, tn } from '../shell'
 import {
   converterParams,
+  type FormValue,
+  runValues,
   textoDaFaixa,
-  type ValorDeForm,
   validarParams,
-  valoresDaExecucao,
   valoresIniciais,
 } from './params'
 
@@ -18,7 +18,7 @@ const param = (more: Partial<ScriptParam>): ScriptParam => ({
 })
 
 // The sent value is null where the parameter is left out.
-const cases: [Partial<ScriptParam>, ValorDeForm, error: string | undefined, sent: unknown][] = [
+const cases: [Partial<ScriptParam>, FormValue, error: string | undefined, sent: unknown][] = [
   [{ type: 'number' }, ' 1,5 ', undefined, 1.5],
   [{ type: 'number' }, '.5', undefined, 0.5],
   [{ type: 'number' }, '1.000,5', 'numero', null],
@@ -59,8 +59,8 @@ test('a form starts from the defaults, and an earlier run brings back its own', 
   expect(valoresIniciais({ params })).toEqual(initial)
 
   const changed = { limiar: '', dobras: '10', salvar: true, bandas: [], medida: 'idade' }
-  expect(valoresDaExecucao({ params }, converterParams({ params }, changed))).toEqual(changed)
-  expect(valoresDaExecucao({ params }, { medida: 'idade' })).toEqual({
+  expect(runValues({ params }, converterParams({ params }, changed))).toEqual(changed)
+  expect(runValues({ params }, { medida: 'idade' })).toEqual({
     ...initial,
     limiar: '',
     medida: 'idade',

@@ -1,61 +1,61 @@
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
 import { numberIn } from '../../shared/values'
-import { asGiven, number, type Traduzir, type TraduzirPlural } from '../shell'
+import { asGiven, number, type Translate, type TranslatePlural } from '../shell'
 
 /** What a field of the form holds: boolean for a switch, a list for ticks, text for everything else. */
-export type ValorDeForm = boolean | string | string[]
-export type ValoresDeForm = Record<string, ValorDeForm>
+export type FormValue = boolean | string | string[]
+export type FormValues = Record<string, FormValue>
 
-export type CartaoComParametros = Pick<RScriptMeta, 'params'>
+export type CardWithParams = Pick<RScriptMeta, 'params'>
 
-const COM_MILHARES = /^[+-]?[1-9]\d{0,2}([.,]\d{3})+$/
+const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}([.,]\d{3})+$/
 
-export function valoresIniciais(card: CartaoComParametros): ValoresDeForm {
+export function valoresIniciais(card: CardWithParams): FormValues {
   return Object.fromEntries(card.params.map((param) => [param.name, valorInicial(param)]))
 }
 
-export function valorInicial(param: ScriptParam): ValorDeForm {
+export function valorInicial(param: ScriptParam): FormValue {
   const { default: initial } = param
   if (param.type === 'boolean') return initial === true
-  if (ehLista(param)) return Array.isArray(initial) ? initial.map(String) : []
-  return textoPadrao(param)
+  if (isList(param)) return Array.isArray(initial) ? initial.map(String) : []
+  return defaultText(param)
 }
 
 /** The default as text, as the placeholder shows it; numbers with a point, as R writes them. */
-export function textoPadrao({ default: initial }: ScriptParam): string {
+export function defaultText({ default: initial }: ScriptParam): string {
   return initial === undefined || initial === null ? '' : String(initial)
 }
 
-export function estaVazio(param: ScriptParam, value: ValorDeForm | undefined): boolean {
+export function estaVazio(param: ScriptParam, value: FormValue | undefined): boolean {
   if (param.type === 'boolean') return false
   if (Array.isArray(value)) return value.length === 0
   return typeof value !== 'string' || value.trim() === ''
 }
 
 /** "1,5" and "1.5" are the same number in every language of the screen. */
-export function numeroDoTexto(value: ValorDeForm | undefined): number | null {
+export function numeroDoTexto(value: FormValue | undefined): number | null {
   return typeof value === 'string' ? numberIn(value.trim().replace(',', '.')) : null
 }
 
 /** One message for each parameter that the card can't run with. */
 export function validarParams(
-  t: Traduzir,
-  card: CartaoComParametros,
-  values: ValoresDeForm,
+  t: Translate,
+  card: CardWithParams,
+  values: FormValues,
 ): Record<string, string> {
-  const errors = card.params.map((param) => [param.name, erroDoParam(t, param, values[param.name])])
+  const errors = card.params.map((param) => [param.name, paramError(t, param, values[param.name])])
   return Object.fromEntries(errors.filter(([, error]) => error !== null))
 }
 
-function erroDoParam(t: Traduzir, param: ScriptParam, value: ValorDeForm | undefined): string | null {
+function paramError(t: Translate, param: ScriptParam, value: FormValue | undefined): string | null {
   if (estaVazio(param, value)) return param.required ? t('laboratorio.validacao.obrigatorio') : null
-  if (!ehNumerico(param)) return null
+  if (!isNumeric(param)) return null
   const parsed = numeroDoTexto(value)
   if (parsed === null) return t('laboratorio.validacao.numero')
   if (param.type === 'integer') {
     if (!Number.isInteger(parsed)) return t('laboratorio.validacao.inteiro')
     // Ten thousand written as "10.000" or "10,000" would silently run with ten.
-    if (COM_MILHARES.test(String(value).trim())) return t('laboratorio.validacao.milhares')
+    if (WITH_THOUSANDS.test(String(value).trim())) return t('laboratorio.validacao.milhares')
   }
   if (param.min !== undefined && parsed < param.min)
     return t('laboratorio.validacao.minimo', { valor: asGiven(param.min) })
@@ -65,44 +65,44 @@ function erroDoParam(t: Traduzir, param: ScriptParam, value: ValorDeForm | undef
 }
 
 /** The values as a run takes them. A number left empty is left out, so that the script's own default holds. */
-export function converterParams(card: CartaoComParametros, values: ValoresDeForm): Record<string, unknown> {
-  const entries = card.params.map((param) => [param.name, converter(param, values[param.name])])
+export function converterParams(card: CardWithParams, values: FormValues): Record<string, unknown> {
+  const entries = card.params.map((param) => [param.name, convert(param, values[param.name])])
   return Object.fromEntries(entries.filter(([, value]) => value !== null))
 }
 
-function converter(param: ScriptParam, value: ValorDeForm | undefined): unknown {
+function convert(param: ScriptParam, value: FormValue | undefined): unknown {
   if (param.type === 'boolean') return value === true
-  if (ehLista(param)) return Array.isArray(value) ? value : []
-  if (!ehNumerico(param)) return typeof value === 'string' ? value.trim() : ''
+  if (isList(param)) return Array.isArray(value) ? value : []
+  if (!isNumeric(param)) return typeof value === 'string' ? value.trim() : ''
   const parsed = numeroDoTexto(value)
   return parsed !== null && param.type === 'integer' ? Math.trunc(parsed) : parsed
 }
 
 /** The form of an earlier run: the way back from `converterParams`. */
-export function valoresDaExecucao(card: CartaoComParametros, sent: Record<string, unknown>): ValoresDeForm {
+export function runValues(card: CardWithParams, sent: Record<string, unknown>): FormValues {
   return Object.fromEntries(
     card.params.map((param) => {
       const value = sent[param.name]
       // What is missing was left empty. A required one can't have been: the card got it later.
       if (value === undefined)
-        return [param.name, ehNumerico(param) && !param.required ? '' : valorInicial(param)]
+        return [param.name, isNumeric(param) && !param.required ? '' : valorInicial(param)]
       return [param.name, valorInicial({ ...param, default: value as ScriptParam['default'] })]
     }),
   )
 }
 
 /** How many files a card takes: "1 arquivo", "2 a 4 arquivos"… */
-export function textoDaFaixa(t: Traduzir, tn: TraduzirPlural, min: number, max: number | null): string {
+export function textoDaFaixa(t: Translate, tn: TranslatePlural, min: number, max: number | null): string {
   if (max === null)
     return min <= 0 ? t('laboratorio.faixa.qualquer') : t('laboratorio.faixa.ou_mais', { n: number(min) })
   if (min === max) return tn('laboratorio.faixa.exata', min, { n: number(min) })
   return t('laboratorio.faixa.intervalo', { min: number(min), max: number(max) })
 }
 
-function ehLista({ type }: ScriptParam): boolean {
+function isList({ type }: ScriptParam): boolean {
   return type === 'multiselect' || type === 'columns'
 }
 
-function ehNumerico({ type }: ScriptParam): boolean {
+function isNumeric({ type }: ScriptParam): boolean {
   return type === 'number' || type === 'integer'
 }

@@ -1,12 +1,12 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
-import { escolhaDoModelo, lerDecisaoGuardada, type PreRunDecision } from '../models'
+import { choiceOf, lerDecisaoGuardada, type PreRunDecision } from '../models'
 import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
   rotuloDoParam,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
   t,
   tellFailure,
   tn,
@@ -14,16 +14,16 @@ import {
   useStore,
 } from '../shell'
 import { converterParams, estaVazio, textoDaFaixa, validarParams } from './params'
-import { type EstadoDoLab, useLab } from './state'
+import { type LabState, useLab } from './state'
 
 /** The pre-run decision as it is kept in the run's folder. */
-const ARQUIVO_DA_DECISAO = 'decisao-pre-execucao.json'
+const DECISION_FILE = 'decisao-pre-execucao.json'
 
 /** A run may wait long for its models. Who chooses another card meanwhile is not called back to it. */
 let newestStart = 0
 
 export async function executar() {
-  if (motivoAgora() !== null) return
+  if (reasonNow() !== null) return
   const { meta, codigo, codigoOriginal, entradas, valores } = useLab.getState()
   if (!meta) return
   const mine = ++newestStart
@@ -39,11 +39,11 @@ export async function executar() {
     )
     if (mine === newestStart) {
       useLab.setState({ jobLocal: job })
-      seguirJob(job.id)
+      followJob(job.id)
       useJobs.setState({ activeJobId: job.id })
     }
     const decision = lerDecisaoGuardada()
-    if (decision && pertence(decision, meta, entradas, valores)) gravarDecisao(decision, job)
+    if (decision && belongs(decision, meta, entradas, valores)) writeDecision(decision, job)
   } catch (error) {
     tellFailure('laboratorio.toast.execucao_erro', error)
   } finally {
@@ -65,21 +65,21 @@ export async function cancelar() {
 }
 
 /** Shows a run that has just been started, from its first line on. */
-export function seguirJob(jobId: string) {
-  useLab.setState({ jobId, abaDireita: 'console', abaEscolhida: false, seguirConsole: true })
+export function followJob(jobId: string) {
+  useLab.setState({ jobId, abaDireita: 'console', isTabChosen: false, seguirConsole: true })
   reloadJobs()
 }
 
 /** Makes room for another run. This one goes on, and stays in the results. */
-export function soltarJob() {
+export function releaseJob() {
   newestStart++
-  useLab.setState({ iniciando: false, jobId: null, jobLocal: null, ampliado: null })
+  useLab.setState({ iniciando: false, jobId: null, jobLocal: null, enlarged: null })
 }
 
 // A followed run that ends well shows what it found.
 useJobs.subscribe(({ jobs }, before) => {
-  const { jobId, abaEscolhida } = useLab.getState()
-  if (!jobId || abaEscolhida || jobs === before.jobs) return
+  const { jobId, isTabChosen } = useLab.getState()
+  if (!jobId || isTabChosen || jobs === before.jobs) return
   const job = jobs.find(({ id }) => id === jobId)
   const was = before.jobs.find(({ id }) => id === jobId)
   if (job?.state === 'succeeded' && was?.state !== 'succeeded' && job.artifacts.length > 0)
@@ -87,41 +87,41 @@ useJobs.subscribe(({ jobs }, before) => {
 })
 
 export async function procurarR() {
-  useLab.setState({ procurandoR: true })
+  useLab.setState({ isDetectingR: true })
   await useStore.getState().refreshR(true)
-  useLab.setState({ procurandoR: false })
+  useLab.setState({ isDetectingR: false })
 }
 
-export function useJobSeguido(): JobRecord | null {
+export function useFollowedJob(): JobRecord | null {
   const jobId = useLab((state) => state.jobId)
   const local = useLab((state) => state.jobLocal)
-  return useJobs(({ jobs }) => jobSeguido(jobs, jobId, local))
+  return useJobs(({ jobs }) => followedJob(jobs, jobId, local))
 }
 
-function jobSeguido(jobs: JobRecord[], jobId: string | null, local: JobRecord | null): JobRecord | null {
+function followedJob(jobs: JobRecord[], jobId: string | null, local: JobRecord | null): JobRecord | null {
   if (!jobId) return null
   return jobs.find(({ id }) => id === jobId) ?? (local?.id === jobId ? local : null)
 }
 
 /** Why the card can't run as things stand; null when it can. Views pass their own translation. */
-export function useMotivoBloqueio(t: Traduzir, tn: TraduzirPlural): string | null {
+export function useBlockingReason(t: Translate, tn: TranslatePlural): string | null {
   const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
-  const job = useJobSeguido()
+  const job = useFollowedJob()
   return useLab((state) => motivoBloqueio(t, tn, state, rDisponivel, job))
 }
 
 /** Asked at the moment of the click: what is drawn may be older than a second press. */
-function motivoAgora(): string | null {
+function reasonNow(): string | null {
   const { rInfo } = useStore.getState()
   const state = useLab.getState()
-  const job = jobSeguido(useJobs.getState().jobs, state.jobId, state.jobLocal)
+  const job = followedJob(useJobs.getState().jobs, state.jobId, state.jobLocal)
   return motivoBloqueio(t, tn, state, rInfo?.available === true, job)
 }
 
 function motivoBloqueio(
-  t: Traduzir,
-  tn: TraduzirPlural,
-  { meta, iniciando, entradas, valores }: Pick<EstadoDoLab, 'meta' | 'iniciando' | 'entradas' | 'valores'>,
+  t: Translate,
+  tn: TranslatePlural,
+  { meta, iniciando, entradas, valores }: Pick<LabState, 'meta' | 'iniciando' | 'entradas' | 'valores'>,
   rDisponivel: boolean,
   job: Pick<JobRecord, 'state'> | null,
 ): string | null {
@@ -132,7 +132,7 @@ function motivoBloqueio(
     const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
     return t('laboratorio.bloqueio.entradas', { faixa })
   }
-  const missing = camposEmFalta(meta, valores).map((param) => rotuloDoParam(t, meta.id, param))
+  const missing = missingFields(meta, valores).map((param) => rotuloDoParam(t, meta.id, param))
   if (missing.length) return t('laboratorio.bloqueio.preencha', { campos: missing.join(', ') })
   if (Object.keys(validarParams(t, meta, valores)).length) return t('laboratorio.bloqueio.parametros')
   return null
@@ -142,26 +142,26 @@ export function quantidadeOk({ inputs }: RScriptMeta, count: number): boolean {
   return count >= inputs.min && (inputs.max === null || count <= inputs.max)
 }
 
-export function camposEmFalta({ params }: RScriptMeta, valores: EstadoDoLab['valores']) {
+export function missingFields({ params }: RScriptMeta, valores: LabState['valores']) {
   return params.filter((param) => param.required && estaVazio(param, valores[param.name]))
 }
 
 /** What was affirmed holds for those files only, and for the model that it was affirmed of. */
-export function pertence(
+export function belongs(
   { cardId, modelId, entradas }: Pick<PreRunDecision, 'cardId' | 'modelId' | 'entradas'>,
   { id, tags, params }: Pick<RScriptMeta, 'id' | 'tags' | 'params'>,
   inputs: string[],
-  valores: EstadoDoLab['valores'],
+  valores: LabState['valores'],
 ): boolean {
   const isCard = cardId ? cardId === id : tags.some((tag) => tag.trim().toLowerCase() === modelId)
-  const choice = escolhaDoModelo({ tags, params }, modelId)
+  const choice = choiceOf({ tags, params }, modelId)
   if (choice && valores[choice.name] !== choice.value) return false
   return isCard && inputs.join('\n') === entradas.join('\n')
 }
 
 /** Whoever confirmed the model's demands was told that this stays with the run. */
-function gravarDecisao(decision: PreRunDecision, { jobDir }: JobRecord) {
+function writeDecision(decision: PreRunDecision, { jobDir }: JobRecord) {
   const separator = jobDir.includes('\\') ? '\\' : '/'
-  api.fs.writeFile(`${jobDir}${separator}${ARQUIVO_DA_DECISAO}`, `${JSON.stringify(decision, null, 2)}\n`)
+  api.fs.writeFile(`${jobDir}${separator}${DECISION_FILE}`, `${JSON.stringify(decision, null, 2)}\n`)
   if (decision.fichaPendente) api.models.ficha(decision.modelId, jobDir)
 }

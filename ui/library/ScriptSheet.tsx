@@ -1,6 +1,6 @@
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
-import { CardModel, compatibilidade, type Pesos } from '../models'
+import { CardModel, compatibilidade, type Weights } from '../models'
 import { Alert, Button, DataTable, dateShort, Icon, isUrl, Modal, Tag, useI18n } from '../shell'
 import { categoryInfo, categoryLabelKey, type InstalledPackages, missingPackages } from './catalog'
 import { type DocumentAtHand, PackageMarks } from './marks'
@@ -23,7 +23,7 @@ export interface ScriptSheetProps {
   models: ModelCatalogEntry[]
   document: DocumentAtHand
   /** The actions on the models' weights. */
-  pesos: Pesos
+  pesos: Weights
   onClose: () => void
   onOpenInLab: (cardId: string) => void
   onDuplicate: (card: RScriptMeta) => void

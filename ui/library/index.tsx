@@ -3,11 +3,11 @@ import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
   ModalLicenca,
-  type Modelos,
+  type Models,
   modelosDeEtiquetas,
   useModelos,
   useModelStatuses,
-  usePesos,
+  useWeights,
 } from '../models'
 import { checkPackages, type Packages, usePackages } from '../packages'
 import {
@@ -59,13 +59,13 @@ export function LibraryView() {
   const packages = usePackages()
   const { installed } = packages
   const modelos = useModelos()
-  const pesos = usePesos(modelos)
+  const pesos = useWeights(modelos)
   const document = useDocumentAtHand()
   const [filters, setFilters] = useState(NO_FILTERS)
   const [dialog, setDialog] = useState<Dialog>(null)
 
-  const idiomas = useLoadedLanguages()
-  const catalog = useMemo(() => catalogOf(t, scripts, idiomas), [t, scripts, idiomas])
+  const languages = useLoadedLanguages()
+  const catalog = useMemo(() => catalogOf(t, scripts, languages), [t, scripts, languages])
   const cards = useMemo(() => catalog.map(({ card }) => card), [catalog])
   const groups = useMemo(
     () => groupCards(filterCards(catalog, filters, installed)),
@@ -124,9 +124,9 @@ export function LibraryView() {
       {dialog && 'remove' in dialog && <RemoveDialog cardId={dialog.remove} onClose={close} />}
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.aceitando}
-        onFechar={pesos.fecharTermos}
-        onAceitar={pesos.aceitarTermos}
+        ocupado={pesos.accepting}
+        onFechar={pesos.closeTerms}
+        onAceitar={pesos.acceptTerms}
         onAbrirTexto={openReference}
       />
     </div>
@@ -319,7 +319,7 @@ function Group({ group, children }: { group: CardGroup; children: ReactNode }) {
   )
 }
 
-function ModelStrip({ modelos: { catalogo } }: { modelos: Modelos }) {
+function ModelStrip({ modelos: { catalogo } }: { modelos: Models }) {
   const { t, tn } = useI18n()
   const ready = useModelStatuses(
     (estadoDe) => catalogo.filter((entry) => estadoDe(entry).state === 'pronto').length,
@@ -411,7 +411,7 @@ function useDocumentAtHand(): DocumentAtHand {
 
 const NO_MODELS: ReturnType<typeof modelosDeEtiquetas> = []
 
-function modelsOf({ tags }: RScriptMeta, { porId }: Modelos) {
+function modelsOf({ tags }: RScriptMeta, { porId }: Models) {
   const models = modelosDeEtiquetas(tags, porId)
   return models.length > 0 ? models : NO_MODELS
 }

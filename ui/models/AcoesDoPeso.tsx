@@ -1,7 +1,7 @@
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import { Button, type ButtonSize, fileSize, useI18n } from '../shell'
-import { produzidoLocalmente, tamanhoDoDownload } from './marks'
-import { pedeAceite } from './terms'
+import { downloadSize, produzidoLocalmente } from './marks'
+import { needsAcceptance } from './terms'
 
 export interface AcoesDoPesoProps {
   entry: ModelCatalogEntry
@@ -24,7 +24,7 @@ export function AcoesDoPeso({ entry, status, ocupado, cancelando, size, ...props
   const downloading = status.state === 'baixando'
   const unknown = entry.sourceUnknown === true && !ready
   const made = produzidoLocalmente(entry)
-  const tamanho = tamanhoDoDownload(entry)
+  const tamanho = downloadSize(entry)
   return (
     <>
       {made && !ready ? (
@@ -64,7 +64,7 @@ export function AcoesDoPeso({ entry, status, ocupado, cancelando, size, ...props
           {t(cancelando ? 'modelos.acao.cancelando' : 'acao.cancelar')}
         </Button>
       )}
-      {pedeAceite(entry, status) && (
+      {needsAcceptance(entry, status) && (
         <Button
           size={size}
           variant="ghost"

@@ -2,11 +2,11 @@ import type { ModelCatalogEntry } from '../../shared/models'
 import { AcoesDoPeso } from './AcoesDoPeso'
 import { FichaModelo } from './FichaModelo'
 import { useModelStatus } from './useModelos'
-import type { Pesos } from './usePesos'
 import { useValidations } from './useValidations'
+import type { Weights } from './useWeights'
 
 /** A model that an analysis card uses: all that is known of it, and the way to its weights. */
-export function CardModel({ entry, pesos }: { entry: ModelCatalogEntry; pesos: Pesos }) {
+export function CardModel({ entry, pesos }: { entry: ModelCatalogEntry; pesos: Weights }) {
   const status = useModelStatus(entry)
   const validacoes = useValidations(entry)
   return (
@@ -24,7 +24,7 @@ export function CardModel({ entry, pesos }: { entry: ModelCatalogEntry; pesos: P
           cancelando={pesos.cancelando === entry.id}
           onBaixar={() => pesos.baixar(entry.id)}
           onCancelar={() => pesos.cancelar(entry.id)}
-          onLerLicenca={() => pesos.lerTermos(entry.id)}
+          onLerLicenca={() => pesos.readTerms(entry.id)}
         />
       }
     />

@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react'
 import type { ModelCatalogEntry, ModelEvidence, ModelStatus } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
-import { Alert, duration, Icon, number, ProgressBar, Tag, type Traduzir, useI18n } from '../shell'
+import { Alert, duration, Icon, number, ProgressBar, Tag, type Translate, useI18n } from '../shell'
 import { linhasDeExigencia, modalidades } from './demands'
 import { EstadoDoModelo, SeloDaAmostra, SeloDeEvidencia, SeloDeLicenca } from './marks'
-import { nomeDaMetrica } from './metrics'
+import { metricName } from './metrics'
 import './models.css'
 import { pecaEmCurso, porcentagem } from './progress'
-import { aceiteRegistrado, mostrarLicenca, pedeAceite } from './terms'
+import { isAccepted, mostrarLicenca, needsAcceptance } from './terms'
 
 const RUNTIME_ROTULO = { torchscript: 'TorchScript', onnx: 'ONNX', safetensors: 'safetensors' } as const
 
@@ -170,7 +170,7 @@ function LinhaValidacaoLocal({ record }: { record: LocalValidationRecord }) {
   const { tipo, metricas, n, exploratorio, referencia } = record
   const metrics = Object.entries(metricas).map(([name, { mediana, media }]) => {
     const value = mediana ?? media
-    const metric = nomeDaMetrica(name, t)
+    const metric = metricName(name, t)
     return value === undefined ? metric : `${metric} ${number(value, 2)}`
   })
   return (
@@ -202,13 +202,9 @@ function Terms({ entry, status }: Pick<FichaModeloProps, 'entry' | 'status'>) {
           {licencaUrl}
         </p>
       )}
-      {status && pedeAceite(entry, status) && (
+      {status && needsAcceptance(entry, status) && (
         <p>
-          {t(
-            aceiteRegistrado(status)
-              ? 'galeria.licenca.aceite_registrado'
-              : 'galeria.licenca.aceite_pendente',
-          )}
+          {t(isAccepted(status) ? 'galeria.licenca.aceite_registrado' : 'galeria.licenca.aceite_pendente')}
         </p>
       )}
     </Item>
@@ -216,7 +212,7 @@ function Terms({ entry, status }: Pick<FichaModeloProps, 'entry' | 'status'>) {
 }
 
 /** How long the model takes, where it was measured. */
-export function tempoDoModelo({ tempoCpu }: ModelCatalogEntry, t: Traduzir): string {
+export function tempoDoModelo({ tempoCpu }: ModelCatalogEntry, t: Translate): string {
   if (tempoCpu?.origem !== 'medido-aqui' || !tempoCpu.maquina) return t('galeria.tempo.nao_medido')
   return t('galeria.tempo.medido', {
     valor: duration(tempoCpu.segundos * 1000),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RScriptMeta } from '../../shared/scripts'
 import { useStore } from '../shell'
-import { parametrosDoModelo } from './choice'
+import { modelParameters } from './choice'
 
 const select = (name: string, ...values: string[]) => ({
   name,
@@ -14,7 +14,7 @@ test('a card that runs one of several models opens with the chosen one', () => {
   const tags = ['cbramod-eeg', 'labram-eeg', 'eeg']
   const params = [select('unidade', 'sujeito', 'registro'), select('extrator', 'cbramod', 'labram')]
   useStore.setState({ scripts: [{ id: 'learn', tags, params }] as unknown as RScriptMeta[] })
-  expect(parametrosDoModelo('learn', 'labram-eeg')).toEqual({ unidade: 'sujeito', extrator: 'labram' })
-  expect(parametrosDoModelo('learn', 'synthstrip')).toBeUndefined()
-  expect(parametrosDoModelo(undefined, 'labram-eeg')).toBeUndefined()
+  expect(modelParameters('learn', 'labram-eeg')).toEqual({ unidade: 'sujeito', extrator: 'labram' })
+  expect(modelParameters('learn', 'synthstrip')).toBeUndefined()
+  expect(modelParameters(undefined, 'labram-eeg')).toBeUndefined()
 })

@@ -2,7 +2,7 @@ import type { RScriptMeta } from '../../shared/scripts'
 import { useStore } from '../shell'
 
 /** The parameter with which a card chooses one of several models, and its value for this one: it begins the model's name. */
-export function escolhaDoModelo(
+export function choiceOf(
   { params, tags }: Pick<RScriptMeta, 'params' | 'tags'>,
   model: string,
 ): { name: string; value: string } | undefined {
@@ -15,12 +15,12 @@ export function escolhaDoModelo(
 }
 
 /** What a card must be given to run this model, where it has such a choice. The other parameters have their defaults. */
-export function parametrosDoModelo(
+export function modelParameters(
   card: string | undefined,
   model: string,
 ): Record<string, unknown> | undefined {
   const meta = useStore.getState().scripts.find(({ id }) => id === card)
-  const choice = meta && escolhaDoModelo(meta, model)
+  const choice = meta && choiceOf(meta, model)
   if (!choice) return undefined
   const defaults = meta.params.map((param) => [param.name, param.default])
   return { ...Object.fromEntries(defaults), [choice.name]: choice.value }

@@ -1,14 +1,14 @@
 import type { ImageKind } from '../../shared/files'
 import type { ModelCatalogEntry } from '../../shared/models'
-import { kindLabel, number, type Traduzir, type TraduzirPlural } from '../shell'
+import { kindLabel, number, type Translate, type TranslatePlural } from '../shell'
 
 const SINAIS: readonly ImageKind[] = ['eeg', 'meg', 'fnirs']
 
 /** What the person must bring; where the catalogue doesn't say it, what the network receives. */
-export function linhasDeExigencia(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPlural): string[] {
+export function linhasDeExigencia(entry: ModelCatalogEntry, t: Translate, tn: TranslatePlural): string[] {
   const wants = entry.requisitos ?? {}
   const roles = wants.combinacoes?.map((combination) => combination.join(' + '))
-  const channels = lesSinais(entry) ? 'compat.exige.canais_sinal' : 'compat.exige.canais_volume'
+  const channels = readsSignals(entry) ? 'compat.exige.canais_sinal' : 'compat.exige.canais_volume'
   const lines = [
     wants.modalidades?.length && t('compat.exige.modalidades', { lista: kinds(wants.modalidades) }),
     wants.sequencias?.length && t('compat.exige.sequencias', { lista: wants.sequencias.join(' · ') }),
@@ -28,12 +28,12 @@ export function linhasDeExigencia(entry: ModelCatalogEntry, t: Traduzir, tn: Tra
 }
 
 /** What the network itself receives, a line for each item. */
-export function exigencias(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPlural): string[] {
+export function exigencias(entry: ModelCatalogEntry, t: Translate, tn: TranslatePlural): string[] {
   return Object.entries(entry.exige ?? {}).map(([campo, valor]) => {
     const value = typeof valor === 'string' && !valor.trim() ? Number.NaN : Number(valor)
     if (Number.isFinite(value)) {
       if (campo === 'canais')
-        return tn(lesSinais(entry) ? 'modelos.exige.canais' : 'modelos.exige.volumes', value)
+        return tn(readsSignals(entry) ? 'modelos.exige.canais' : 'modelos.exige.volumes', value)
       if (campo === 'taxa_hz' || campo === 'janela_s' || campo === 'resolucao_mm')
         return t(`modelos.exige.${campo}`, { valor: medida(value) })
     }
@@ -44,7 +44,7 @@ export function exigencias(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPl
 }
 
 /** The kinds of file that a model reads. */
-export function modalidades(entry: ModelCatalogEntry, t: Traduzir): string {
+export function modalidades(entry: ModelCatalogEntry, t: Translate): string {
   return entry.modalidades.length > 0 ? kinds(entry.modalidades) : t('modelos.compat.qualquer_tipo')
 }
 
@@ -58,8 +58,8 @@ export interface ModelFitVerdict {
 export function compatibilidade(
   entry: ModelCatalogEntry,
   document: { name: string; kind: ImageKind } | null,
-  t: Traduzir,
-  tn: TraduzirPlural,
+  t: Translate,
+  tn: TranslatePlural,
 ): ModelFitVerdict {
   const lines = exigencias(entry, t, tn).join(' · ')
   if (!document) {
@@ -81,7 +81,7 @@ export function compatibilidade(
     : { estado: 'compativel', motivo: t('modelos.compat.compativel', { arquivo }) }
 }
 
-function lesSinais(entry: ModelCatalogEntry): boolean {
+function readsSignals(entry: ModelCatalogEntry): boolean {
   return entry.modalidades.some((kind) => SINAIS.includes(kind))
 }
 

@@ -42,7 +42,7 @@ export function EstadoDoModelo({ entry, status }: { entry: ModelCatalogEntry; st
         {t('modelos.estado.local')}
       </Tag>
     )
-  const tamanho = tamanhoDoDownload(entry)
+  const tamanho = downloadSize(entry)
   return (
     <Tag title={t('modelos.estado.ausente_dica', { tamanho })}>
       <Icon>⬇</Icon>
@@ -70,7 +70,7 @@ export function SeloDeCompatibilidade({ compat: { estado, motivo } }: { compat: 
   return null
 }
 
-const COR_DA_EVIDENCIA = { externa: 'ok', interna: 'warn', ausente: 'err' } as const
+const EVIDENCE_COLOUR = { externa: 'ok', interna: 'warn', ausente: 'err' } as const
 
 /** The best that is known of a model's validation. */
 export function SeloDeEvidencia({ entry: { evidencia = [] } }: { entry: ModelCatalogEntry }) {
@@ -80,7 +80,7 @@ export function SeloDeEvidencia({ entry: { evidencia = [] } }: { entry: ModelCat
   )
   const level = known ?? 'ausente'
   return (
-    <Tag variant={COR_DA_EVIDENCIA[level]} title={t(`galeria.selo.${level}.dica`)}>
+    <Tag variant={EVIDENCE_COLOUR[level]} title={t(`galeria.selo.${level}.dica`)}>
       {t(`galeria.selo.${level}`)}
     </Tag>
   )
@@ -119,6 +119,6 @@ export function produzidoLocalmente({ arquivos }: ModelCatalogEntry) {
   return arquivos.find((file) => file.produzidoLocalmente)?.produzidoLocalmente
 }
 
-export function tamanhoDoDownload({ bytes, bytesTransferencia }: ModelCatalogEntry): string {
+export function downloadSize({ bytes, bytesTransferencia }: ModelCatalogEntry): string {
   return fileSize(bytesTransferencia ?? bytes)
 }

@@ -1,14 +1,14 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { Idioma } from '../../shared/i18n'
+import type { Language } from '../../shared/i18n'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
 import { api, errorMessage, unwrap, useI18n, whileSignedIn } from '../shell'
 import { estadoAusente } from './progress'
 
 /** What every screen that shows AI models knows of them and may ask for. How the weights stand: `useModelStatus`. */
-export interface Modelos {
+export interface Models {
   /** In the order of the back end; empty until it has answered. */
   catalogo: ModelCatalogEntry[]
   porId: ReadonlyMap<string, ModelCatalogEntry>
@@ -28,10 +28,10 @@ export interface Modelos {
 export const CODIGO_CANCELADO = 'cancelado'
 
 /** The catalogue comes in the language of the screen: the one that it was last asked for in. */
-let asked: Idioma | null = null
+let asked: Language | null = null
 let newest = 0
 
-const useCatalogue = create<Modelos>()((set) => ({
+const useCatalogue = create<Models>()((set) => ({
   catalogo: [],
   porId: new Map(),
   carregando: true,
@@ -70,7 +70,7 @@ const useCatalogue = create<Modelos>()((set) => ({
 }))
 
 /** The models: loaded once for all screens, and again in another language. */
-export function useModelos(): Modelos {
+export function useModelos(): Models {
   const { idioma } = useI18n()
   useEffect(() => {
     if (idioma === asked) return
@@ -131,7 +131,7 @@ async function taking(id: string, request: Promise<IpcResult<ModelStatus>>) {
 }
 
 /** The models that a card names among its tags, each once, in the tags' order. */
-export function modelosDeEtiquetas(tags: string[], porId: Modelos['porId']): ModelCatalogEntry[] {
+export function modelosDeEtiquetas(tags: string[], porId: Models['porId']): ModelCatalogEntry[] {
   if (porId.size === 0) return []
   const ids = new Set(tags.map((tag) => tag.trim().toLowerCase()))
   return Array.from(ids, (id) => porId.get(id)).filter((entry) => entry !== undefined)

@@ -22,16 +22,16 @@ export function Paleta() {
   const [recentes, setRecentes] = useState(lerRecentes)
   const list = useRef<HTMLDivElement>(null)
 
-  const alvos = useMemo(() => preparar(index), [index])
+  const targets = useMemo(() => preparar(index), [index])
   const groups = useMemo(() => {
     if (query.trim())
-      return agrupar(buscar(alvos, query, { recentes })).map(({ kind, resultados }) => ({
+      return agrupar(buscar(targets, query, { recentes })).map(({ kind, resultados }) => ({
         label: t(`paleta.grupo.${kind}`),
         resultados,
       }))
     const resultados = recentesDe(index, recentes).map((item) => ({ item, pontos: 0 }))
     return resultados.length > 0 ? [{ label: t('paleta.recentes'), resultados }] : []
-  }, [alvos, index, query, recentes, t])
+  }, [targets, index, query, recentes, t])
   const rows = useMemo(() => achatar(groups), [groups])
   const current = Math.max(0, Math.min(selected, rows.length - 1))
   const currentRow = rows[current]

@@ -1,7 +1,7 @@
 import { ROUTES } from '../../shared/constants'
 import type { ItemDaPaleta } from '../../shared/palette'
 
-export interface Destino {
+export interface Destination {
   rota: string
   params?: Record<string, string>
 }
@@ -20,7 +20,7 @@ const ATALHO_DA_ROTA: Record<string, string> = {
 }
 
 /** Where a card or a model is described, rather than used. */
-export function fichaDe(item: ItemDaPaleta): Destino | null {
+export function fichaDe(item: ItemDaPaleta): Destination | null {
   const identity = item.id.split(/:(.*)/s)[1]
   if (!identity) return null
   if (item.kind === 'modelo') return { rota: ROUTES.models, params: { modelo: identity, ficha: '1' } }

@@ -28,14 +28,14 @@ const item = (
   termos: [titulo],
   ...more,
 })
-const alvos = preparar([
+const targets = preparar([
   item('tela', 'Configurações', { termos: ['Configurações', 'Settings', 'Configuración'] }),
   item('tela', 'Resultados', { termos: ['Resultados', 'Results'] }),
   item('card', 'Lesões de substância branca', { termos: ['White matter lesions', 'Lesiones'] }),
   item('card', 'Lesão de AVC', { termos: ['Stroke lesion'] }),
 ])
 const titles = (query: string, recentes: string[] = []) =>
-  buscar(alvos, query, { recentes }).map((result) => result.item.titulo)
+  buscar(targets, query, { recentes }).map((result) => result.item.titulo)
 
 test('words find items in any of the three languages, without accents, and all of them must match', () => {
   expect(titles('settings')).toEqual(['Configurações'])

@@ -17,7 +17,7 @@ const PISO_RELATIVO = 0.4
 const MAX_RESULTADOS = 50
 
 /** An item with its texts ready for comparison: made once, not at every keystroke. */
-export interface Alvo {
+export interface Target {
   item: ItemDaPaleta
   titulo: string
   detalhe: string
@@ -30,7 +30,7 @@ export interface Resultado {
   pontos: number
 }
 
-export interface Grupo {
+export interface Group {
   kind: PaletteKind
   resultados: Resultado[]
 }
@@ -44,7 +44,7 @@ export function palavras(query: string): string[] {
   return normalizar(query).split(/\s+/).filter(Boolean)
 }
 
-export function preparar(index: ItemDaPaleta[]): Alvo[] {
+export function preparar(index: ItemDaPaleta[]): Target[] {
   return index.map((item, ordem) => ({
     item,
     titulo: normalizar(item.titulo),
@@ -61,13 +61,13 @@ export interface SearchOptions {
 }
 
 /** The items that match every word of the query, the best first. */
-export function buscar(alvos: Alvo[], query: string, options: SearchOptions = {}): Resultado[] {
+export function buscar(targets: Target[], query: string, options: SearchOptions = {}): Resultado[] {
   const words = palavras(query)
   if (words.length === 0) return []
   const recentes = new Set(options.recentes)
   const results: (Resultado & { ordem: number })[] = []
-  for (const alvo of alvos) {
-    const pontos = pontuarTodas(words, alvo)
+  for (const alvo of targets) {
+    const pontos = scoreAll(words, alvo)
     if (pontos === null) continue
     const { item, ordem } = alvo
     const isTab = item.kind === 'tela' && item.params !== undefined
@@ -89,8 +89,8 @@ export function buscar(alvos: Alvo[], query: string, options: SearchOptions = {}
 }
 
 /** Neighbours of one kind stand under one heading; the ranking isn't disturbed for it. */
-export function agrupar(resultados: Resultado[]): Grupo[] {
-  const groups: Grupo[] = []
+export function agrupar(resultados: Resultado[]): Group[] {
+  const groups: Group[] = []
   for (const resultado of resultados) {
     const last = groups.at(-1)
     if (last?.kind === resultado.item.kind) last.resultados.push(resultado)
@@ -105,7 +105,7 @@ export function achatar(groups: { resultados: Resultado[] }[]): ItemDaPaleta[] {
 }
 
 /** null when a word matches nothing: every word has to. */
-function pontuarTodas(words: string[], alvo: Alvo): number | null {
+function scoreAll(words: string[], alvo: Target): number | null {
   let total = 0
   for (const word of words) {
     const pontos = pontuarPalavra(word, alvo)
@@ -115,7 +115,7 @@ function pontuarTodas(words: string[], alvo: Alvo): number | null {
   return total
 }
 
-function pontuarPalavra(word: string, { titulo, detalhe, termos }: Alvo): number {
+function pontuarPalavra(word: string, { titulo, detalhe, termos }: Target): number {
   const title = pontuarTexto(word, titulo)
   let best = title > 0 ? PESO_TITULO * (title + brevidade(titulo)) : 0
   best = Math.max(best, PESO_DETALHE * pontuarTexto(word, detalhe))

@@ -16,14 +16,14 @@ import {
 import { BoasVindas } from './BoasVindas'
 import { Console } from './Console'
 import { EXEMPLO_BOAS_VINDAS } from './helpers'
-import { percorrerHistorico } from './history'
-import { executarDoEditor, mudarCodigo } from './run'
-import { consultarSessao, iniciarSessao, interromper } from './session'
+import { moveThroughHistory } from './history'
+import { changeCode, runFromEditor } from './run'
+import { askSession, interromper, startSession } from './session'
 import { editorArea, isAlive, usePlayground } from './state'
 
 const ALTURA_EDITOR_MIN = 140
 const CLOCK_MS = 200
-const EDITOR_PADRAO = { fontSize: 13, tabSize: 2, wordWrap: false, minimap: false }
+const DEFAULT_EDITOR = { fontSize: 13, tabSize: 2, wordWrap: false, minimap: false }
 
 /** The code over its console; before anything has happened, how to begin. */
 export function Code() {
@@ -39,15 +39,15 @@ export function Code() {
   )
   return (
     <>
-      <SemR />
+      <NoR />
       <Unreachable />
       {nothingYet ? (
         <Scroll className="scroll welcome-area">
           <BoasVindas
             rDisponivel={hasR}
             iniciando={starting}
-            onIniciar={iniciarSessao}
-            onUsarExemplo={() => mudarCodigo(EXEMPLO_BOAS_VINDAS)}
+            onIniciar={startSession}
+            onUsarExemplo={() => changeCode(EXEMPLO_BOAS_VINDAS)}
           />
         </Scroll>
       ) : (
@@ -61,7 +61,7 @@ function EditorOverConsole() {
   const { t } = useI18n()
   const [height, setHeight] = useState(260)
   const code = usePlayground((state) => state.code)
-  const editor = useStore((state) => state.settings?.editor) ?? EDITOR_PADRAO
+  const editor = useStore((state) => state.settings?.editor) ?? DEFAULT_EDITOR
   return (
     <>
       <EditorBar />
@@ -73,12 +73,12 @@ function EditorOverConsole() {
         onKeyDownCapture={(event) => {
           const { key, ctrlKey, metaKey, altKey, shiftKey } = event
           if ((key !== 'ArrowUp' && key !== 'ArrowDown') || ctrlKey || metaKey || altKey || shiftKey) return
-          if (!percorrerHistorico(key)) return
+          if (!moveThroughHistory(key)) return
           event.preventDefault()
           event.stopPropagation()
         }}
       >
-        <REditor {...editor} value={code} onChange={mudarCodigo} onRun={executarDoEditor} />
+        <REditor {...editor} value={code} onChange={changeCode} onRun={runFromEditor} />
         <div className="keys">
           <kbd>Ctrl</kbd>
           <kbd>Enter</kbd>
@@ -109,7 +109,7 @@ function EditorBar() {
         icon="▶"
         disabled={!alive || runningSince !== null || blank}
         title={t('playground.editor.executar.dica')}
-        onClick={executarDoEditor}
+        onClick={runFromEditor}
       >
         {t('acao.executar')}
       </Button>
@@ -125,7 +125,7 @@ function EditorBar() {
         variant="subtle"
         disabled={blank}
         title={t('playground.editor.limpar.dica')}
-        onClick={() => mudarCodigo('')}
+        onClick={() => changeCode('')}
       >
         {t('playground.editor.limpar')}
       </Button>
@@ -152,7 +152,7 @@ function Running({ since }: { since: number }) {
   )
 }
 
-function SemR() {
+function NoR() {
   const { t } = useI18n()
   const rInfo = useStore((state) => state.rInfo)
   const [searching, run] = useOneAtATime()
@@ -189,7 +189,7 @@ function Unreachable() {
   if (!failure) return null
   return (
     <div className="notice">
-      <Alert kind="error" title={t('playground.ponte.titulo')} onRetry={consultarSessao}>
+      <Alert kind="error" title={t('playground.ponte.titulo')} onRetry={askSession}>
         {failure}
       </Alert>
     </div>

@@ -1,6 +1,6 @@
 import { ConsoleLog } from '../runs'
 import { Button, Empty, useI18n } from '../shell'
-import { esquecerHistorico } from './history'
+import { forgetHistory } from './history'
 import { MAX_LINHAS_CONSOLE } from './lines'
 import { usePlayground } from './state'
 
@@ -32,7 +32,7 @@ export function Console() {
             size="sm"
             variant="subtle"
             title={t('playground.console.historico.dica')}
-            onClick={esquecerHistorico}
+            onClick={forgetHistory}
           >
             {tn('playground.console.historico', stored)}
           </Button>

@@ -1,11 +1,11 @@
 import { Alert, Button, baseName, Field, Modal, useI18n } from '../shell'
-import { cancelarCarga, carregar, MAX_NAME, originalDe, useCarga } from './load'
+import { cancelLoading, carregar, MAX_NAME, originalOf, useLoading } from './load'
 import { isAlive, usePlayground } from './state'
 
 /** Asks for the name of the object that a file is to become. */
 export function LoadDialog() {
   const { t, tn } = useI18n()
-  const { queue, name, nameError, loading } = useCarga()
+  const { queue, name, nameError, loading } = useLoading()
   const alive = usePlayground(isAlive)
   const taken = usePlayground(({ session }) => session.objects.some((object) => object.name === name.trim()))
   // A file that waits for the command in execution must not keep anybody from interrupting that.
@@ -17,10 +17,10 @@ export function LoadDialog() {
       open
       width="narrow"
       title={t('playground.carga.titulo')}
-      onClose={cancelarCarga}
+      onClose={cancelLoading}
       footer={
         <>
-          <Button variant="ghost" disabled={loading} onClick={cancelarCarga}>
+          <Button variant="ghost" disabled={loading} onClick={cancelLoading}>
             {t(others.length > 0 ? 'playground.carga.cancelar_restantes' : 'acao.cancelar')}
           </Button>
           <Button variant="primary" loading={loading} disabled={!alive} onClick={carregar}>
@@ -31,8 +31,8 @@ export function LoadDialog() {
     >
       <div className="load">
         <div>
-          <b>{baseName(originalDe(path))}</b>
-          <div className="small dim path">{originalDe(path)}</div>
+          <b>{baseName(originalOf(path))}</b>
+          <div className="small dim path">{originalOf(path)}</div>
         </div>
         {others.length > 0 && <Alert>{tn('playground.carga.restantes', others.length)}</Alert>}
         {!alive && (
@@ -49,7 +49,7 @@ export function LoadDialog() {
             spellCheck={false}
             maxLength={MAX_NAME}
             value={name}
-            onChange={(event) => useCarga.setState({ name: event.target.value, nameError: null })}
+            onChange={(event) => useLoading.setState({ name: event.target.value, nameError: null })}
             onKeyDown={(event) => event.key === 'Enter' && alive && carregar()}
           />
         </Field>

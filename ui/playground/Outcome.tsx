@@ -1,7 +1,7 @@
 import { Alert, duration, Empty, Scroll, Tabs, Tag, useI18n } from '../shell'
 import { PainelAssistente } from './assistant/PainelAssistente'
 import { Plots } from './Plots'
-import { type Aba, usePlayground } from './state'
+import { type PanelTab, usePlayground } from './state'
 
 /** What came of the commands: their plots, and the whole of the last answer. */
 export function Outcome() {
@@ -9,7 +9,7 @@ export function Outcome() {
   const active = usePlayground((state) => state.tab)
   const plots = usePlayground((state) => state.plots.length)
   return (
-    <Tabs<Aba>
+    <Tabs<PanelTab>
       label={t('playground.aba.nome')}
       active={active}
       onChange={(tab) => usePlayground.setState({ tab })}

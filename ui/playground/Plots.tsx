@@ -10,7 +10,7 @@ import {
   urlDeArquivo,
   useI18n,
 } from '../shell'
-import { limparGraficos } from './gallery'
+import { clearPlots } from './gallery'
 import { type PlaygroundPlot, usePlayground } from './state'
 
 /** What R has drawn, the newest first. */
@@ -30,7 +30,7 @@ export function Plots() {
       <div className="toolbar thin">
         {tn('playground.galeria.gerados', plots.length)}
         <span className="spacer" />
-        <Button size="sm" variant="subtle" onClick={limparGraficos}>
+        <Button size="sm" variant="subtle" onClick={clearPlots}>
           {t('playground.galeria.limpar')}
         </Button>
       </div>

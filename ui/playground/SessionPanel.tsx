@@ -18,8 +18,8 @@ import { AjudaRapida } from './AjudaRapida'
 import { ListaObjetos } from './ListaObjetos'
 import { enfileirar, escolherArquivos } from './load'
 import { PainelCarga } from './PainelCarga'
-import { executar, inserir, porNoCursor } from './run'
-import { consultarSessao, encerrarSessao, iniciarSessao, interromper, reiniciarSessao } from './session'
+import { executar, inserir, putAtCursor } from './run'
+import { askSession, endSession, interromper, restartSession, startSession } from './session'
 import { isAlive, isBusy, usePlayground } from './state'
 
 const DOTS: Record<RSessionState['status'], 'busy' | 'ok' | 'err' | undefined> = {
@@ -49,7 +49,7 @@ export function SessionPanel() {
           size="sm"
           title={t('playground.sessao.atualizar')}
           disabled={checking}
-          onClick={consultarSessao}
+          onClick={askSession}
         >
           ⟳
         </IconButton>
@@ -74,7 +74,7 @@ export function SessionPanel() {
             onEscolher={escolherArquivos}
             onCarregarDoc={(path) => enfileirar([path])}
           />
-          <AjudaRapida onInserir={porNoCursor} />
+          <AjudaRapida onInserir={putAtCursor} />
         </Scroll>
       )}
     </>
@@ -129,7 +129,7 @@ function Actions() {
           disabled={!hasR || unreachable}
           loading={action === 'start'}
           title={t(hasR ? 'playground.acao.iniciar.dica' : 'playground.acao.iniciar.sem_r')}
-          onClick={iniciarSessao}
+          onClick={startSession}
         >
           {t('playground.acao.iniciar')}
         </Button>
@@ -174,8 +174,8 @@ function Actions() {
           confirmLabel={t(`playground.acao.${asked}`)}
           onConfirm={() => {
             setAsked(null)
-            if (asked === 'encerrar') encerrarSessao()
-            else reiniciarSessao()
+            if (asked === 'encerrar') endSession()
+            else restartSession()
           }}
           onCancel={() => setAsked(null)}
         />

@@ -6,7 +6,7 @@ const MAX_GRAFICOS = 80
 const seen = new Set<string>()
 let count = 0
 
-export function registrarGraficos(paths: string[], comando: string) {
+export function addPlots(paths: string[], comando: string) {
   const fresh = [...new Set(paths)].filter((path) => path && !seen.has(path))
   if (fresh.length === 0) return
   const quando = new Date().toISOString()
@@ -20,7 +20,7 @@ export function registrarGraficos(paths: string[], comando: string) {
   }))
 }
 
-export function limparGraficos() {
+export function clearPlots() {
   seen.clear()
   usePlayground.setState({ plots: [] })
 }

@@ -17,18 +17,18 @@ export function lerHistorico(): string[] {
   }
 }
 
-export function guardarComando(command: string) {
+export function keepCommand(command: string) {
   const { history } = usePlayground.getState()
   const others = history.at(-1) === command ? history.slice(0, -1) : history
   gravarHistorico([...others, command].slice(-MAX_HISTORICO))
 }
 
-export function esquecerHistorico() {
+export function forgetHistory() {
   gravarHistorico([])
 }
 
 /** The up and down arrows in an editor that is empty or holds an earlier command. Answers whether it took the key. */
-export function percorrerHistorico(key: 'ArrowUp' | 'ArrowDown'): boolean {
+export function moveThroughHistory(key: 'ArrowUp' | 'ArrowDown'): boolean {
   const { code, history, recalled } = usePlayground.getState()
   if (history.length === 0 || (code.trim() !== '' && code !== recalled?.text)) return false
   const last = history.length - 1

@@ -2,10 +2,10 @@ import { create } from 'zustand'
 import type { ImageKind } from '../../shared/files'
 import { api, baseName, fileFilters, t, tellFailure, useStore, whileSignedIn } from '../shell'
 import { say } from './lines'
-import { pedirAoR } from './session'
+import { askR } from './session'
 import { usePlayground } from './state'
 
-interface Carga {
+interface Loading {
   /** The files that still wait to become objects, by their paths. */
   queue: string[]
   /** The name for the first one's object. */
@@ -14,11 +14,11 @@ interface Carga {
   loading: boolean
 }
 
-const NONE: Carga = { queue: [], name: '', nameError: null, loading: false }
+const NONE: Loading = { queue: [], name: '', nameError: null, loading: false }
 
-export const useCarga = create<Carga>()(() => NONE)
+export const useLoading = create<Loading>()(() => NONE)
 
-whileSignedIn(() => () => useCarga.setState(NONE))
+whileSignedIn(() => () => useLoading.setState(NONE))
 
 const REGEX_NOME_OBJETO = /^[A-Za-z][A-Za-z0-9._]*$/
 /** As the back end takes it. */
@@ -39,23 +39,23 @@ export async function escolherArquivos() {
 }
 
 export function enfileirar(paths: string[]) {
-  const { loading, queue } = useCarga.getState()
-  if (loading) useCarga.setState({ queue: [...queue, ...paths] })
+  const { loading, queue } = useLoading.getState()
+  if (loading) useLoading.setState({ queue: [...queue, ...paths] })
   else if (paths.length > 0)
-    useCarga.setState({
+    useLoading.setState({
       queue: paths,
-      name: nomeSugerido(originalDe(paths[0]!), usedNames()),
+      name: nomeSugerido(originalOf(paths[0]!), usedNames()),
       nameError: null,
     })
 }
 
-export function cancelarCarga() {
-  if (!useCarga.getState().loading) useCarga.setState(NONE)
+export function cancelLoading() {
+  if (!useLoading.getState().loading) useLoading.setState(NONE)
 }
 
 /** Loads the first file of the queue and offers the next one. */
 export async function carregar() {
-  const { queue, loading, name: typed } = useCarga.getState()
+  const { queue, loading, name: typed } = useLoading.getState()
   const [path] = queue
   const name = typed.trim()
   if (path === undefined || loading) return
@@ -64,25 +64,25 @@ export async function carregar() {
     : RESERVED.test(name)
       ? t('playground.carga.nome.reservado')
       : null
-  useCarga.setState({ nameError, loading: !nameError })
+  useLoading.setState({ nameError, loading: !nameError })
   if (nameError) return
 
-  const arquivo = baseName(originalDe(path))
+  const arquivo = baseName(originalOf(path))
   say('sys', t('playground.msg.carregando', { arquivo, objeto: name }))
-  await pedirAoR(t('playground.carga.comando', { nome: name }), () =>
+  await askR(t('playground.carga.comando', { nome: name }), () =>
     api.r.session.load({ path, objectName: name }),
   )
-  const others = useCarga.getState().queue.slice(1)
+  const others = useLoading.getState().queue.slice(1)
   const next = others[0]
-  useCarga.setState({
+  useLoading.setState({
     ...NONE,
     queue: others,
-    name: next === undefined ? '' : nomeSugerido(originalDe(next), [...usedNames(), name]),
+    name: next === undefined ? '' : nomeSugerido(originalOf(next), [...usedNames(), name]),
   })
 }
 
 /** What the viewer has converted lies in the cache, under a name that says nothing. */
-export function originalDe(path: string): string {
+export function originalOf(path: string): string {
   const document = useStore.getState().openDocs.find((open) => open.path === path)
   return document?.original ?? path
 }

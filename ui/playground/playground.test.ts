@@ -3,12 +3,12 @@ import type { RSessionEvalResult, RSessionState } from '../../shared/session'
 import { atStake, t, useStore } from '../shell'
 import { connectFakeBackEnd, type FakeBackEnd } from '../shell/dev/fakeBridge'
 import { escolherPasta, gerar, useAssistente } from './assistant/state'
-import { limparGraficos } from './gallery'
-import { guardarComando, lerHistorico } from './history'
+import { clearPlots } from './gallery'
+import { keepCommand, lerHistorico } from './history'
 import { tipoDaLinha } from './lines'
-import { carregar, enfileirar, nomeSugerido, useCarga } from './load'
+import { carregar, enfileirar, nomeSugerido, useLoading } from './load'
 import { executar } from './run'
-import { iniciarSessao } from './session'
+import { startSession } from './session'
 import { EMPTY_SCREEN, usePlayground } from './state'
 
 let r: FakeBackEnd
@@ -26,11 +26,11 @@ beforeEach(async () => {
   })
   r = connectFakeBackEnd(new URLSearchParams())
   signIn(1)
-  await iniciarSessao()
+  await startSession()
   usePlayground.setState({ lines: [] })
   return () => {
     signOut()
-    limparGraficos()
+    clearPlots()
     usePlayground.setState(EMPTY_SCREEN)
   }
 })
@@ -95,7 +95,7 @@ test('objects are at stake, and stay with the person who made them', async () =>
   await vi.waitFor(() => expect(atStake('quit')).toHaveLength(1))
   expect(atStake('sign-out')).toHaveLength(1)
   expect(atStake('reload')).toEqual([])
-  guardarComando('x <- 1')
+  keepCommand('x <- 1')
   usePlayground.setState({ code: 'mean(x)' })
 
   signOut()
@@ -128,12 +128,12 @@ test('what the assistant was asked by somebody who has signed out is shown to no
 })
 
 test('the history keeps the newest 200 commands, as far as a million characters go', () => {
-  for (const command of ['a', 'b', 'b', 'a']) guardarComando(command)
+  for (const command of ['a', 'b', 'b', 'a']) keepCommand(command)
   expect(lerHistorico()).toEqual(['a', 'b', 'a'])
-  for (let n = 0; n < 201; n++) guardarComando(`${n}`)
+  for (let n = 0; n < 201; n++) keepCommand(`${n}`)
   expect(lerHistorico()).toHaveLength(200)
   expect(lerHistorico()[0]).toBe('1')
-  for (let n = 0; n < 6; n++) guardarComando(`${n}`.repeat(190_000))
+  for (let n = 0; n < 6; n++) keepCommand(`${n}`.repeat(190_000))
   expect(lerHistorico().map((command) => command[0])).toEqual(['1', '2', '3', '4', '5'])
   expect(shown().history).toHaveLength(200)
   localStorage.setItem('lumacrest.playground.historico.1', '{"a":1}')
@@ -143,18 +143,18 @@ test('the history keeps the newest 200 commands, as far as a million characters 
 test('a file that R refuses makes room for the next one', async () => {
   r.answer({ rSessionLoad: () => ({ ok: false, error: 'Não lê.' }) })
   enfileirar(['/d/a.svg', 'C:\\dados\\função.csv'])
-  useCarga.setState({ name: 'TRUE' })
+  useLoading.setState({ name: 'TRUE' })
   await carregar()
-  expect(useCarga.getState()).toMatchObject({
+  expect(useLoading.getState()).toMatchObject({
     queue: { length: 2 },
     nameError: t('playground.carga.nome.reservado'),
   })
-  useCarga.setState({ name: ' a ' })
+  useLoading.setState({ name: ' a ' })
   const loading = carregar()
   enfileirar(['/d/b.csv'])
   await loading
   expect(texts()).toEqual(['Carregando a.svg em a', 'Não lê.'])
-  expect(useCarga.getState()).toMatchObject({
+  expect(useLoading.getState()).toMatchObject({
     queue: ['C:\\dados\\função.csv', '/d/b.csv'],
     name: 'fun__o',
     loading: false,

@@ -1,17 +1,17 @@
-import { inserirEmLinhas, inserirNoCursor, selecaoDoEditor, substituirNoEditor } from '../editor'
+import { inserirNoCursor, insertInLines, selecaoDoEditor, substituirNoEditor } from '../editor'
 import { api, t } from '../shell'
-import { guardarComando } from './history'
+import { keepCommand } from './history'
 import { append, ecoDoComando, say } from './lines'
-import { pedirAoR } from './session'
+import { askR } from './session'
 import { editorArea, isAlive, usePlayground } from './state'
 
 /** Runs what is selected in the editor or, without a selection, all of it. */
-export function executarDoEditor() {
+export function runFromEditor() {
   const state = usePlayground.getState()
   const selected = selecaoDoEditor(editorArea.current).trim()
   const target = selected || state.code.trim()
   if (!target) return say('sys', t('playground.msg.editor_vazio'))
-  guardarComando(target)
+  keepCommand(target)
   if (!selected && state.clearAfterRun && state.runningSince === null && isAlive(state))
     usePlayground.setState({ code: '' })
   return executar(target)
@@ -24,12 +24,12 @@ export async function executar(code: string) {
   const runningSince = Date.now()
   usePlayground.setState({ runningSince, following: true })
   append(ecoDoComando(code))
-  await pedirAoR(code, () => api.r.session.eval(code))
+  await askR(code, () => api.r.session.eval(code))
   // Somebody else may have signed in since, and have R compute.
   if (usePlayground.getState().runningSince === runningSince) usePlayground.setState({ runningSince: null })
 }
 
-export function mudarCodigo(code: string) {
+export function changeCode(code: string) {
   usePlayground.setState(({ recalled }) => ({ code, recalled: recalled?.text === code ? recalled : null }))
 }
 
@@ -39,8 +39,8 @@ export function inserir(name: string) {
 }
 
 /** Lines of code; false when they went behind what was written. */
-export function porNoCursor(code: string): boolean {
-  if (inserirEmLinhas(editorArea.current, code)) return true
+export function putAtCursor(code: string): boolean {
+  if (insertInLines(editorArea.current, code)) return true
   acrescentar(code)
   return false
 }
@@ -48,12 +48,12 @@ export function porNoCursor(code: string): boolean {
 /** Puts code in the place of what was written; false when it can't be undone. */
 export function substituir(code: string): boolean {
   if (substituirNoEditor(editorArea.current, code)) return true
-  mudarCodigo(code)
+  changeCode(code)
   return false
 }
 
 /** While the editor can't take a text, it goes behind what was written. */
 function acrescentar(text: string) {
   const written = usePlayground.getState().code.trimEnd()
-  mudarCodigo(written ? `${written}\n${text}` : text)
+  changeCode(written ? `${written}\n${text}` : text)
 }

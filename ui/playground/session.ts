@@ -13,7 +13,7 @@ import {
   useStore,
   whileSignedIn,
 } from '../shell'
-import { limparGraficos, registrarGraficos } from './gallery'
+import { addPlots, clearPlots } from './gallery'
 import { lerHistorico } from './history'
 import { append, emLinhas, MAX_LINHAS_CONSOLE, say, tipoDaLinha } from './lines'
 import { EMPTY_SCREEN, isAlive, type Playground, usePlayground } from './state'
@@ -42,11 +42,11 @@ whileSignedIn(() => {
     owner = person
     waiting = []
     last = undefined
-    limparGraficos()
+    clearPlots()
     usePlayground.setState({ ...EMPTY_SCREEN, history: lerHistorico() })
   }
   const unsubscribe = api.r.session.onEvent(events.push)
-  consultarSessao()
+  askSession()
   return () => {
     unsubscribe()
     events.flush()
@@ -82,10 +82,10 @@ function apply(news: RSessionEvent[]) {
   }
   if (session) usePlayground.setState({ session, bridgeFailure: null })
   append(lines)
-  registrarGraficos(plots, asked?.label ?? t('playground.grafico.sessao'))
+  addPlots(plots, asked?.label ?? t('playground.grafico.sessao'))
 }
 
-export async function consultarSessao() {
+export async function askSession() {
   try {
     const session = await api.r.session.state()
     events.flush() // what came before the answer is older than it
@@ -96,18 +96,18 @@ export async function consultarSessao() {
   usePlayground.setState({ checking: false })
 }
 
-export function iniciarSessao() {
+export function startSession() {
   return act('start', start)
 }
 
-export function encerrarSessao() {
+export function endSession() {
   return act('stop', async () => {
     await stop()
     if (!isAlive(usePlayground.getState())) say('sys', t('playground.msg.encerrada'))
   })
 }
 
-export function reiniciarSessao() {
+export function restartSession() {
   return act('restart', async () => {
     say('sys', t('playground.msg.reiniciando'))
     await stop()
@@ -139,19 +139,19 @@ async function start() {
     usePlayground.setState({ session: answer.data, bridgeFailure: null })
     say('info', t('playground.msg.pronta', { versao }))
   } else say('error', answer.error)
-  await consultarSessao()
+  await askSession()
 }
 
 async function stop() {
   await api.r.session.stop()
-  await consultarSessao()
+  await askSession()
 }
 
 /**
  * Has R do something and shows what came of it.
  * @param label What its plots are called.
  */
-export async function pedirAoR(label: string, ask: () => Promise<IpcResult<RSessionEvalResult>>) {
+export async function askR(label: string, ask: () => Promise<IpcResult<RSessionEvalResult>>) {
   const asked = { label, printed: 0 }
   waiting.push(asked)
   last = asked
@@ -160,12 +160,12 @@ export async function pedirAoR(label: string, ask: () => Promise<IpcResult<RSess
   // Somebody else may have signed in since.
   if (!waiting.includes(asked)) return
   waiting = waiting.filter((other) => other !== asked)
-  if (answer.ok) mostrarResposta(answer.data, asked)
+  if (answer.ok) showAnswer(answer.data, asked)
   else append(emLinhas(answer.error).map((text) => ({ kind: 'error', text })))
-  await consultarSessao()
+  await askSession()
 }
 
-function mostrarResposta(result: RSessionEvalResult, { label, printed }: Asked) {
+function showAnswer(result: RSessionEvalResult, { label, printed }: Asked) {
   const { ok, output, error, plots, durationMs } = result
   const extras = plots.length > 0 ? ` · ${tn('playground.msg.graficos', plots.length)}` : ''
   // A moment too short to measure would be written as a dash.
@@ -181,6 +181,6 @@ function mostrarResposta(result: RSessionEvalResult, { label, printed }: Asked) 
       text: t(ok ? 'playground.msg.resumo_ok' : 'playground.msg.resumo_falha', { tempo, extras }),
     },
   ])
-  registrarGraficos(plots, label)
+  addPlots(plots, label)
   usePlayground.setState({ result })
 }

@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import type { RSessionEvalResult, RSessionState } from '../../shared/session'
 import type { ConsoleLine } from '../runs'
 
-export type Aba = 'graficos' | 'resultado' | 'assistente'
+export type PanelTab = 'graficos' | 'resultado' | 'assistente'
 
 export interface PlaygroundPlot {
   id: number
@@ -32,7 +32,7 @@ export interface Playground {
   recalled: { at: number; text: string } | null
   /** When the command in execution was sent, as of Date.now(). */
   runningSince: number | null
-  tab: Aba
+  tab: PanelTab
   plots: PlaygroundPlot[]
   result: RSessionEvalResult | null
 }

@@ -41,13 +41,13 @@ export function ModelCard({ job, card }: { job: JobRecord; card: ModelCardSummar
         )}
       </div>
       {card.pesos.map((peso) => (
-        <Peso key={peso.arquivo} peso={peso} />
+        <Weight key={peso.arquivo} peso={peso} />
       ))}
     </section>
   )
 }
 
-function Peso({ peso }: { peso: ModelCardSummary['pesos'][number] }) {
+function Weight({ peso }: { peso: ModelCardSummary['pesos'][number] }) {
   const { t } = useI18n()
   const { arquivo, bytes, presente, sha256Local } = peso
   const parts = [

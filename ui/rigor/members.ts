@@ -1,17 +1,17 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 
 /** A file that a package may hold, as it is announced before anything is written. */
 export interface PackageMemberNote {
   /** "<id>" stands for that of a model. */
   nome: string
-  descricao: Chave
+  descricao: TextKey
   /** Whether every package has it. */
   sempre: boolean
 }
 
-type Row = [nome: string, descricao: Chave, sempre?: 'sempre']
+type Row = [nome: string, descricao: TextKey, sempre?: 'sempre']
 
-const MODELO: Row[] = [
+const MODEL_ROWS: Row[] = [
   ['modelos/<id>/ficha-modelo.json', 'pacote.membro.ficha'],
   ['modelos/<id>/LICENCA.txt', 'pacote.membro.licenca'],
   ['modelos/<id>/procedencia.json', 'pacote.membro.procedencia'],
@@ -31,7 +31,7 @@ const MEMBROS_DE_EXECUCAO: Row[] = [
   ['revisoes/', 'pacote.membro.revisoes'],
   ['ficha-modelo.json', 'pacote.membro.ficha_execucao'],
   ['decisao-pre-execucao.json', 'pacote.membro.decisao'],
-  ...MODELO,
+  ...MODEL_ROWS,
   ['validacao-local.json', 'pacote.membro.validacao', 'sempre'],
   ['omitidos.json', 'pacote.membro.omitidos'],
   ['PROVENIENCIA.md', 'pacote.membro.documento', 'sempre'],
@@ -40,7 +40,7 @@ const MEMBROS_DE_EXECUCAO: Row[] = [
 
 const MEMBROS_DE_PROJETO: Row[] = [
   ['pesos-congelados.json', 'pacote.membro.congelados', 'sempre'],
-  ...MODELO,
+  ...MODEL_ROWS,
   ['validacao-local.json', 'pacote.membro.validacao', 'sempre'],
   ['PROVENIENCIA.md', 'pacote.membro.documento', 'sempre'],
   ['manifesto.json', 'pacote.membro.manifesto', 'sempre'],

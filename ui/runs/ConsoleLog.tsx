@@ -7,7 +7,7 @@ import './runs.css'
 /** How many lines of a run are kept on the screen, the newest ones. */
 export const MAX_LINHAS_CONSOLE = 2000
 /** Within this distance of the end, in pixels, the reader follows the newest line. */
-const TOLERANCIA_FIM = 24
+const END_TOLERANCE = 24
 const LONGEST_WAIT_MS = 150
 
 export interface ConsoleLogProps {
@@ -44,7 +44,7 @@ export function ConsoleLog({
   const scrolled = () => {
     const element = region.current!
     const { scrollHeight, scrollTop, clientHeight } = element
-    const atEnd = scrollHeight - scrollTop - clientHeight < TOLERANCIA_FIM
+    const atEnd = scrollHeight - scrollTop - clientHeight < END_TOLERANCE
     if (atEnd) onFollow(true)
     else if (scrollTop < top.current) onFollow(false)
     // Blocks that came into sight were taller than assumed, which moved the end away.

@@ -3,7 +3,7 @@ import {
   Alert,
   COLORMAP_NAMES,
   Field,
-  type Preferencia,
+  type Preference,
   Section,
   Select,
   Switch,
@@ -56,7 +56,7 @@ function Language() {
           className="input"
           aria-label={t('idioma.rotulo')}
           value={preferencia}
-          onChange={(event) => trocar(event.target.value as Preferencia)}
+          onChange={(event) => trocar(event.target.value as Preference)}
         >
           <option value="auto">{t('idioma.auto')}</option>
           {LANGUAGES.map(([idioma, name]) => (

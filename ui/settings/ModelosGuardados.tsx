@@ -2,14 +2,14 @@ import { useState } from 'react'
 import type { AppInfo } from '../../shared/app'
 import type { ModelCatalogEntry } from '../../shared/models'
 import {
-  type Modelos,
+  type Models,
   pecaEmCurso,
   porcentagem,
-  RemoverPeso,
+  RemoveWeights,
   useModelos,
   useModelStatus,
   useModelStatuses,
-  usePesos,
+  useWeights,
 } from '../models'
 import { Alert, Button, Empty, fileSize, Loading, number, Section, shortPath, Tag, useI18n } from '../shell'
 import { joinSystemPath, openFolder } from './open'
@@ -46,7 +46,7 @@ export function ModelosGuardados({ appInfo }: { appInfo: AppInfo }) {
       <p className="small faint">
         {stored.length > 0 ? <Summary stored={stored} /> : t('modelos.config.rodape_vazio')}
       </p>
-      <RemoverPeso modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
+      <RemoveWeights modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
     </Section>
   )
 }
@@ -70,14 +70,14 @@ function useSizeOf(stored: ModelCatalogEntry[]): string {
 }
 
 interface ContentsProps {
-  modelos: Modelos
+  modelos: Models
   stored: ModelCatalogEntry[]
   onRemove: (id: string) => void
 }
 
 function Contents({ modelos, stored, onRemove }: ContentsProps) {
   const { t } = useI18n()
-  const { cancelando, cancelar } = usePesos(modelos)
+  const { cancelando, cancelar } = useWeights(modelos)
   const { catalogo, carregando, erro, recarregar } = modelos
   if (carregando && catalogo.length === 0) return <Loading text={t('modelos.config.lendo')} />
   if (erro && catalogo.length === 0)

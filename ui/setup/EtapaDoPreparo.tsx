@@ -1,4 +1,4 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { SetupStep } from '../../shared/runtimes'
 import { Alert, Button, CodeBlock, classes, Icon, ProgressBar, Tag, useI18n } from '../shell'
 import { isWorking } from './overview'
@@ -15,10 +15,10 @@ const SIMBOLO = {
 
 export interface ManualDownload {
   address: string
-  label: Chave
+  label: TextKey
 }
 
-interface EtapaProps {
+interface StepProps {
   passo: SetupStep
   /** The person has put it off in this screen. */
   adiado: boolean
@@ -34,7 +34,7 @@ interface EtapaProps {
 }
 
 /** One step: how it stands, why, and what can be done about it. */
-export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, download, ...props }: EtapaProps) {
+export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, download, ...props }: StepProps) {
   const { t } = useI18n()
   const { id, state, detalhe, erro, byHand, automatica, obrigatoria } = passo
   const titulo = t(`preparo.passo.${id}.titulo`)

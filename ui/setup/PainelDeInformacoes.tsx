@@ -13,14 +13,14 @@ const CARTOES = [
   'limite',
 ] as const
 
-interface PainelProps {
+interface InfoProps {
   /** The set-up is at work: the cards go on by themselves. */
   rodando: boolean
   concluido: boolean
 }
 
 /** What the application offers, to be read while there is nothing to do. */
-export function PainelDeInformacoes({ rodando, concluido }: PainelProps) {
+export function PainelDeInformacoes({ rodando, concluido }: InfoProps) {
   const { t } = useI18n()
   const [indice, setIndice] = useState(0)
   /** The person has turned the cards; from then on they wait. */

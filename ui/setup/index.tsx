@@ -1,10 +1,10 @@
 import { MenuBar } from '../shell'
-import { Preparo } from './Preparo'
+import { Setup } from './Setup'
 import './setup.css'
 
 /** The set-up among the other screens, for those who come back to it. */
 export function SetupView() {
-  return <Preparo firstStart={false} />
+  return <Setup firstStart={false} />
 }
 
 /** The set-up before anyone has signed in. It fills the window until the person goes on. */
@@ -15,7 +15,7 @@ export function FirstStart() {
         <MenuBar />
       </header>
       <main>
-        <Preparo firstStart />
+        <Setup firstStart />
       </main>
     </div>
   )

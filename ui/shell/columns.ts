@@ -16,7 +16,7 @@ interface Widths {
 
 const LARGURA_SPLITTERS = 10
 /** A narrow window may squeeze a column below its least chosen width, but only so far. */
-const APERTO = 0.7
+const SQUEEZE = 0.7
 
 /** The widths of the outer columns: as the user chose them, squeezed while the window is narrow. */
 export function useColumns(box: RefObject<HTMLElement | null>, limits: ColumnLimits) {
@@ -46,9 +46,9 @@ export function useColumns(box: RefObject<HTMLElement | null>, limits: ColumnLim
 function drawnWidths(chosen: Widths, measured: number, limits: ColumnLimits): Widths {
   if (measured <= 0) return chosen
   const usable = Math.max(0, measured - LARGURA_SPLITTERS)
-  const left = Math.min(chosen.left, Math.max(limits.left.min * APERTO, usable * 0.3))
+  const left = Math.min(chosen.left, Math.max(limits.left.min * SQUEEZE, usable * 0.3))
   const rest = usable - left - limits.centreMin
-  const right = Math.min(chosen.right, Math.max(limits.right.min * APERTO, rest))
+  const right = Math.min(chosen.right, Math.max(limits.right.min * SQUEEZE, rest))
   return { left: Math.round(left), right: Math.round(right) }
 }
 

@@ -11,7 +11,7 @@ export * from './files'
 export * from './format'
 export { MenuBar } from './frame/MenuBar'
 export * from './handover'
-export { type I18n, type Preferencia, useI18n, useLoadedLanguages } from './i18n'
+export { type I18n, type Preference, useI18n, useLoadedLanguages } from './i18n'
 export { createKeeper, type Keeper, type KeptContent } from './keeper'
 export * from './kit'
 export * from './labels'
@@ -19,8 +19,8 @@ export {
   decimalDaTela,
   idiomaDaTela,
   localDaTela,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
   t,
   tn,
 } from './language'
@@ -35,6 +35,7 @@ export * from './pictures'
 export * from './portal'
 export * from './reviewer'
 export { forgetParams, navigate, ROUTES, type Route, type RouteParams, useRoute } from './router'
+export * from './saveFile'
 export { whileSignedIn } from './session'
 export { type OpenDocument, type ToastRequest, tellFailure, useStore } from './store'
 export { type Reading, useReading } from './useReading'

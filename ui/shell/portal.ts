@@ -1,4 +1,4 @@
-import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
+import { hasScheme, normalizePortalUrl } from '../../shared/portal-address'
 import { api, errorMessage, unwrap } from './api'
 
 /** Where a portal keeps a person's history. */
@@ -21,7 +21,7 @@ export async function checkPortal(address: string): Promise<PortalState> {
 
 /** The address as it will be kept, or null when it isn't complete. */
 export function addressToSave(typed: string): string | null {
-  return (temEsquema(typed.trim()) && normalizePortalUrl(typed)) || null
+  return (hasScheme(typed.trim()) && normalizePortalUrl(typed)) || null
 }
 
 export function portalHost(address: string): string {

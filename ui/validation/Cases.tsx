@@ -19,14 +19,14 @@ const N_MINIMO_IC = 5
 
 /** What the person has chosen: files of both kinds, or one table with a column of each. */
 export interface ChosenCases {
-  predicoes: string[]
-  referencias: string[]
+  predictions: string[]
+  references: string[]
   tabela: { path: string; columns: string[]; rows: number } | null
   colunas: { referencia: string; predicao: string }
 }
 
 const NO_COLUMNS = { referencia: '', predicao: '' }
-export const NO_CASES: ChosenCases = { predicoes: [], referencias: [], tabela: null, colunas: NO_COLUMNS }
+export const NO_CASES: ChosenCases = { predictions: [], references: [], tabela: null, colunas: NO_COLUMNS }
 
 interface CasesProps {
   entrada: ValidationHarness['entrada']
@@ -117,7 +117,7 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
   const byOrder = pares.filter(({ porNome }) => !porNome).length
   const doubtful = !events && byOrder > 0
 
-  async function choose(kind: 'predicoes' | 'referencias') {
+  async function choose(kind: 'predictions' | 'references') {
     const paths = await pick()
     if (paths.length > 0) onChange({ ...cases, [kind]: paths })
   }
@@ -134,16 +134,16 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
           </span>
         )}
         <span className="spacer" />
-        <Button size="sm" disabled={disabled} onClick={() => choose('predicoes')}>
+        <Button size="sm" disabled={disabled} onClick={() => choose('predictions')}>
           {t(events ? 'validar.exames.escolher_predicao_eventos' : 'validar.exames.escolher_predicoes')}
         </Button>
-        <Button size="sm" disabled={disabled} onClick={() => choose('referencias')}>
+        <Button size="sm" disabled={disabled} onClick={() => choose('references')}>
           {t(events ? 'validar.exames.escolher_referencia_eventos' : 'validar.exames.escolher_referencias')}
         </Button>
         <Button
           size="sm"
           variant="ghost"
-          disabled={disabled || cases.predicoes.length + cases.referencias.length === 0}
+          disabled={disabled || cases.predictions.length + cases.references.length === 0}
           onClick={() => onChange(NO_CASES)}
         >
           {t('validar.exames.limpar')}

@@ -54,7 +54,7 @@ export function References({ declared, onDeclare, disabled, count, reading, verd
           })}
         </Alert>
       )}
-      {(reading.state === 'failed' || (reading.state === 'read' && reading.data.semHistorico)) && (
+      {(reading.state === 'failed' || (reading.state === 'read' && reading.data.lacksHistory)) && (
         <Alert kind="warning">{t('validar.referencia.sem_historico')}</Alert>
       )}
     </section>

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { type LocalValidationRecord, N_MINIMO_CONFIRMATORIO } from '../../shared/rigor'
-import { nomeDaMetrica } from '../models'
+import { metricName } from '../models'
 import {
   Alert,
   api,
@@ -82,7 +82,7 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
           t(`validar.tabela.${name}`),
         )}
         rows={metrics.map(([name, { mediana, iqr, media, ic95 }]) => [
-          nomeDaMetrica(name, t),
+          metricName(name, t),
           mediana ?? '',
           range(iqr),
           media ?? '',

@@ -10,7 +10,7 @@ import {
   Field,
   Modal,
   Tag,
-  type Traduzir,
+  type Translate,
   useI18n,
   useOneAtATime,
   useReading,
@@ -23,7 +23,7 @@ import { emparelhar } from './pairs'
 import { LIMITE_DE_REVISOES, lerProcedencia, lerReferencia, type ReferenceOrigin } from './provenance'
 import { References } from './References'
 import { Result } from './Result'
-import { iniciarValidacao, lerResultado, type ValidationRunSettings } from './run'
+import { lerResultado, startValidation, type ValidationRunSettings } from './run'
 import type { ValidationSummary } from './summary'
 import './validation.css'
 
@@ -58,11 +58,11 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
   const content = useRef<HTMLDivElement>(null)
   useKeptFocus(content)
 
-  const { predicoes, tabela, colunas } = cases
-  const referencias = useMemo(() => (tabela ? [tabela.path] : cases.referencias), [tabela, cases.referencias])
-  const pairing = useMemo(() => emparelhar(predicoes, cases.referencias), [predicoes, cases.referencias])
-  const [reading] = useReading(referencias.length > 0 ? referencias.join('\n') : null, () =>
-    lerProcedencia(referencias),
+  const { predictions, tabela, colunas } = cases
+  const references = useMemo(() => (tabela ? [tabela.path] : cases.references), [tabela, cases.references])
+  const pairing = useMemo(() => emparelhar(predictions, cases.references), [predictions, cases.references])
+  const [reading] = useReading(references.length > 0 ? references.join('\n') : null, () =>
+    lerProcedencia(references),
   )
   // A person's own copy of a model's card makes that model's output, too.
   const cartoes = [
@@ -70,7 +70,7 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
     ...scripts.filter(({ tags }) => tags.includes(entry.id)).map(({ id }) => id),
   ]
   const found = reading.state === 'read' ? reading.data.itens : []
-  const verdict = lerReferencia(entry.id, cartoes, declared, found, referencias, predicoes)
+  const verdict = lerReferencia(entry.id, cartoes, declared, found, references, predictions)
 
   const known = harness !== null && scripts.some(({ id }) => id === harness.cardId)
   const busy = starting || phase.step === 'running'
@@ -81,7 +81,7 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
       : busy
         ? t('validar.bloqueio.executando')
         : (lacking(harness, cases, pairing.pares.length, t) ??
-          (referencias.length > LIMITE_DE_REVISOES
+          (references.length > LIMITE_DE_REVISOES
             ? t('validar.bloqueio.referencias_demais', { limite: LIMITE_DE_REVISOES })
             : reading.state === 'reading'
               ? t('validar.bloqueio.conferindo')
@@ -104,7 +104,7 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
     setPhase({ step: 'form' })
     try {
       const given = { pares: pairing.pares, tabela: tabela?.path, colunas }
-      const jobId = await iniciarValidacao(entry, harness, given, settings)
+      const jobId = await startValidation(entry, harness, given, settings)
       setPhase({ step: 'running', settings, jobId })
     } catch (error) {
       setPhase({ step: 'form', error: errorMessage(error) })
@@ -178,7 +178,7 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
               declared={declared}
               onDeclare={(origin) => change(() => setDeclared(origin))}
               disabled={busy}
-              count={referencias.length}
+              count={references.length}
               reading={reading}
               verdict={verdict}
             />
@@ -221,7 +221,7 @@ function lacking(
   { entrada }: ValidationHarness,
   { tabela, colunas }: ChosenCases,
   pairs: number,
-  t: Traduzir,
+  t: Translate,
 ): string | null {
   if (entrada !== 'uma-tabela') {
     if (pairs === 0) return t('validar.bloqueio.sem_par')

@@ -1,4 +1,5 @@
 import { csvCell } from '../../shared/csv'
+import { withoutEnding } from '../../shared/files'
 import { baseName, dirName } from '../shell'
 
 /** The words at the end of a file's name that say what it is, not whose. */
@@ -8,7 +9,7 @@ const SUFIXOS_DE_PAPEL = [
   // A mask that is revised again gets a number.
   ...['revisada(?:-\\d+)?', 'revisao', 'corrigida'],
 ]
-const PAPEL = new RegExp(`[_-](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
+const ROLE = new RegExp(`[_-](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
 
 const SUFIXO_DA_TABELA = '-pares-validacao.csv'
 export const COLUNAS_DA_TABELA = ['exame', 'referencia', 'predicao'] as const
@@ -28,25 +29,18 @@ export interface PairingResult {
 
 /** What a file's name says of the case: "sub-01_T1w_seg.nii.gz" is "sub-01_t1w". */
 export function chaveDeEmparelhamento(path: string): string {
-  let name = withoutExtension(path)
-  while (PAPEL.test(name)) name = name.replace(PAPEL, '')
+  let name = withoutEnding(baseName(path))
+  while (ROLE.test(name)) name = name.replace(ROLE, '')
   return name.toLowerCase()
-}
-
-/** The name of "/a/b.nii.gz" is "b". */
-export function withoutExtension(path: string): string {
-  return baseName(path)
-    .replace(/\.gz$/i, '')
-    .replace(/(?<=.)\.[^.]*$/, '')
 }
 
 /**
  * Pairs files by their names, and those whose names don't decide by their order. Files that share a name with others
  * stay among these.
  */
-export function emparelhar(predicoes: string[], referencias: string[]): PairingResult {
-  const known = byCase(predicoes)
-  const free = byCase(referencias)
+export function emparelhar(predictions: string[], references: string[]): PairingResult {
+  const known = byCase(predictions)
+  const free = byCase(references)
   const partners = new Map<string, ValidationPair>()
   const join = (predicao: string, referencia: string, porNome: boolean) =>
     partners.set(predicao, { predicao, referencia, porNome })
@@ -57,14 +51,14 @@ export function emparelhar(predicoes: string[], referencias: string[]): PairingR
     for (const [i, referencia] of theirs.slice(0, own.length).entries()) join(own[i]!, referencia, porNome)
   }
   const taken = () => new Set(Array.from(partners.values(), ({ referencia }) => referencia))
-  const left = (paired: Set<string>) => referencias.filter((path) => !paired.has(path))
-  const alone = predicoes.filter((path) => !partners.has(path))
+  const left = (paired: Set<string>) => references.filter((path) => !paired.has(path))
+  const alone = predictions.filter((path) => !partners.has(path))
   for (const [i, referencia] of left(taken()).slice(0, alone.length).entries())
     join(alone[i]!, referencia, false)
 
   return {
-    pares: predicoes.flatMap((path) => partners.get(path) ?? []),
-    predicoesSozinhas: predicoes.filter((path) => !partners.has(path)),
+    pares: predictions.flatMap((path) => partners.get(path) ?? []),
+    predicoesSozinhas: predictions.filter((path) => !partners.has(path)),
     referenciasSozinhas: left(taken()),
   }
 }

@@ -1,9 +1,9 @@
-import type { Chave } from '../../shared/i18n'
+import { withoutEnding } from '../../shared/files'
+import type { TextKey } from '../../shared/i18n'
 import type { JobRecord } from '../../shared/jobs'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { isRecord, textoDe } from '../../shared/values'
 import { api, baseName, dirName } from '../shell'
-import { withoutExtension } from './pairs'
 
 /** How many references are looked at, and among how many of the newest runs. */
 export const LIMITE_DE_REVISOES = 200
@@ -24,17 +24,17 @@ export interface ReferenceProvenance {
 export interface ProvenanceReading {
   itens: ReferenceProvenance[]
   /** Some may be the outputs of runs of which nothing is known any more. */
-  semHistorico: boolean
+  lacksHistory: boolean
 }
 
 /** Finds out how the reference files came about. */
-export async function lerProcedencia(referencias: string[]): Promise<ProvenanceReading> {
+export async function lerProcedencia(references: string[]): Promise<ProvenanceReading> {
   const [jobs, { userDataPath }] = await Promise.all([
     api.jobs.list(LIMITE_DE_EXECUCOES).catch((): JobRecord[] => []),
     api.app.info(),
   ])
   const itens: ReferenceProvenance[] = []
-  for (const caminho of referencias.slice(0, LIMITE_DE_REVISOES)) {
+  for (const caminho of references.slice(0, LIMITE_DE_REVISOES)) {
     const run = jobs.find(({ jobDir }) => liesIn(caminho, jobDir))
     itens.push({
       caminho,
@@ -44,7 +44,7 @@ export async function lerProcedencia(referencias: string[]): Promise<ProvenanceR
   }
   // The list of runs is empty, too, when it can't be read.
   const runs = `${userDataPath}/jobs`
-  return { itens, semHistorico: itens.some(({ caminho, execucao }) => !execucao && liesIn(caminho, runs)) }
+  return { itens, lacksHistory: itens.some(({ caminho, execucao }) => !execucao && liesIn(caminho, runs)) }
 }
 
 /** The record beside a mask says whose output it was. */
@@ -52,8 +52,8 @@ async function reviewedModel(mask: string): Promise<string> {
   const answer = await api.mask.readReview(mask)
   if (answer.ok) return textoDe(answer.data?.modelId)
   if (answer.code !== CODE_OUTSIDE) return ''
-  for (const record of [`${withoutExtension(mask)}.revisao.json`, 'revisao.json']) {
-    const text = await api.fs.readText(`${dirName(mask)}/${record}`)
+  for (const record of [`${withoutEnding(mask)}.revisao.json`, `${dirName(mask)}/revisao.json`]) {
+    const text = await api.fs.readText(record)
     const modelId = text.ok ? modelIn(text.data) : ''
     if (modelId) return modelId
   }
@@ -76,7 +76,7 @@ export interface ReferenceVerdict {
   circular: boolean
   /** The references began as a model's output, so the result looks better than it is. */
   inflada: boolean
-  chave: Chave
+  chave: TextKey
   /** The files that are the reason. */
   arquivos: string[]
   outroModelo?: string
@@ -86,17 +86,17 @@ export interface ReferenceVerdict {
 export function lerReferencia(
   modelId: string,
   cartoes: string[],
-  declarada: ReferenceOrigin,
+  declared: ReferenceOrigin,
   itens: ReferenceProvenance[],
-  referencias: string[],
-  predicoes: string[],
+  references: string[],
+  predictions: string[],
 ): ReferenceVerdict {
-  const circular = (chave: Chave, arquivos: string[]) =>
+  const circular = (chave: TextKey, arquivos: string[]) =>
     ({ origem: 'saida-do-modelo', circular: true, inflada: false, chave, arquivos }) as const
-  const inflada = (chave: Chave, arquivos: string[], outroModelo?: string) =>
+  const inflada = (chave: TextKey, arquivos: string[], outroModelo?: string) =>
     ({ origem: 'revisada', circular: false, inflada: true, chave, arquivos, outroModelo }) as const
 
-  const same = referencias.filter((path) => predicoes.some((other) => mesmoCaminho(path, other)))
+  const same = references.filter((path) => predictions.some((other) => mesmoCaminho(path, other)))
   if (same.length > 0) return circular('validar.referencia.circular_mesmo_arquivo', same)
 
   const outputs = itens.filter(({ execucao }) => execucao && cartoes.includes(execucao.scriptId))
@@ -111,9 +111,9 @@ export function lerReferencia(
   if (others.length > 0)
     return inflada('validar.referencia.inflada_outro', pathsOf(others), others[0]!.revisao)
 
-  if (declarada === 'revisada') return inflada('validar.referencia.inflada_texto', [])
+  if (declared === 'revisada') return inflada('validar.referencia.inflada_texto', [])
   return {
-    origem: declarada,
+    origem: declared,
     circular: false,
     inflada: false,
     chave: 'validar.referencia.limpa',

@@ -28,7 +28,7 @@ export interface CasesToMeasure {
 }
 
 /** Answers the run's id. */
-export async function iniciarValidacao(
+export async function startValidation(
   { id: modelId, titulo: modelo }: ModelCatalogEntry,
   harness: ValidationHarness,
   { pares, tabela, colunas }: CasesToMeasure,

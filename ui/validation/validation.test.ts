@@ -142,10 +142,10 @@ test('what is found out about references, also where the history is silent', asy
       { caminho: '/study/x.nii.gz', revisao: 'm' },
       { caminho: '/study/y.nii' },
     ],
-    semHistorico: false,
+    lacksHistory: false,
   })
   // A run of which nothing is known any more, though its folder begins like another one's.
-  expect(await read('/data/jobs/ab/out/1.nii')).toMatchObject({ semHistorico: true })
+  expect(await read('/data/jobs/ab/out/1.nii')).toMatchObject({ lacksHistory: true })
   const many = Array.from({ length: 201 }, (_, i) => `/study/${i}.nii`)
   expect((await read(...many)).itens.at(-1)!.caminho).toBe('/study/199.nii')
 })

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { abrirAplicarIA } from '../apply-model'
+import { openApplyModel } from '../apply-model'
 import {
   api,
   errorMessage,
@@ -42,7 +42,7 @@ async function act(action: string, opened: Promise<void> | null | false) {
   if (action === 'abrir' || action === 'abrir-imagem') pickFiles()
   if (action === 'aplicar-ia') {
     await opened
-    abrirAplicarIA()
+    openApplyModel()
   }
 }
 

@@ -1,5 +1,5 @@
 import type { ImageKind } from '../../shared/files'
-import { ehSinalConvertido, TIPOS_DE_SINAL } from '../../shared/files'
+import { isConvertedSignal, TIPOS_DE_SINAL } from '../../shared/files'
 import { type Part, part } from '../shell'
 import { ehConferenciaDeEletrodos, ehResultadoDeFonte, ehTabelaDeContatos } from './document'
 import type { ViewerProps } from './panel'
@@ -26,7 +26,7 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
     viewer: part(async () => (await import('./surfaces')).SurfaceViewer),
   },
   {
-    shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || ehSinalConvertido(path),
+    shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || isConvertedSignal(path),
     viewer: part(async () => (await import('./signals')).SignalViewer),
   },
   {

@@ -50,7 +50,7 @@ function falhaDe(erro: unknown): IpcFailure {
 }
 
 /**
- * The answer is the handler's value; when it is refused or fails, the page gets the value of `reserva`, or what
+ * The answer is the handler's value; when it is refused or fails, the page gets the value of `fallback`, or what
  * that throws.
  */
 export function registrarValor<C extends string>(

@@ -48,6 +48,15 @@ export function tagUint16(dataSet: DataSet, tag: TagKey): number | null {
   return Number.isNaN(number) ? null : number
 }
 
+/** The first of the 64-bit numbers that an element holds. */
+export function tagFloat64(dataSet: DataSet, tag: TagKey): number | null {
+  const element = findElement(dataSet, tag)
+  if (!element || element.length < 8) return null
+  const { bytes, littleEndian } = dataSet
+  const number = littleEndian ? bytes.readDoubleLE(element.offset) : bytes.readDoubleBE(element.offset)
+  return Number.isFinite(number) ? number : null
+}
+
 export function tagNumber(dataSet: DataSet, tag: TagKey): number | null {
   const text = tagText(dataSet, tag)
   const number = parseNumber(firstPart(text))

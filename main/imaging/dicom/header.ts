@@ -76,7 +76,8 @@ function startsLikeDataSet(bytes: Buffer): boolean {
 
 async function parseBytes(bytes: Buffer, size: number, prefixed: boolean): Promise<DicomHeader | null> {
   const meta = parseMetaGroup(bytes, prefixed ? PREFIX_END : 0)
-  const explicit = !prefixed && isCapital(bytes[meta.end + 4]!) && isCapital(bytes[meta.end + 5]!)
+  // Without a meta group, the two letters of the first type tell.
+  const explicit = isCapital(bytes[meta.end + 4]!) && isCapital(bytes[meta.end + 5]!)
   const transferSyntaxUid = tagText(meta.dataSet, 'x00020010') || (explicit ? TS_EXPLICIT_LE : TS_IMPLICIT_LE)
   const dataSet =
     transferSyntaxUid === TS_DEFLATED_LE

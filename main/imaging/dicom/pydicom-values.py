@@ -65,14 +65,24 @@ def shown(element, kind, unit, decimals):
     return ", ".join(text for text in texts if text) if kind == "lista" else "\\".join(texts) + unit
 
 
+MACROS = [
+    "MRTimingAndRelatedParametersSequence", "MREchoSequence", "MRModifierSequence", "PixelMeasuresSequence",
+    "FrameVOILUTSequence", "PixelValueTransformationSequence",
+]
+
+
 def seen_by(data, frame):
     """The data set with what the functional groups say of one frame."""
     seen = Dataset()
     seen.update(data)
     for groups, index in (("SharedFunctionalGroupsSequence", 0), ("PerFrameFunctionalGroupsSequence", frame)):
-        for macro in ("PixelMeasuresSequence", "FrameVOILUTSequence", "PixelValueTransformationSequence"):
+        for macro in MACROS:
             if data.get(groups) and macro in data[groups][index]:
                 seen.update(data[groups][index][macro][0])
+    if "EffectiveEchoTime" in seen:
+        seen.EchoTime = seen.EffectiveEchoTime
+    if "InversionTimes" in seen:
+        seen.InversionTime = seen["InversionTimes"][0]
     return seen
 
 
@@ -142,7 +152,7 @@ def describe(path):
     except pydicom.errors.InvalidDicomError:
         case["code"] = "SEM_DICOM"
         return
-    if headerless:
+    if "TransferSyntaxUID" not in data.file_meta:
         data.file_meta.TransferSyntaxUID = "1.2.840.10008.1.2" + (".1" if not data.is_implicit_VR else "")
     case["code"] = refusal(data)
     if "Rows" not in data:
@@ -192,12 +202,15 @@ def group(**macros):
 
 
 def enhanced():
-    """A CT of three frames. The top level, the shared group and the frames' own say different things."""
+    """Three frames. The top level, the shared group and the frames' own say different things."""
     data = pydicom.dcmread(f"{samples}/test_files/CT_small.dcm")
     pixels = data.pixel_array
     data.PixelData = np.stack([pixels, pixels + 5, pixels // 2]).tobytes()
     data.NumberOfFrames = 3
     shared = group(
+        MRTimingAndRelatedParametersSequence={"RepetitionTime": 2300, "FlipAngle": 8.5},
+        MREchoSequence={"EffectiveEchoTime": 2.46},
+        MRModifierSequence={"InversionTimes": [900.5, 2700.0]},
         PixelMeasuresSequence={"PixelSpacing": [0.5, 0.75], "SliceThickness": 2},
         FrameVOILUTSequence={"WindowCenter": 40, "WindowWidth": 400},
         PixelValueTransformationSequence={"RescaleIntercept": -1000, "RescaleSlope": 1},
@@ -247,6 +260,12 @@ describe(scan)
 made = os.path.join(folder(), "enhanced.dcm")
 enhanced().save_as(made)
 describe(made)
+
+unmarked = os.path.join(folder(), "without-meta.dcm")
+with open(f"{samples}/test_files/CT_small.dcm", "rb") as file:
+    start, length = file.read(144), pydicom.dcmread(file.name).file_meta.FileMetaInformationGroupLength
+    open(unmarked, "wb").write(start[:132] + file.read()[length:])
+describe(unmarked)
 
 for arguments in ({"bits": 8}, {"bits": 16, "begin": 50}, {"bits": 16, "begin": -50, "signed": 1}, {"bits": 16, "segmented": True}):
     made_palette = os.path.join(folder(), "palette.dcm")

@@ -1,8 +1,8 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { DicomTagRow } from '../../../shared/imaging'
 import { t } from '../../app'
 import type { DataSet, TagKey } from './data-set'
-import { tagNumber, tagText, tagUint16 } from './elements'
+import { tagFloat64, tagNumber, tagText, tagUint16 } from './elements'
 import {
   formatAge,
   formatDicomDate,
@@ -22,7 +22,7 @@ type Format =
 
 type CuratedTag = [
   tag: TagKey,
-  chave: Chave & `dicom.meta.tag.${string}`,
+  chave: TextKey & `dicom.meta.tag.${string}`,
   format: Format,
   unit?: string,
   decimals?: number,
@@ -71,6 +71,9 @@ export const CURATED_TAGS: CuratedTag[] = [
   ['x00281051', 'dicom.meta.tag.largura_janela', 'lista'],
 ]
 
+/** Where files of many frames keep what others have as text: one or more 64-bit numbers. */
+const INSTEAD: Partial<Record<TagKey, TagKey>> = { x00180081: 'x00189082', x00180082: 'x00189079' }
+
 /** Rows of a series, read from its first file. */
 export function buildTags(dataSet: DataSet, transferSyntaxUid: string): DicomTagRow[] {
   const rows: DicomTagRow[] = []
@@ -95,7 +98,8 @@ function formatTagValue(dataSet: DataSet, [tag, , format, unit, decimals]: Curat
     const number = tagUint16(dataSet, tag)
     return number === null ? '' : withUnit(String(number), unit)
   }
-  const text = tagText(dataSet, tag)
+  const instead = INSTEAD[tag]
+  const text = tagText(dataSet, tag) || (instead && String(tagFloat64(dataSet, instead) ?? '')) || ''
   switch (text && format) {
     case 'nome':
       return formatPersonName(text)

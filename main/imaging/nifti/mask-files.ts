@@ -84,15 +84,15 @@ function placeOf(path: string): string {
 }
 
 /** A link counts, whatever it leads to; so does what can't be looked at. */
-export async function recusarExistente(destination: string): Promise<void> {
+export async function refuseExisting(destination: string): Promise<void> {
   const missing = await lstat(destination).then(
     () => false,
     (error) => codeOf(error) === 'ENOENT',
   )
-  if (!missing) throw jaExiste(destination)
+  if (!missing) throw alreadyExists(destination)
 }
 
-function jaExiste(destination: string): Refusal {
+function alreadyExists(destination: string): Refusal {
   return new Refusal('EEXIST', t('erro.mascara.ja_existe', { nome: basename(destination) }))
 }
 
@@ -142,7 +142,7 @@ async function writeAll(
 
 function writeError(error: unknown, destination: string): Refusal {
   const code = codeOf(error) ?? ''
-  if (code === 'EEXIST') return jaExiste(destination)
+  if (code === 'EEXIST') return alreadyExists(destination)
   if (['EACCES', 'EPERM', 'EROFS'].includes(code)) {
     return new Refusal('EACCES', t('erro.mascara.sem_permissao', { caminho: destination }))
   }

@@ -25,7 +25,7 @@ export function validarDims(value: unknown): Triple {
   if (!Array.isArray(value) || value.length !== 3) {
     throw new Refusal('BAD_DIMS', t('erro.mascara.sem_dimensoes'))
   }
-  const [nx, ny, nz] = value.map((size: unknown, i) => validarEixo(size, 'xyz'.charAt(i))) as Triple
+  const [nx, ny, nz] = value.map((size: unknown, i) => parseAxis(size, 'xyz'.charAt(i))) as Triple
   const total = nx * ny * nz
   if (total > MASK_MAX_VOXELS) {
     const values = { forma: `${nx}×${ny}×${nz}`, total: numero(total), limite: numero(MASK_MAX_VOXELS) }
@@ -34,7 +34,7 @@ export function validarDims(value: unknown): Triple {
   return [nx, ny, nz]
 }
 
-function validarEixo(size: unknown, axis: string): number {
+function parseAxis(size: unknown, axis: string): number {
   if (!Number.isInteger(size) || (size as number) < 1) {
     throw new Refusal('BAD_DIMS', t('erro.mascara.dimensao_invalida', { eixo: axis, valor: String(size) }))
   }

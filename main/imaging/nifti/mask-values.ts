@@ -15,7 +15,7 @@ export function datatypeFor(highestValue: number): MaskDatatype {
 }
 
 /** For each label, from 0 to 255, the number that stands for it in the file. */
-export function validarValores(value: unknown): Int32Array {
+export function parseValues(value: unknown): Int32Array {
   if (value === undefined) return Int32Array.from({ length: 256 }, (_, label) => label)
   const isNumber = (one: unknown) =>
     Number.isInteger(one) && (one as number) >= 0 && (one as number) <= MASK_MAX_VALUE

@@ -8,14 +8,14 @@ import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
 import {
   gravarAtomico,
   inTurn,
-  recusarExistente,
+  refuseExisting,
   resolverOrigem,
   SOURCE_TEXTS,
   validarDestino,
 } from './mask-files'
 import { montarCabecalho } from './mask-header'
 import { normalizarCaminho, validarDados, validarDims } from './mask-request'
-import { datatypeFor, validarValores, valuesOf } from './mask-values'
+import { datatypeFor, parseValues, valuesOf } from './mask-values'
 
 /** Saves a label mask as a NIfTI-1 file that lies where the volume it was drawn on lies. */
 export function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
@@ -34,7 +34,7 @@ async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   const destination = normalizarCaminho(given.destPath, 'destino')
   const dims = validarDims(given.dims)
   const labels = validarDados(given.data, dims)
-  const values = validarValores(given.valores)
+  const values = parseValues(given.valores)
   const descricao = typeof given.descricao === 'string' ? given.descricao : ''
   const onlyNew = given.somenteNovo === true
   return inTurn(destination, () => gravar(sourcePath, destination, dims, labels, values, descricao, onlyNew))
@@ -50,7 +50,7 @@ async function gravar(
   onlyNew: boolean,
 ): Promise<MaskWriteReply> {
   // Before the work, not after it.
-  if (onlyNew) await recusarExistente(destination)
+  if (onlyNew) await refuseExisting(destination)
   const source = await resolverOrigem(sourcePath)
   const compress = await validarDestino(destination, source.protectedPaths)
   const head = await readHeadMaybeGzipped(source.headerPath, NIFTI2_HEADER_SIZE, SOURCE_TEXTS)
@@ -61,7 +61,7 @@ async function gravar(
     throw new Refusal('DIMS_MISMATCH', t('erro.mascara.outra_grade', values))
   }
 
-  const contagem = await contarValores(labels, values, voxelSizes(buildAffine(header)))
+  const contagem = await countValues(labels, values, voxelSizes(buildAffine(header)))
   const highest = contagem.at(-1)?.id ?? 0
   const datatype = datatypeFor(highest)
   const maskHeader = montarCabecalho(header, dims, datatype, highest, descricao)
@@ -71,7 +71,7 @@ async function gravar(
 }
 
 /** The numbers that the file holds, in ascending order, without the background. */
-async function contarValores(
+async function countValues(
   labels: Uint8Array,
   values: Int32Array,
   [x, y, z]: Triple,

@@ -28,15 +28,15 @@ export async function lerBloco(folder: string, relativeName: string): Promise<Bu
 }
 
 export function paraFloat32(bytes: Buffer): Float32Array {
-  return new Float32Array(emQuartetos(bytes))
+  return new Float32Array(aligned(bytes))
 }
 
 export function paraUint32(bytes: Buffer): Uint32Array {
-  return new Uint32Array(emQuartetos(bytes))
+  return new Uint32Array(aligned(bytes))
 }
 
 /** The whole 4-byte values, alone in their memory and in this machine's byte order. */
-function emQuartetos(bytes: Buffer): ArrayBuffer {
+function aligned(bytes: Buffer): ArrayBuffer {
   // A large file comes in memory of its own: half a gigabyte isn't to be copied.
   const isAlone = bytes.buffer.byteLength === bytes.length && bytes.length % 4 === 0
   const whole = isAlone ? bytes : new Uint8Array(bytes.subarray(0, bytes.length - (bytes.length % 4)))

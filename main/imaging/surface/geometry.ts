@@ -5,7 +5,7 @@ import { pause } from '../../app'
 const CHUNK = 100_000
 
 /** The first vertex number that the mesh doesn't have. */
-export async function indiceInvalido(faces: Uint32Array, vertexCount: number): Promise<number | undefined> {
+export async function invalidIndex(faces: Uint32Array, vertexCount: number): Promise<number | undefined> {
   for (let start = 0; start < faces.length; start += CHUNK) {
     await pause.ifDue()
     const found = faces.subarray(start, start + CHUNK).find((index) => index >= vertexCount)
@@ -19,7 +19,7 @@ export async function calcularNormais(vertices: Float32Array, faces: Uint32Array
   const normals = new Float32Array(vertices.length)
   for (let start = 0; start < faces.length; start += 3 * CHUNK) {
     await pause.ifDue()
-    somarTriangulos(vertices, faces, start, Math.min(start + 3 * CHUNK, faces.length), normals)
+    sumTriangles(vertices, faces, start, Math.min(start + 3 * CHUNK, faces.length), normals)
   }
   for (let start = 0; start < normals.length; start += 3 * CHUNK) {
     await pause.ifDue()
@@ -28,7 +28,7 @@ export async function calcularNormais(vertices: Float32Array, faces: Uint32Array
   return normals
 }
 
-function somarTriangulos(
+function sumTriangles(
   vertices: Float32Array,
   faces: Uint32Array,
   start: number,

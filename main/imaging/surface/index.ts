@@ -2,17 +2,17 @@ import type { SurfaceMesh, SurfaceOverlay, SurfaceOverlayRequest } from '../../.
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, fileReasonOf, log, Refusal, t } from '../../app'
 import { lerBloco, paraFloat32, paraUint32 } from './blocks'
-import { calcularLimites, calcularNormais, indiceInvalido } from './geometry'
+import { calcularLimites, calcularNormais, invalidIndex } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
-import { carregarOverlayAvulso, carregarOverlays, carregarSerie } from './overlays'
+import { carregarOverlayAvulso, carregarOverlays, readSeries } from './overlays'
 
 /** A mesh with the maps that belong to it, from our own form or any format that can be converted into it. */
 export function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
   const read = async (): Promise<SurfaceMesh> => {
     const location = await localizarMalha(filePath)
     const { manifest } = location
-    const vertices = await carregarVertices(location)
-    const faces = await carregarFaces(location)
+    const vertices = await readVertices(location)
+    const faces = await readFaces(location)
     const normals = await carregarNormais(location, vertices, faces)
     const bounds = manifest.bounds ?? (await calcularLimites(vertices))
     const [minX, minY, minZ, maxX, maxY, maxZ] = bounds
@@ -42,7 +42,7 @@ export function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
 export function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcResult<SurfaceOverlay>> {
   const read = async () =>
     request.series
-      ? carregarSerie(request.overlayPath)
+      ? readSeries(request.overlayPath)
       : carregarOverlayAvulso(request.overlayPath, await localizarMalha(request.surfacePath))
   return envelope(read, (error) => {
     const detalhe = fileReasonOf(error)
@@ -51,7 +51,7 @@ export function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcR
   })
 }
 
-async function carregarVertices({ folder, manifest }: MeshLocation): Promise<Float32Array> {
+async function readVertices({ folder, manifest }: MeshLocation): Promise<Float32Array> {
   const vertices = paraFloat32(await lerBloco(folder, manifest.files.vertices))
   const esperados = 3 * manifest.vertexCount
   if (vertices.length === esperados) return vertices
@@ -59,14 +59,14 @@ async function carregarVertices({ folder, manifest }: MeshLocation): Promise<Flo
   throw new Refusal('malha-incompleta', t('erro.superficie.vertices_incompletos', medidas))
 }
 
-async function carregarFaces({ folder, manifest }: MeshLocation): Promise<Uint32Array> {
+async function readFaces({ folder, manifest }: MeshLocation): Promise<Uint32Array> {
   const faces = paraUint32(await lerBloco(folder, manifest.files.faces))
   const esperados = 3 * manifest.faceCount
   if (faces.length !== esperados) {
     const medidas = { indices: faces.length, triangulos: manifest.faceCount, esperados }
     throw new Refusal('malha-incompleta', t('erro.superficie.faces_incompletas', medidas))
   }
-  const indice = await indiceInvalido(faces, manifest.vertexCount)
+  const indice = await invalidIndex(faces, manifest.vertexCount)
   if (indice === undefined) return faces
   const medidas = { indice, maximo: manifest.vertexCount - 1 }
   throw new Refusal('malha-corrompida', t('erro.superficie.indice_invalido', medidas))

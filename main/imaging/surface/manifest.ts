@@ -12,7 +12,7 @@ export const MAX_VERTICES = 5_000_000
 const MAX_FACES = 12_000_000
 const MAX_OVERLAYS = 64
 /** That of a surface without a map. */
-const COR_SEM_ROTULO: Triple = [0.72, 0.72, 0.75]
+const UNLABELLED_COLOUR: Triple = [0.72, 0.72, 0.75]
 
 export interface OverlayDeclaration {
   file: string
@@ -51,10 +51,10 @@ export async function lerManifesto(path: string): Promise<SurfaceManifest> {
     throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))
   }
   if (!isRecord(parsed)) throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_nao_json'))
-  return conferirManifesto(parsed)
+  return checkManifest(parsed)
 }
 
-function conferirManifesto(fields: Fields): SurfaceManifest {
+function checkManifest(fields: Fields): SurfaceManifest {
   const vertexCount = contagem(fields.vertexCount)
   if (!(vertexCount >= 1)) throw new Refusal('manifesto-invalido', t('erro.superficie.sem_vertices'))
   if (vertexCount > MAX_VERTICES) {
@@ -75,8 +75,8 @@ function conferirManifesto(fields: Fields): SurfaceManifest {
     format: normalizarFormato(fields.format),
     hemisphere: normalizarHemisferio(fields.hemisphere),
     structure: trimmed(fields.structure),
-    bounds: limitesDeclarados(fields.bounds),
-    overlays: overlays.flatMap(declaracaoDe).slice(0, MAX_OVERLAYS),
+    bounds: declaredBounds(fields.bounds),
+    overlays: overlays.flatMap(declarationOf).slice(0, MAX_OVERLAYS),
     files: {
       vertices: nomeRelativoSeguro(files.vertices) ?? ARQUIVO_VERTICES,
       faces: nomeRelativoSeguro(files.faces) ?? ARQUIVO_FACES,
@@ -90,7 +90,7 @@ function contagem(value: unknown): number {
   return Number.isFinite(value) ? Math.round(value as number) : Number.NaN
 }
 
-function limitesDeclarados(value: unknown): SurfaceMesh['bounds'] | undefined {
+function declaredBounds(value: unknown): SurfaceMesh['bounds'] | undefined {
   if (!Array.isArray(value) || value.length !== 6 || !value.every(Number.isFinite)) return undefined
   const bounds = value as SurfaceMesh['bounds']
   return [0, 1, 2].every((axis) => bounds[axis]! <= bounds[axis + 3]!) ? bounds : undefined
@@ -103,7 +103,7 @@ export function nomeRelativoSeguro(value: unknown): string | undefined {
   return unsafe ? undefined : name
 }
 
-function declaracaoDe(value: unknown): OverlayDeclaration[] {
+function declarationOf(value: unknown): OverlayDeclaration[] {
   if (!isRecord(value)) return []
   const file = nomeRelativoSeguro(value.file)
   if (!file) return []
@@ -112,14 +112,14 @@ function declaracaoDe(value: unknown): OverlayDeclaration[] {
       file,
       name: trimmed(value.name) || file.split(/[/\\]/).at(-1)!,
       kind: value.kind === 'rotulos' ? 'rotulos' : 'continuo',
-      min: finito(value.min),
-      max: finito(value.max),
+      min: finiteNumber(value.min),
+      max: finiteNumber(value.max),
       labels: normalizarRotulos(value.labels),
     },
   ]
 }
 
-function finito(value: unknown): number | undefined {
+function finiteNumber(value: unknown): number | undefined {
   return Number.isFinite(value) ? (value as number) : undefined
 }
 
@@ -134,7 +134,7 @@ function normalizarRotulos(value: unknown): SurfaceLabel[] {
           {
             value: label.value as number,
             name: trimmed(label.name),
-            color: given ? (color.slice(0, 3) as Triple) : COR_SEM_ROTULO,
+            color: given ? (color.slice(0, 3) as Triple) : UNLABELLED_COLOUR,
           },
         ]
       : []

@@ -11,17 +11,17 @@ import { MAX_VERTICES, type OverlayDeclaration } from './manifest'
 export async function carregarOverlays({ folder, manifest }: MeshLocation): Promise<SurfaceOverlay[]> {
   const overlays: SurfaceOverlay[] = []
   for (const declaration of manifest.overlays) {
-    const ignorado = (reason: string) =>
+    const ignored = (reason: string) =>
       log.warn(`[superfície] Overlay "${declaration.name}" ignorado: ${reason}`)
     let values: Float32Array
     try {
       values = paraFloat32(await lerBloco(folder, declaration.file))
     } catch (error) {
-      ignorado(fileReasonOf(error))
+      ignored(fileReasonOf(error))
       continue
     }
     if (values.length !== manifest.vertexCount) {
-      ignorado(`${values.length} valores para ${manifest.vertexCount} vértices.`)
+      ignored(`${values.length} valores para ${manifest.vertexCount} vértices.`)
       continue
     }
     overlays.push(await montarOverlay(declaration.name, values, declaration))
@@ -71,7 +71,7 @@ export async function carregarOverlayAvulso(
 }
 
 /** Maps of many instants in one raw block. */
-export async function carregarSerie(blockPath: unknown): Promise<SurfaceOverlay> {
+export async function readSeries(blockPath: unknown): Promise<SurfaceOverlay> {
   const path = safeResolve(blockPath)
   if (!path) throw new Refusal('caminho-invalido', t('erro.superficie.overlay_caminho_invalido'))
   const name = basename(path)

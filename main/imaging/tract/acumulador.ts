@@ -1,43 +1,43 @@
 import { pause } from '../../app'
 
-const MENOR_BLOCO = 64 * 1024
+const SMALLEST_BLOCK = 64 * 1024
 const BLOCO_FLOATS = 4 * 1024 * 1024
 
 /**
  * Gathers numbers in blocks, so that none is copied while the list grows. When no more come than were
  * expected, the first block is the whole list.
  */
-class Acumulador<Numeros extends Float32Array | Uint32Array> {
-  private readonly blocos: Numeros[] = []
-  private atual: Numeros
+class Accumulator<Numbers extends Float32Array | Uint32Array> {
+  private readonly blocos: Numbers[] = []
+  private atual: Numbers
   private usado = 0
   total = 0
 
   constructor(
-    private readonly novo: (length: number) => Numeros,
-    previstos: number,
+    private readonly novo: (length: number) => Numbers,
+    expected: number,
   ) {
-    this.atual = novo(Math.max(previstos, MENOR_BLOCO))
+    this.atual = novo(Math.max(expected, SMALLEST_BLOCK))
   }
 
-  anexar(valores: Numeros): void {
-    let resto = valores
-    while (resto.length > this.atual.length - this.usado) {
-      const cabem = this.atual.length - this.usado
-      this.atual.set(resto.subarray(0, cabem), this.usado)
-      this.total += cabem
+  anexar(valores: Numbers): void {
+    let rest = valores
+    while (rest.length > this.atual.length - this.usado) {
+      const fitting = this.atual.length - this.usado
+      this.atual.set(rest.subarray(0, fitting), this.usado)
+      this.total += fitting
       this.blocos.push(this.atual)
       this.atual = this.novo(Math.min(this.total, BLOCO_FLOATS))
       this.usado = 0
-      resto = resto.subarray(cabem) as Numeros
+      rest = rest.subarray(fitting) as Numbers
     }
-    this.atual.set(resto, this.usado)
-    this.usado += resto.length
-    this.total += resto.length
+    this.atual.set(rest, this.usado)
+    this.usado += rest.length
+    this.total += rest.length
   }
 
-  async concluir(): Promise<Numeros> {
-    if (!this.blocos.length) return this.atual.subarray(0, this.usado) as Numeros
+  async concluir(): Promise<Numbers> {
+    if (!this.blocos.length) return this.atual.subarray(0, this.usado) as Numbers
     const todos = this.novo(this.total)
     let inicio = 0
     for (const bloco of [...this.blocos, this.atual.subarray(0, this.usado)]) {
@@ -49,14 +49,14 @@ class Acumulador<Numeros extends Float32Array | Uint32Array> {
   }
 }
 
-export class AcumuladorFloat32 extends Acumulador<Float32Array> {
-  constructor(previstos = 0) {
-    super((length) => new Float32Array(length), previstos)
+export class AcumuladorFloat32 extends Accumulator<Float32Array> {
+  constructor(expected = 0) {
+    super((length) => new Float32Array(length), expected)
   }
 }
 
-export class AcumuladorUint32 extends Acumulador<Uint32Array> {
-  constructor(previstos = 0) {
-    super((length) => new Uint32Array(length), previstos)
+export class Uint32Accumulator extends Accumulator<Uint32Array> {
+  constructor(expected = 0) {
+    super((length) => new Uint32Array(length), expected)
   }
 }

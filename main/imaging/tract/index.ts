@@ -2,7 +2,7 @@ import { basename } from 'node:path'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, fileReasonOf, log, numero, Refusal, t } from '../../app'
-import { AcumuladorFloat32, AcumuladorUint32 } from './acumulador'
+import { AcumuladorFloat32, Uint32Accumulator } from './acumulador'
 import { abrirArquivo } from './open'
 import type { TractSource } from './types'
 import { percorrer } from './walk'
@@ -17,15 +17,15 @@ export function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
     let n = 0
     let totalPontos = 0
     let soma = 0
-    let menor = Infinity
-    let maior = 0
+    let shortest = Infinity
+    let longest = 0
     const { formato, escalares, avisos, dims } = await percorrer(source, 1, ({ pontos }) => {
       const comprimento = comprimentoDe(pontos)
       n++
       totalPontos += pontos.length / 3
       soma += comprimento
-      if (comprimento < menor) menor = comprimento
-      if (comprimento > maior && Number.isFinite(comprimento)) maior = comprimento
+      if (comprimento < shortest) shortest = comprimento
+      if (comprimento > longest && Number.isFinite(comprimento)) longest = comprimento
       return true
     })
     if (n === 0) throw vazio(source)
@@ -34,8 +34,8 @@ export function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
       formato,
       totalPontos,
       comprimentoMedioMm: soma / n,
-      comprimentoMinMm: Number.isFinite(menor) ? menor : 0,
-      comprimentoMaxMm: maior,
+      comprimentoMinMm: Number.isFinite(shortest) ? shortest : 0,
+      comprimentoMaxMm: longest,
       escalares,
       avisos,
       ...(dims && { dims }),
@@ -50,15 +50,15 @@ export function tractLoad(path: string, passo?: unknown): Promise<IpcResult<Trac
     const k = validarPasso(passo)
     const source = await abrirArquivo(path)
     // A few more than there are: the words between the streamlines count too.
-    const previstos = Math.min((source.tamanho - source.cabecalho.inicio) / 4 / k, 3 * MAX_PONTOS_TOTAL)
-    const pontos = new AcumuladorFloat32(Math.ceil(previstos))
-    const offsets = new AcumuladorUint32()
+    const expected = Math.min((source.tamanho - source.cabecalho.inicio) / 4 / k, 3 * MAX_PONTOS_TOTAL)
+    const pontos = new AcumuladorFloat32(Math.ceil(expected))
+    const offsets = new Uint32Accumulator()
     const colunas: AcumuladorFloat32[] = []
     offsets.anexar(Uint32Array.of(0))
-    let demais = false
+    let tooMany = false
     const { formato, dims, afim, escalares, avisos } = await percorrer(source, k, (streamline) => {
-      demais = pontos.total + streamline.pontos.length > 3 * MAX_PONTOS_TOTAL
-      if (demais) return false
+      tooMany = pontos.total + streamline.pontos.length > 3 * MAX_PONTOS_TOTAL
+      if (tooMany) return false
       pontos.anexar(streamline.pontos)
       offsets.anexar(Uint32Array.of(pontos.total / 3))
       for (const [i, valores] of streamline.escalares.entries()) {
@@ -67,7 +67,7 @@ export function tractLoad(path: string, passo?: unknown): Promise<IpcResult<Trac
       }
       return true
     })
-    if (demais) {
+    if (tooMany) {
       const limite = numero(MAX_PONTOS_TOTAL)
       throw new Refusal('tract-grande', t('erro.tract.pontos_demais', { limite }))
     }

@@ -10,7 +10,7 @@ const JANELA_BYTES = 1024 * 1024
  */
 export class JanelaDeLeitura {
   private bytes: Buffer
-  private inteiros: Int32Array
+  private integers: Int32Array
   private floats: Float32Array
   /** The cursor and the end of what was read, in words of the window. */
   private pos = 0
@@ -24,7 +24,7 @@ export class JanelaDeLeitura {
     private readonly little: boolean,
   ) {
     const bytes = Math.min(JANELA_BYTES, tamanho - proximo)
-    ;[this.bytes, this.inteiros, this.floats] = palavras(Math.ceil(bytes / 4))
+    ;[this.bytes, this.integers, this.floats] = palavras(Math.ceil(bytes / 4))
   }
 
   /** The file's bytes behind the cursor. */
@@ -41,8 +41,8 @@ export class JanelaDeLeitura {
   async garantir(n: number): Promise<boolean> {
     if (this.prontas >= n) return true
     if (this.restante < 4 * n) return false
-    this.abrirEspaco(n)
-    await this.encher()
+    this.makeRoom(n)
+    await this.fill()
     return this.prontas >= n
   }
 
@@ -56,29 +56,29 @@ export class JanelaDeLeitura {
   }
 
   lerInt32(): number {
-    return this.inteiros[this.pos++]!
+    return this.integers[this.pos++]!
   }
 
   /** The next `n` floats, without moving on. A view, good until the window is filled again. */
-  verFloats(n: number): Float32Array {
+  peekFloats(n: number): Float32Array {
     return this.floats.subarray(this.pos, this.pos + n)
   }
 
-  private abrirEspaco(n: number): void {
-    const restantes = this.inteiros.subarray(this.pos, this.fim)
-    if (n > this.inteiros.length) {
-      ;[this.bytes, this.inteiros, this.floats] = palavras(Math.max(n, 2 * this.inteiros.length))
+  private makeRoom(n: number): void {
+    const restantes = this.integers.subarray(this.pos, this.fim)
+    if (n > this.integers.length) {
+      ;[this.bytes, this.integers, this.floats] = palavras(Math.max(n, 2 * this.integers.length))
     }
-    this.inteiros.set(restantes)
+    this.integers.set(restantes)
     this.fim = restantes.length
     this.pos = 0
   }
 
-  private async encher(): Promise<void> {
+  private async fill(): Promise<void> {
     const inicio = 4 * this.fim
-    const lidos = await readAt(this.handle, this.proximo, this.bytes.subarray(inicio))
+    const filled = await readAt(this.handle, this.proximo, this.bytes.subarray(inicio))
     // A last piece of a word stays in the file.
-    this.fim = (inicio + lidos.length) >> 2
+    this.fim = (inicio + filled.length) >> 2
     const novos = this.bytes.subarray(inicio, 4 * this.fim)
     this.proximo += novos.length
     if (!this.little) novos.swap32()

@@ -21,18 +21,18 @@ export async function abrirArquivo(path: unknown): Promise<TractSource> {
     const medidas = { arquivo, bytes: numero(tamanho), limite: numero(MAX_ARQUIVO_BYTES) }
     throw new Refusal('arquivo-grande', t('erro.tract.arquivo_grande', medidas))
   }
-  const comeco = await lerComeco(caminho, Math.min(tamanho, TCK_MAX_CABECALHO))
-  const texto = comeco.toString('latin1', 0, TCK_ASSINATURA.length)
-  if (texto.startsWith('TRACK') && comeco.length >= 6) {
-    return { caminho, tamanho, formato: 'trk', cabecalho: montarTrk(comeco, arquivo) }
+  const head = await readHead(caminho, Math.min(tamanho, TCK_MAX_CABECALHO))
+  const texto = head.toString('latin1', 0, TCK_ASSINATURA.length)
+  if (texto.startsWith('TRACK') && head.length >= 6) {
+    return { caminho, tamanho, formato: 'trk', cabecalho: montarTrk(head, arquivo) }
   }
   if (texto.toLowerCase() === TCK_ASSINATURA) {
-    return { caminho, tamanho, formato: 'tck', cabecalho: montarTck(comeco, arquivo, tamanho) }
+    return { caminho, tamanho, formato: 'tck', cabecalho: montarTck(head, arquivo, tamanho) }
   }
   throw new Refusal('formato-desconhecido', t('erro.tract.formato_desconhecido', { arquivo }))
 }
 
-async function lerComeco(caminho: string, bytes: number): Promise<Buffer> {
+async function readHead(caminho: string, bytes: number): Promise<Buffer> {
   const handle = await open(caminho)
   try {
     return await readAt(handle, 0, Buffer.alloc(bytes))

@@ -18,7 +18,7 @@ export interface TrkTransform {
 export function transformacaoTrk(
   tamanhos: number[],
   m: number[],
-  ordemDeclarada: string,
+  declaredOrder: string,
 ): { transformacao: TrkTransform | null; avisos: string[] } {
   if (!tamanhos.every((tamanho) => tamanho > 0)) {
     const voxel = tamanhos.map(formatarNumero).join(' × ')
@@ -32,12 +32,10 @@ export function transformacaoTrk(
   const a = bloco.map((valor, i) => valor / tamanhos[i % 3]!) as Nine
   const b = linhas.map(([x, y, z, origem]) => origem! - 0.5 * (x! + y! + z!)) as Triple
   const implicada = ordemDeVoxel(linhas)
-  const divergente = ordemDeclarada.length === 3 && ordemDeclarada !== implicada
+  const differs = declaredOrder.length === 3 && declaredOrder !== implicada
   return {
     transformacao: { a, b, afim: Float32Array.from(m) },
-    avisos: divergente
-      ? [t('aviso.tract.ordem_voxel_divergente', { declarada: ordemDeclarada, implicada })]
-      : [],
+    avisos: differs ? [t('aviso.tract.ordem_voxel_divergente', { declarada: declaredOrder, implicada })] : [],
   }
 }
 
@@ -50,8 +48,8 @@ function ordemDeVoxel(linhas: number[][]): string {
   return [0, 1, 2]
     .map((coluna) => {
       const valores = linhas.map((linha) => linha[coluna]!)
-      const maior = valores.reduce((r, valor, i) => (Math.abs(valor) > Math.abs(valores[r]!) ? i : r), 0)
-      return letras[maior]![valores[maior]! < 0 ? 1 : 0]
+      const largest = valores.reduce((r, valor, i) => (Math.abs(valor) > Math.abs(valores[r]!) ? i : r), 0)
+      return letras[largest]![valores[largest]! < 0 ? 1 : 0]
     })
     .join('')
 }

@@ -6,8 +6,8 @@ export interface TrkHeader {
   /** Where the streamlines begin. */
   inicio: number
   dims: Triple
-  nEscalares: number
-  nPropriedades: number
+  scalarCount: number
+  propertyCount: number
   escalares: string[]
   /** 0 or less when the file doesn't say. */
   declaradas: number
@@ -24,14 +24,14 @@ export interface TckHeader {
   declaradas: number | null
 }
 
-interface Arquivo {
+interface SourceFile {
   caminho: string
   tamanho: number
 }
 
 /** An opened tractogram: its format is known and its header read. */
-export type TrkSource = Arquivo & { formato: 'trk'; cabecalho: TrkHeader }
-export type TckSource = Arquivo & { formato: 'tck'; cabecalho: TckHeader }
+export type TrkSource = SourceFile & { formato: 'trk'; cabecalho: TrkHeader }
+export type TckSource = SourceFile & { formato: 'tck'; cabecalho: TckHeader }
 export type TractSource = TrkSource | TckSource
 
 /** The arrays are good only while the consumer runs. */
@@ -43,6 +43,6 @@ export interface WalkStreamline {
 }
 
 /** Answers whether to go on. */
-export type Consumidor = (streamline: WalkStreamline) => boolean
+export type Consumer = (streamline: WalkStreamline) => boolean
 
-export type Percurso = Pick<TractInfo, 'formato' | 'dims' | 'escalares' | 'avisos'> & Pick<Tractogram, 'afim'>
+export type Walk = Pick<TractInfo, 'formato' | 'dims' | 'escalares' | 'avisos'> & Pick<Tractogram, 'afim'>

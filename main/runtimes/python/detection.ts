@@ -21,7 +21,7 @@ import {
   sondar,
   versionOf,
 } from './interpreter'
-import { PISO } from './packages'
+import { MINIMUM_VERSION } from './packages'
 import { verificarReticulate } from './reticulate'
 import { mensagemVersaoAntiga, pythonInstallUrl } from './sentences'
 
@@ -159,7 +159,7 @@ async function firstUsable(): Promise<Found> {
       log.info('[Python] Encontrado', info.version, executable, info.source)
       return { info, prefix: probe.prefix }
     }
-    if (embarcado) warnOfBundled(exe, `é ${versionOf(probe)}, abaixo do piso ${PISO.join('.')}`)
+    if (embarcado) warnOfBundled(exe, `é ${versionOf(probe)}, abaixo do piso ${MINIMUM_VERSION.join('.')}`)
     outdated ??= {
       ...refused(mensagemVersaoAntiga(probe)),
       pythonPath: executable,
@@ -168,7 +168,7 @@ async function firstUsable(): Promise<Found> {
   }
   if (outdated) return { info: outdated, prefix: '' }
   log.warn('[Python] Nenhum interpretador compatível foi localizado.')
-  const values = { versao: PISO.join('.'), url: pythonInstallUrl() }
+  const values = { versao: MINIMUM_VERSION.join('.'), url: pythonInstallUrl() }
   return { info: refused(t('erro.python.nao_encontrado', values)), prefix: '' }
 }
 

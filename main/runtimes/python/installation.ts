@@ -21,7 +21,7 @@ import {
   sondar,
 } from './interpreter'
 import { type PyStep, startOperation } from './operation'
-import { avaliarVersaoPython, indexUrlDoPacote, PISO, PY_PACKAGES } from './packages'
+import { avaliarVersaoPython, indexUrlDoPacote, MINIMUM_VERSION, PY_PACKAGES } from './packages'
 import { frasePacotesPulados, packagesWithFloor, pythonInstallUrl } from './sentences'
 
 const SCRIPT_ID_PY_ENV = 'python-env'
@@ -145,7 +145,7 @@ async function encontrarInterpretadorBase(): Promise<string> {
     if (mesmoDiretorio(probe.prefix, probe.basePrefix)) return executable
     return executavelDaBase(probe) ?? executable
   }
-  const values = { versao: PISO.join('.'), url: pythonInstallUrl() }
+  const values = { versao: MINIMUM_VERSION.join('.'), url: pythonInstallUrl() }
   throw new Refusal('python-ausente', t('erro.python.interpretador_ausente', values))
 }
 

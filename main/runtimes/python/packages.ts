@@ -1,12 +1,12 @@
 import { PYTORCH_CPU_INDEX } from '../../../shared/constants'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 
 export type PyVersion = readonly [major: number, minor: number]
 
 export interface PyPackage {
   name: string
   /** What it is for. */
-  purpose: Chave
+  purpose: TextKey
   /** Not part of what the managed environment always has. */
   optional: boolean
   /** The oldest Python that its current release runs on. */
@@ -49,7 +49,7 @@ const PYTORCH_FAMILY = ['torch', 'torchvision', 'torchaudio']
 const PISO_DE_SEGURANCA: PyVersion = [3, 12]
 
 /** The oldest Python that the packages of the managed environment run on. */
-export const PISO = pisoDosObrigatorios(PY_PACKAGES)
+export const MINIMUM_VERSION = pisoDosObrigatorios(PY_PACKAGES)
 
 export interface SkippedPackage {
   name: string

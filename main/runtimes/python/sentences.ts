@@ -1,7 +1,7 @@
 import { PYTHON_SITE } from '../../../shared/constants'
 import { t } from '../../app'
 import { type PyProbe, versionOf } from './interpreter'
-import { avaliarVersaoPython, PISO, type SkippedPackage } from './packages'
+import { avaliarVersaoPython, MINIMUM_VERSION, type SkippedPackage } from './packages'
 
 /** What people are told when a Python is too old, and where they get another. */
 
@@ -30,7 +30,7 @@ export function packagesWithFloor(skipped: SkippedPackage[]): string {
 export function mensagemVersaoAntiga(probe: PyProbe): string {
   const { pulados } = avaliarVersaoPython(probe.major, probe.minor)
   const needed = pulados.filter(({ optional }) => !optional)
-  const values = { encontrado: versionOf(probe), versao: PISO.join('.'), url: pythonInstallUrl() }
+  const values = { encontrado: versionOf(probe), versao: MINIMUM_VERSION.join('.'), url: pythonInstallUrl() }
   const sentence = t('erro.python.versao_antiga', values)
   if (!needed.length) return sentence
   return `${sentence} ${t('erro.python.versao_antiga_pacotes', { pacotes: packagesWithFloor(needed) })}`

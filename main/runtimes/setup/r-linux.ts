@@ -36,7 +36,7 @@ interface Means {
   pkexec: string
 }
 
-export function planoNoLinux(): StepNews {
+export function linuxPlan(): StepNews {
   const means = findMeans()
   if ('pkexec' in means) return { state: 'pendente', detalhe: t('preparo.r_plano_linux') }
   const { sentence, ...byHand } = means

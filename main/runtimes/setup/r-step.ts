@@ -1,7 +1,7 @@
 import type { RInfo } from '../../../shared/r'
 import { log, t } from '../../app'
 import { detectR, ehREmbarcado, getRInfo } from '../../r'
-import { instalarRNoLinux, planoNoLinux } from './r-linux'
+import { instalarRNoLinux, linuxPlan } from './r-linux'
 import { instalarRNoMac } from './r-mac'
 import { instalarRNoWindows } from './r-windows'
 import { definir, type StepNews, type StepWork } from './state'
@@ -21,7 +21,7 @@ const SYSTEMS: Partial<Record<NodeJS.Platform, System>> = {
     plan: () => ({ state: 'pendente', detalhe: t('preparo.r_plano_mac_pkg') }),
     install: instalarRNoMac,
   },
-  linux: { plan: planoNoLinux, install: instalarRNoLinux },
+  linux: { plan: linuxPlan, install: instalarRNoLinux },
 }
 
 export const rStep: StepWork = {

@@ -16,23 +16,40 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
     set <- tv_read_dicom(paths[i])
     if (is.null(set$pixels) || !is.null(series) && !identical(tv_dicom_value(set, "series"), series)) next
     used <- used + 1
+    numbers <- numbers_of_images(set)
     # Careless programs give all images one UID.
     uid <- tv_dicom_value(set, "uid")
-    id <- paste(c(uid, tv_dicom_value(set, "instance")), collapse = " ")
+    id <- paste(c(uid, numbers[1, ]), collapse = " ")
     if (length(uid) && !is.null(seen[[id]])) next
     if (length(uid)) seen[[id]] <- TRUE
     files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
-    images[[i]] <- cbind(file = i, numbers_of_images(set))
+    images[[i]] <- cbind(file = i, numbers)
   }
-  list(images = as.data.frame(do.call(rbind, images)), files = files, used = used)
+  images <- as.data.frame(do.call(rbind, images))
+  images$echoTime <- tv_settle(images$echoTime)
+  list(images = images, files = files, used = used)
 }
 
-# How many numbers there are of each; "time" orders the images of one file. Behind them come b, x, y, z (the weighting
-# by diffusion and its direction) and slices, which is above 1 for a mosaic: that shows a whole volume.
+# Numbers of which those that differ by rounding only have become one, the most frequent of them.
+tv_settle <- function(numbers, share = 1e-3, absolute = 0) {
+  known <- sort(unique(numbers))
+  if (length(known) < 2) return(numbers)
+  group <- cumsum(c(TRUE, diff(known) >= pmax(absolute, share * abs(known[-length(known)]))))
+  at <- match(numbers, known)
+  often <- order(-tabulate(at, length(known)))
+  known[often[match(group, group[often])]][at]
+}
+
+# How many numbers there are of each. Behind them come acquired (the time of day), kind (a place in tv_dicom_kinds, or
+# 0), b, x, y, z, turn (the weighting by diffusion and its direction) and slices, which is above 1 for a mosaic: that
+# shows a whole volume.
 NUMBERS <- c(
   rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
-  intercept = 1, instance = 1, time = 1, echoTime = 1, bits = 1, stored = 1, high = 1, signed = 1
+  intercept = 1, instance = 1, temporalPosition = 1, time = 1, dimension = 8, acquisition = 1, triggerTime = 1,
+  echoTime = 1, bits = 1, stored = 1, high = 1, signed = 1
 )
+# Where files of many images keep what others have at another place.
+INSTEAD <- c(echoTime = "effectiveEchoTime", acquisition = "frameAcquisition", triggerTime = "triggerDelay")
 COLUMNS <- make.unique(rep(names(NUMBERS), NUMBERS), "")
 POSITION <- paste0("position", c("", 1:2))
 ORIENTATION <- paste0("orientation", c("", 1:5))
@@ -41,11 +58,11 @@ numbers_of_images <- function(set) {
   numbers <- if (is.null(set$frames)) {
     count <- max(1, tv_dicom_value(set, "frames"), na.rm = TRUE)
     if (count > 1e5) tv_damaged(basename(set$path))
-    matrix(numbers_of(set), count, length(COLUMNS) + 4, byrow = TRUE)
+    matrix(numbers_of(set), count, length(COLUMNS) + 7, byrow = TRUE)
   } else {
     do.call(rbind, lapply(set$frames, numbers_of))
   }
-  colnames(numbers) <- c(COLUMNS, "b", "x", "y", "z")
+  colnames(numbers) <- c(COLUMNS, "acquired", "kind", "b", "x", "y", "z", "turn")
   # Older files of many images place the first and tell how far the others lie from it.
   offsets <- tv_dicom_value(set, "frameOffsets")
   if (is.null(offsets)) offsets <- (tv_dicom_value(set, "frameSlices") - 1) * numbers[1, "gap"]
@@ -56,12 +73,42 @@ numbers_of_images <- function(set) {
 }
 
 numbers_of <- function(set) {
+  found <- stats::setNames(tv_dicom_values(set, names(NUMBERS)), names(NUMBERS))
+  for (name in names(INSTEAD)) {
+    if (is.null(found[[name]])) found[name] <- list(tv_dicom_value(set, INSTEAD[[name]]))
+  }
   numbers <- lapply(names(NUMBERS), function(name) {
-    found <- tv_dicom_value(set, name)
-    if (is.null(found) && name == "echoTime") found <- tv_dicom_value(set, "effectiveEchoTime")
-    if (is.null(found)) rep(NA, NUMBERS[[name]]) else found[seq_len(NUMBERS[[name]])]
+    if (is.null(found[[name]])) rep(NA, NUMBERS[[name]]) else found[[name]][seq_len(NUMBERS[[name]])]
   })
-  c(unlist(numbers), diffusion_of(set))
+  maker <- toupper(c(tv_dicom_value(set, "manufacturer"), "")[1])
+  c(unlist(numbers), acquired_at(set), kind_of(set, maker), diffusion_of(set, maker))
+}
+
+# The time of day as a number like 235959.5.
+acquired_at <- function(set) {
+  own <- tv_dicom_values(set, c("frameAcquired", "acquisitionTime", "acquisitionDateTime"))
+  if (is.null(own[[1]]) && length(own[[2]])) return(own[[2]][1])
+  told <- c(own[[1]], own[[3]])
+  # "20240102235959.5-0300"
+  if (length(told)) suppressWarnings(as.numeric(substr(sub("[-+].*", "", told[1]), 9, 30))) else NA
+}
+
+# Kinds of images that one series may hold of the same place and moment, by what files call them.
+tv_dicom_kinds <- c("magnitude", "fase", "parte real", "parte imaginária", "água", "gordura", "em fase", "fora de fase")
+KINDS <- c(
+  M = 1, MAGNITUDE = 1, P = 2, PHASE = 2, `PHASE MAP` = 2, R = 3, REAL = 3, I = 4, IMAGINARY = 4, W = 5, WATER = 5,
+  F = 6, FAT = 6, IP = 7, IN_PHASE = 7, OP = 8, OPP_PHASE = 8, OUT_PHASE = 8
+)
+
+kind_of <- function(set, maker) {
+  told <- tv_dicom_values(set, c("frameType", "imageType", "component"))
+  type <- if (is.null(told[[1]])) told[[2]] else told[[1]]
+  kinds <- KINDS[c(type[-(1:2)], told[[3]])]
+  if (startsWith(maker, "GE")) {
+    kinds <- c(kinds, c(1, 2, 3, 4)[tv_dicom_private(set, "GEMS_PARM_01", "0043:2f", "uint16")[1] + 1])
+  }
+  # Water and fat are magnitudes, too.
+  max(0, kinds, na.rm = TRUE)
 }
 
 slices_of <- function(set) {
@@ -72,12 +119,12 @@ slices_of <- function(set) {
 }
 
 # The b value and the direction: 0 0 0 where there is none, NA where it cannot be known. From the standard elements,
-# else the makers' own.
-diffusion_of <- function(set) {
+# else the makers' own. Behind them a number that differs between directions, even those that cannot be known.
+diffusion_of <- function(set, maker) {
+  found <- NULL
   b <- tv_dicom_value(set, "b")
   direction <- tv_dicom_value(set, "direction")
   if (is.null(b) || is.null(direction)) {
-    maker <- toupper(c(tv_dicom_value(set, "manufacturer"), "")[1])
     own <- Find(function(name) startsWith(maker, name), names(OF_MAKERS))
     if (length(own)) {
       found <- OF_MAKERS[[own]](set)
@@ -85,12 +132,20 @@ diffusion_of <- function(set) {
       direction <- found$direction
     }
   }
-  if (length(b) == 0) return(rep(NA, 4))
-  c(b[1], if (length(direction) == 3 && isTRUE(b[1] > 0)) direction else c(0, 0, 0))
+  if (length(b) == 0) return(rep(NA, 5))
+  turn <- if (length(found$along) == 3) sum(found$along * c(1, 10, 100)) else 0
+  c(b[1], if (length(direction) == 3 && isTRUE(b[1] > 0)) direction else c(0, 0, 0), turn)
 }
 
 OF_MAKERS <- list(
   SIEMENS = function(set) {
+    if (!any(set$tags %/% 65536 == 0x19)) {
+      # Older scanners tell it in their own header only.
+      return(list(
+        b = as.numeric(tv_dicom_csa(set, "B_value")),
+        direction = as.numeric(tv_dicom_csa(set, "DiffusionGradientDirection"))
+      ))
+    }
     list(
       b = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0c", "number"),
       direction = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0e", "float64")
@@ -103,13 +158,13 @@ OF_MAKERS <- list(
     list(b = tv_dicom_private(set, "Philips Imaging DD 001", "2001:03", "float32"), direction = unlist(direction))
   },
   GE = function(set) {
-    along <- lapply(c("0019:bb", "0019:bc", "0019:bd"), function(tag) {
+    along <- unlist(lapply(c("0019:bb", "0019:bc", "0019:bd"), function(tag) {
       tv_dicom_private(set, "GEMS_ACQU_01", tag, "number")
-    })
+    }))
     # Some versions add a billion to the b value.
     list(
       b = tv_dicom_private(set, "GEMS_PARM_01", "0043:39", "number")[1] %% 1e9,
-      direction = if (length(unlist(along)) == 3) from_ge(set, unlist(along))
+      direction = if (length(along) == 3) from_ge(set, along), along = along
     )
   }
 )

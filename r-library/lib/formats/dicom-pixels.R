@@ -1,7 +1,21 @@
 # The pixels of DICOM images as a NIfTI file holds them.
 
-# How NIfTI keeps the pixels of a series: the type for tv_write_nifti().
-tv_dicom_type <- function(image) {
+# How NIfTI keeps the pixels of a series: the type for tv_write_nifti(), which holds those of every image.
+tv_dicom_type <- function(images) {
+  layouts <- unique(images[LAYOUT])
+  types <- unique(vapply(seq_len(nrow(layouts)), function(i) type_of(layouts[i, ]), ""))
+  if (length(types) == 1) return(types)
+  signed <- layouts$signed %in% 1
+  bits <- ifelse(is.na(layouts$stored), layouts$bits, layouts$stored)
+  # Beside signed numbers, others need a bit more.
+  needed <- max(bits + (any(signed) & !signed))
+  if (needed <= 16) return(if (any(signed) || needed < 16) "int16" else "uint16")
+  if (needed < 32 + any(signed)) "int32" else "float64"
+}
+
+LAYOUT <- c("bits", "stored", "high", "signed")
+
+type_of <- function(image) {
   wide <- is.na(image$stored) || image$stored == image$bits
   switch(as.character(image$bits),
     "8" = if (image$signed %in% 1) "int16" else "uint8",
@@ -14,24 +28,32 @@ tv_dicom_type <- function(image) {
   )
 }
 
-# Gives a function that reads an image by its row in "images": the bytes for NIfTI, a mosaic cut apart. Both come from
-# tv_read_dicom_images(). "told" hears how much is unpacked before, from 0 to 1.
+# Gives a function that reads an image by its row in "images", a mosaic cut apart: the bytes for NIfTI, or numbers where
+# images are stored differently. Both come from tv_read_dicom_images(). "told" hears how much is unpacked before, from 0
+# to 1.
 tv_dicom_pixels <- function(images, files, told = function(share) NULL) {
   files <- unpack_with_programs(files, told)
-  first <- images[1, ]
-  width <- first$bits / 8
-  size <- first$rows * first$columns * width
-  mask <- pixel_mask(first)
-  tiles <- ceiling(sqrt(first$slices))
+  layouts <- unique(images[LAYOUT])
+  layout <- match(do.call(paste, images[LAYOUT]), do.call(paste, layouts))
+  masks <- lapply(seq_len(nrow(layouts)), function(i) pixel_mask(layouts[i, ]))
+  types <- vapply(seq_len(nrow(layouts)), function(i) type_of(layouts[i, ]), "")
+  as_numbers <- any(types != tv_dicom_type(images))
+  rows <- images$rows[1]
+  columns <- images$columns[1]
+  slices <- images$slices[1]
+  tiles <- ceiling(sqrt(slices))
   file <- images$file
   frame <- images$frame
   current <- 0
   plain <- NULL
   function(row) {
+    width <- layouts$bits[layout[row]] / 8
+    mask <- masks[[layout[row]]]
+    size <- rows * columns * width
     if (file[row] != current) {
       if (isTRUE(plain$temporary)) unlink(plain$path)
       current <<- file[row]
-      plain <<- unpacked(files[[current]], first)
+      plain <<- unpacked(files[[current]], rows * columns, width)
     }
     from <- plain$pixels + (frame[row] - 1) * size
     # R makes room for all bytes before it reads them.
@@ -42,9 +64,14 @@ tv_dicom_pixels <- function(images, files, told = function(share) NULL) {
     bytes <- readBin(con, "raw", size)
     if (plain$endian == "big" && width > 1) bytes <- as.vector(matrix(bytes, width)[width:1, ])
     bytes <- if (is.raw(mask)) bytes & mask else if (is.function(mask)) mask(bytes) else bytes
-    if (tiles == 1) return(bytes)
-    dim(bytes) <- c(width * first$columns / tiles, tiles, first$rows / tiles, tiles)
-    aperm(bytes, c(1, 3, 2, 4))[seq_len(size / tiles^2 * first$slices)]
+    if (tiles > 1) {
+      width <- length(bytes) / (rows * columns)
+      dim(bytes) <- c(width * columns / tiles, tiles, rows / tiles, tiles)
+      bytes <- aperm(bytes, c(1, 3, 2, 4))[seq_len(length(bytes) / tiles^2 * slices)]
+    }
+    if (!as_numbers) return(bytes)
+    type <- types[layout[row]]
+    tv_read_numbers(bytes, type, length(bytes) / tv_size_of(type), "little", "")
   }
 }
 
@@ -70,8 +97,9 @@ PLAIN <- c("", "1.2.840.10008.1.2", "1.2.840.10008.1.2.1", "1.2.840.10008.1.2.2"
 DEFLATED <- "1.2.840.10008.1.2.1.99"
 RUNS <- "1.2.840.10008.1.2.5"
 
-# The file, or a temporary one with the same pixels that is not compressed.
-unpacked <- function(file, image) {
+# The file, or a temporary one with the same pixels that is not compressed. Each image has "count" pixels of "width"
+# bytes.
+unpacked <- function(file, count, width) {
   if (file$syntax %in% PLAIN) return(file)
   file$temporary <- TRUE
   source <- file$path
@@ -81,7 +109,7 @@ unpacked <- function(file, image) {
   } else {
     bytes <- readBin(source, "raw", file.size(source))
     frames <- fragments(bytes, file$pixels, basename(source))
-    tv_write_file(file$path, function(put) for (frame in frames) put(unpack_rle(frame, image, basename(source))))
+    tv_write_file(file$path, function(put) for (frame in frames) put(unpack_rle(frame, count, width, basename(source))))
     file$pixels <- 0
   }
   file
@@ -101,14 +129,13 @@ fragments <- function(bytes, at, name) {
 }
 
 # Each byte of the pixels has a stretch of its own, the highest first.
-unpack_rle <- function(frame, image, name) {
+unpack_rle <- function(frame, count, width, name) {
   places <- tv_read_numbers(frame, "uint32", 16, "little", name)
-  width <- image$bits / 8
   if (places[1] != width) tv_damaged(name)
   ends <- c(places[1 + seq_len(width)], length(frame))
   stretches <- lapply(rev(seq_len(width)), function(i) {
     if (ends[i] >= ends[i + 1]) tv_damaged(name)
-    unpack_runs(frame[(ends[i] + 1):ends[i + 1]], image$rows * image$columns, name)
+    unpack_runs(frame[(ends[i] + 1):ends[i + 1]], count, name)
   })
   as.vector(do.call(rbind, stretches))
 }

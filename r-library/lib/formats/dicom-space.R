@@ -25,24 +25,25 @@ tv_place_dicom <- function(images, towards = NULL) {
   distance <- distance[!is.na(distance) & distance > 0][1]
   spacing <- unlist(first[c("spacing1", "spacing")]) # between columns, then between rows
   spacing[is.na(spacing) | spacing <= 0] <- 1
-  in_time <- order(images$echoTime, images$time, images$instance, images$file, images$frame)
 
-  if (first$slices > 1) {
-    order <- matrix(in_time, 1)
+  mosaic <- first$slices > 1
+  if (!placed) {
+    in_order <- order(images$kind, images$echoTime, images$time, images$instance, images$file, images$frame)
+    positions <- outer(order(in_order), distance * normal)
+  }
+  order <- volumes_of(images, if (mosaic) numeric(nrow(images)) else positions %*% normal, distance)
+  if (mosaic) {
     tiles <- ceiling(sqrt(first$slices))
     size <- c(first$columns, first$rows) / tiles
     # The position told is that of one image as large as the mosaic, around the same centre.
-    origin <- positions[in_time[1], ] + axes %*% (spacing * size * (tiles - 1) / 2)
+    origin <- positions[order[1], ] + axes %*% (spacing * size * (tiles - 1) / 2)
     step <- normal * distance * if (length(towards) == 3 && sum(normal * towards) < 0) -1 else 1
     dim <- c(size, first$slices)
   } else {
-    if (!placed) positions <- outer(seq_along(in_time)[order(in_time)], distance * normal)
-    order <- stack_up(positions %*% normal, in_time, distance)
     slices <- nrow(order)
     origin <- positions[order[1, 1], ]
     step <- if (slices > 1) (positions[order[slices, 1], ] - origin) / (slices - 1) else normal * distance
     check_steps(positions[order[, 1], , drop = FALSE], origin, step, normal)
-    check_volumes(images, order)
     if (sum(step * normal) < 0.999 * sqrt(sum(step^2))) {
       tv_warn(
         "Os cortes estão deslocados uns dos outros, como em uma tomografia com o aparelho inclinado. A matriz do ",
@@ -51,6 +52,7 @@ tv_place_dicom <- function(images, towards = NULL) {
     }
     dim <- c(first$columns, first$rows, slices)
   }
+  tell_volumes(images, order)
   affine <- rbind(cbind(axes %*% diag(spacing), step, origin), c(0, 0, 0, 1))
   list(order = order, dim = dim, affine = unname(diag(c(-1, -1, 1, 1)) %*% affine))
 }
@@ -58,8 +60,14 @@ tv_place_dicom <- function(images, towards = NULL) {
 POSITION <- paste0("position", c("", 1:2))
 ORIENTATION <- paste0("orientation", c("", 1:5))
 
-# Images at one place belong to different volumes, one after the other.
-stack_up <- function(along, in_time, distance) {
+# What tells images at one place apart, the most trustworthy first. Numbers of images come last: several makers give
+# them in an order that has nothing to do with time.
+SETS <- c("kind", "echoTime")
+MOMENTS <- c("temporalPosition", "time", paste0("dimension", c("", 1:7)), "acquisition", "acquired", "triggerTime")
+GRADIENTS <- c("b", "x", "y", "z", "turn")
+
+# The images' rows: a row for each place, from the lowest "along" the slices up, and a column for each volume.
+volumes_of <- function(images, along, distance) {
   upwards <- order(along)
   level <- integer(length(along))
   level[upwards] <- cumsum(c(TRUE, diff(along[upwards]) > 0.01 * distance))
@@ -71,7 +79,94 @@ stack_up <- function(along, in_time, distance) {
       "interrompida, retire as imagens do último volume."
     )
   }
-  t(matrix(in_time[order(level[in_time])], max(counts)))
+  if (max(counts) == 1) {
+    if (length(setdiff(images$kind, 0)) > 1) {
+      tv_fail(
+        "Faltam imagens na série: de alguns cortes há só ", tv_dicom_kinds[min(setdiff(images$kind, 0))],
+        ", de outros só ", tv_dicom_kinds[max(images$kind)], ". Copie a série inteira da origem e converta de novo."
+      )
+    }
+    return(matrix(upwards))
+  }
+
+  for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
+  images$acquired <- past_midnight(images$acquired)
+  # A number that some images lack would shift the others.
+  moments <- Filter(function(column) !anyNA(images[[column]]), c(MOMENTS, "instance"))
+  stack <- function(columns) {
+    in_order <- do.call("order", unname(images[c("level", columns, "frame")]))
+    t(matrix(in_order, max(counts)))
+  }
+  images$level <- level
+  order <- stack(c(SETS, moments, GRADIENTS))
+  by_moment <- alike_within(images, order)
+  if (!by_moment) order <- stack(c(SETS, GRADIENTS, moments))
+  if (!alike_within(images, order) || any_twins(images, t(order), c("level", SETS, moments, GRADIENTS))) {
+    tv_fail(
+      "Não dá para saber a que volume cada imagem da série pertence: nem o tempo, nem o valor b e a direção da ",
+      "difusão, nem a numeração as distinguem. Se os arquivos foram anonimizados, converta os originais, que ainda ",
+      "dizem o tempo; senão, separe as imagens de cada volume em uma pasta e converta uma de cada vez."
+    )
+  }
+  if (by_moment) {
+    check_moments(images$temporalPosition, order)
+    check_moments(images$time, order)
+    return(order)
+  }
+  in_time <- order(do.call("order", unname(images[c(SETS, moments)])))
+  order[, order(colMeans(matrix(in_time[order], nrow(order)))), drop = FALSE]
+}
+
+# Times of day, of which those after midnight follow the others.
+past_midnight <- function(times) {
+  if (anyNA(times) || diff(range(times)) < 120000) return(times)
+  times + 240000 * (times < 120000)
+}
+
+# Whether the images of each volume are of one kind, echo and weighting.
+alike_within <- function(images, order) {
+  all(vapply(c(SETS, GRADIENTS), function(column) {
+    values <- matrix(images[[column]][order], nrow(order))
+    all(values == rep(values[1, ], each = nrow(values)), na.rm = TRUE)
+  }, NA))
+}
+
+# Whether images of different files follow one another that nothing tells apart.
+any_twins <- function(images, order, columns) {
+  values <- as.matrix(images[order, columns])
+  values[is.na(values)] <- -1
+  last <- nrow(values)
+  any(rowSums(values[-1, ] != values[-last, ]) == 0 & diff(images$file[order]) != 0)
+}
+
+# Where volumes are numbered, two of them may each lack another slice.
+check_moments <- function(moments, order) {
+  if (anyNA(moments) || !anyDuplicated(moments)) return(invisible())
+  values <- matrix(moments[order], nrow(order))
+  mixed <- rowSums(values != rep(values[1, ], each = nrow(values))) > 0
+  if (any(mixed)) {
+    tv_fail(
+      "Faltam imagens na série: em ", sum(mixed), " de ", length(mixed), " cortes faltam outros momentos que no ",
+      "primeiro. Copie a série inteira da origem e converta de novo."
+    )
+  }
+}
+
+tell_volumes <- function(images, order) {
+  if (length(unique(images$echoTime)) > 1) {
+    tv_warn("A série tem vários tempos de eco; as imagens de cada um vêm em volumes seguidos.")
+  }
+  kinds <- rle(images$kind[order[1, ]])
+  if (length(kinds$values) > 1) {
+    last <- cumsum(kinds$lengths)
+    first <- last - kinds$lengths + 1
+    names <- c("outras imagens", tv_dicom_kinds)[kinds$values + 1]
+    tv_warn(
+      "A série junta imagens de tipos diferentes, em volumes seguidos: ",
+      paste0(names, " (", ifelse(first == last, first, paste(first, "a", last)), ")", collapse = ", "),
+      ". Separe-os antes de uma análise."
+    )
+  }
 }
 
 check_alike <- function(images) {
@@ -80,7 +175,7 @@ check_alike <- function(images) {
     any(abs(sweep(values, 2, values[1, ])) > tolerance, na.rm = TRUE)
   }
   sizes <- unique(paste(images$columns, "×", images$rows))
-  if (length(sizes) > 1 || differ(c("spacing", "spacing1"), 1e-3) || differ(c("slices", "bits", "signed"), 0)) {
+  if (length(sizes) > 1 || differ(c("spacing", "spacing1"), 1e-3) || differ("slices", 0)) {
     tv_fail(
       "A série junta imagens de tamanhos diferentes (", paste(utils::head(sizes, 4), collapse = ", "),
       " pixels), que não formam um volume. Separe-as em pastas e converta uma de cada vez."
@@ -113,20 +208,4 @@ check_steps <- function(positions, origin, step, normal) {
     tv_number(max(gaps)), " mm) e não formam um volume regular. Peça a série reconstruída com cortes a distâncias ",
     "iguais."
   )
-}
-
-check_volumes <- function(images, order) {
-  if (ncol(order) == 1) return(invisible())
-  for (column in c("echoTime", "b", "x", "y", "z")) {
-    values <- matrix(images[[column]][order], nrow(order))
-    if (any(abs(sweep(values, 2, values[1, ])) > 1e-3 * max(1, abs(values[1, ]), na.rm = TRUE), na.rm = TRUE)) {
-      tv_fail(
-        "Não dá para saber a que volume cada imagem da série pertence: a numeração mistura ecos ou direções de ",
-        "difusão. Exporte a série de novo do aparelho."
-      )
-    }
-  }
-  if (length(unique(images$echoTime)) > 1) {
-    tv_warn("A série tem vários tempos de eco; as imagens de cada um vêm em volumes seguidos.")
-  }
 }

@@ -20,6 +20,12 @@ tv_read_dicom <- function(path) {
   set$path <- path
   if (!is.na(at)) set$pixels <- 2 * (set$from[at] - 1)
   set$frames <- functional_groups(set)
+  detector <- match(DETECTORS, set$tags)
+  if (!is.na(detector) && TAGS[["frameSlices"]] %in% set$tags) {
+    # The slices of a gamma camera lie where its first detector says.
+    own <- items_of(set, detector)[1]
+    for (part in c("tags", "from", "size")) set[[part]] <- c(set[[part]], own[[1]][[part]])
+  }
   set$words <- NULL
   set
 }
@@ -72,6 +78,12 @@ tv_dicom_value <- function(set, name) {
   if (is.na(at)) NULL else value_at(set, at, TYPES[[name]])
 }
 
+# Several elements by their names, each as tv_dicom_value() gives it.
+tv_dicom_values <- function(set, names) {
+  at <- match(TAGS[names], set$tags)
+  lapply(seq_along(names), function(i) if (!is.na(at[i])) value_at(set, at[i], TYPES[[names[i]]]))
+}
+
 # An element of a maker's own: "tag" is its group and its last two digits, as in "0019:0c", since each file says anew
 # where the maker's elements begin.
 tv_dicom_private <- function(set, maker, tag, type) {
@@ -100,17 +112,21 @@ tv_dicom_csa <- function(set, field) {
 }
 
 csa_texts <- function(bytes, field, name) {
-  if (is.null(bytes) || !identical(bytes[1:4], charToRaw("SV10"))) return(NULL)
+  newer <- identical(bytes[1:4], charToRaw("SV10"))
+  # The older kind begins with the number of its fields.
+  if (length(bytes) < 92 || !newer && !identical(bytes[5:8], as.raw(c(77, 0, 0, 0)))) return(NULL)
   at <- grepRaw(c(charToRaw(field), as.raw(0)), bytes, fixed = TRUE, all = TRUE)
   # "Columns" also ends "DataPointColumns".
   at <- at[!bytes[at - 1] %in% charToRaw(paste(c(letters, LETTERS), collapse = ""))][1]
   if (is.na(at)) return(NULL)
   number <- tv_numbers_in(bytes, name, "little")
   count <- number(at + 75, "int32")
+  # In the older kind lengths are too high, by how many texts the first field has.
+  excess <- if (newer) 0 else number(84, "int32")
   at <- at + 83
   texts <- character(0)
   for (i in seq_len(count)) {
-    size <- number(at + 4, "int32")
+    size <- number(if (newer) at + 4 else at, "int32") - excess
     value <- bytes[at + 16 + seq_len(size)]
     texts <- c(texts, trimws(rawToChar(value[cumsum(value == 0) == 0])))
     at <- at + 16 + 4 * ceiling(size / 4)
@@ -124,10 +140,14 @@ ELEMENTS <- utils::read.table(
   syntax 00020010 text
   characters 00080005 text
   imageType 00080008 text
+  acquisitionDateTime 0008002a text
+  acquisitionTime 00080032 number
   uid 00080018 text
   manufacturer 00080070 text
   seriesDescription 0008103e text
   manufacturersModelName 00081090 text
+  frameType 00089007 text
+  component 00089208 text
   scanningSequence 00180020 text
   sequenceVariant 00180021 text
   scanOptions 00180022 text
@@ -140,6 +160,7 @@ ELEMENTS <- utils::read.table(
   magneticFieldStrength 00180087 number
   gap 00180088 number
   echoTrainLength 00180091 number
+  triggerTime 00181060 number
   softwareVersions 00181020 text
   protocolName 00181030 text
   receiveCoilName 00181250 text
@@ -150,6 +171,7 @@ ELEMENTS <- utils::read.table(
   parallelReductionFactorInPlane 00189069 float64
   parallelAcquisitionTechnique 00189078 text
   inversionTimes 00189079 float64
+  frameAcquired 00189074 text
   effectiveEchoTime 00189082 float64
   spectralWidth 00189052 float64
   b 00189087 float64
@@ -157,10 +179,15 @@ ELEMENTS <- utils::read.table(
   transmitterFrequency 00189098 float64
   series 0020000e text
   seriesNumber 00200011 number
+  acquisition 00200012 number
   instance 00200013 number
   position 00200032 number
   orientation 00200037 number
+  temporalPosition 00200100 number
+  triggerDelay 00209153 float64
+  frameAcquisition 00209156 uint16
   time 00209128 uint32
+  dimension 00209157 uint32
   photometric 00280004 text
   frames 00280008 number
   rows 00280010 uint16
@@ -186,11 +213,12 @@ TYPES <- stats::setNames(ELEMENTS$type, ELEMENTS$name)
 PIXELS <- 0x7fe00010
 SHARED_GROUPS <- 0x52009229
 FRAME_GROUPS <- 0x52009230
+DETECTORS <- 0x00540022
 UNDEFINED <- 2^32 - 1
 
 # The sequences in which files of many images keep what ELEMENTS lists.
 GROUPS <- as.numeric(paste0("0x", c(
-  "00189006", "00189042", "00189076", "00189112", "00189114", "00189115", "00189117", "00189226", "00209111",
+  "00189006", "00189042", "00189076", "00189112", "00189114", "00189115", "00189117", "00189118", "00189226", "00209111",
   "00209113", "00209116", "00289110", "00289145"
 )))
 
@@ -449,6 +477,7 @@ items_of <- function(set, which) {
 value_at <- function(set, at, type) {
   size <- set$size[at]
   bytes <- set$bytes[2 * (set$from[at] - 1) + seq_len(size)]
+  if (type == "uint16") return(readBin(bytes, "integer", size %/% 2, 2, FALSE, set$endian))
   if (type != "text" && type != "number") {
     return(tv_read_numbers(bytes, type, size %/% WIDTHS[[type]], set$endian, ""))
   }

@@ -34,7 +34,7 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   if (data) {
     count <- prod(space) * if (is.null(volume)) volumes else 1
     before <- if (is.null(volume)) 0 else volume - 1
-    skip <- header$offset + before * prod(space) * tv_size_of(sample_type(header, name))
+    skip <- first_voxel(header, files, name) + before * prod(space) * tv_size_of(sample_type(header, name))
     result$data <- read_samples(files$image, header, skip, count, prod(space) * volumes - count, name)
     dim(result$data) <- if (is.null(volume) && volumes > 1) c(space, volumes) else space
   }
@@ -48,10 +48,11 @@ tv_each_volume <- function(volume, work) {
   header <- volume$header
   name <- basename(volume$path)
   type <- sample_type(header, name)
-  image <- header_and_image(volume$path)$image
+  files <- header_and_image(volume$path)
+  image <- files$image
   con <- gzfile(image, "rb")
   on.exit(close(con))
-  skip_bytes(con, header$offset, name)
+  skip_bytes(con, first_voxel(header, files, name), name)
   for (i in seq_len(volume$volumes)) {
     work(scaled(tv_read_numbers(con, type, prod(volume$dim), header$endian, name), header), i)
   }
@@ -364,6 +365,23 @@ read_samples <- function(path, header, skip, count, others, name) {
   data <- tv_read_numbers(con, type, count, header$endian, name)
   if (is_packed(path)) tv_read_on(con, others * tv_size_of(type), name)
   scaled(data, header)
+}
+
+# The byte at which the voxels begin. Some writers repeat the single file's offset in a pair, whose voxels begin at once.
+first_voxel <- function(header, files, name) {
+  if (files$header == files$image) return(header$offset)
+  if (!isTRUE(header$offset > 0)) return(0)
+  needed <- prod(pmax(1, header$dim[1 + seq_len(header$dim[1])])) * tv_size_of(sample_type(header, name))
+  at_once <- if (is_packed(files$image)) {
+    # A gzip file ends with how many bytes it holds, without those beyond 32 bits.
+    con <- file(files$image, "rb")
+    on.exit(close(con))
+    seek(con, file.size(files$image) - 4)
+    tv_read_numbers(con, "uint32", 1, "little", name) == needed %% 2^32
+  } else {
+    file.size(files$image) < header$offset + needed
+  }
+  if (at_once) 0 else header$offset
 }
 
 skip_bytes <- function(con, count, name) {

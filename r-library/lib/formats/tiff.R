@@ -2,8 +2,8 @@
 
 # The pages of a file, without the small previews that some programs add. Each is a list: width, height,
 # samples (a pixel), bits, number ("whole", "signed" or "real"), colour ("white" when zero is white, "black",
-# "rgb", "palette", "cmyk" and others), palette, and read(), which gives the numbers as an array samples x
-# width x height.
+# "rgb", "palette", "cmyk" and others), palette, opacity (which samples tell it), and read(), which gives the numbers
+# as an array samples x width x height.
 tv_open_tiff <- function(path) {
   name <- basename(path)
   bytes <- readBin(path, "raw", file.size(path))
@@ -29,7 +29,9 @@ tv_open_tiff <- function(path) {
   at <- number(form$first, form$position)
   while (at > 0 && !at %in% visited) {
     visited <- c(visited, at)
-    entries <- at + tv_size_of(form$counter) + (seq_len(number(at, form$counter)) - 1) * form$entry
+    count <- number(at, form$counter)
+    if (count * form$entry > length(bytes)) tv_damaged(name)
+    entries <- at + tv_size_of(form$counter) + (seq_len(count) - 1) * form$entry
     tags <- vapply(entries, number, 0, "uint16")
     pages <- c(pages, list(page_of(stats::setNames(lapply(entries, read_field), tags), bytes, endian, name)))
     at <- number(max(entries) + form$entry, form$position)
@@ -55,6 +57,8 @@ page_of <- function(fields, bytes, endian, name) {
     colour = c(colours[field(262, 1) + 1], "?")[1], palette = field(320), preview = field(254, 0) %% 2 == 1
   )
   tiled <- !is.null(field(324))
+  further <- field(338, numeric(0))
+  page$opacity <- page$samples - length(further) + which(further %in% 1:2)
   # The picture is stored in pieces: tiles, or strips of its full width.
   pieces <- list(
     width = if (tiled) field(322) else page$width,
@@ -83,6 +87,8 @@ read_page <- function(page, pieces, bytes, endian, name) {
   across <- ceiling(page$width / pieces$width)
   down <- ceiling(page$height / pieces$height)
   if (length(pieces$starts) < across * down * page$samples / together) tv_damaged(name)
+  # Deflate packs at most about 1,000 bytes into one.
+  if (page$samples * page$width * page$height * page$bits / 8 > 1100 * length(bytes)) tv_damaged(name)
   picture <- array(if (page$number == "real") 0 else 0L, c(page$samples, page$width, page$height))
   for (i in seq_len(across * down * page$samples / together)) {
     column <- (i - 1) %% across

@@ -14,22 +14,24 @@ series_of <- function(path, options) {
   tv_read_dicom_images(beside[!dir.exists(beside)], series, told)
 }
 
-# Gives the next image at each call: the bytes as they are, or numbers when images differ in their scale.
+# Gives the next image at each call: the bytes as they are, or numbers when images differ in their scale or storage.
 reader_of <- function(found, order, scales) {
   pixels <- tv_dicom_pixels(found$images, found$files, function(share) {
     tv_progress(30 + 30 * share, "Descomprimindo as imagens")
   })
-  type <- tv_dicom_type(found$images[1, ])
+  type <- tv_dicom_type(found$images)
   one <- nrow(unique(scales)) == 1
   done <- 0
   function() {
     done <<- done + 1
     if (done %% 50 == 0) tv_progress(60 + 40 * done / length(order), "Gravando como NIfTI")
     row <- order[done]
-    bytes <- pixels(row)
-    if (one) return(bytes)
-    size <- tv_size_of(type)
-    tv_read_numbers(bytes, type, length(bytes) / size, "little", "") * scales[row, 1] + scales[row, 2]
+    values <- pixels(row)
+    if (one) return(values)
+    if (is.raw(values)) {
+      values <- tv_read_numbers(values, type, length(values) / tv_size_of(type), "little", "")
+    }
+    values * scales[row, 1] + scales[row, 2]
   }
 }
 
@@ -55,6 +57,18 @@ write_gradients <- function(volumes, affine, name, kind) {
   list(bval = paste0(name, ".bval"), bvec = paste0(name, ".bvec"))
 }
 
+# Of an image's type, what holds for images of every kind.
+type_of_all <- function(found, type) {
+  for (row in which(!duplicated(found$images$kind))) {
+    set <- tv_read_dicom(found$files[[found$images$file[row]]]$path)
+    own <- tv_dicom_values(if (is.null(set$frames)) set else set$frames[[found$images$frame[row]]], TYPES)
+    type <- intersect(type, Find(length, own))
+  }
+  if (length(type)) I(type)
+}
+
+TYPES <- c("frameType", "imageType")
+
 tv_reader("conversor de DICOM", function(path, options) {
   found <- series_of(path, options)
   images <- found$images
@@ -76,7 +90,9 @@ tv_reader("conversor de DICOM", function(path, options) {
   place <- tv_place_dicom(images, as.numeric(tv_dicom_csa(first, "SliceNormalVector")))
   volumes <- images[place$order[1, ], ]
   acquisition <- tv_dicom_acquisition(if (is.null(first$frames)) first else first$frames[[1]], place$dim)
-  if (length(unique(images$echoTime)) > 1) acquisition$echoTime <- NULL
+  echoes <- unique(images$echoTime)
+  acquisition$echoTime <- if (length(echoes) == 1 && !is.na(echoes)) echoes
+  if (length(unique(images$kind)) > 1) acquisition$imageType <- type_of_all(found, acquisition$imageType)
 
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
   one <- nrow(unique(scales)) == 1
@@ -84,7 +100,7 @@ tv_reader("conversor de DICOM", function(path, options) {
   tv_write_nifti(
     reader_of(found, place$order, scales), file.path(tv_out_dir(), file),
     like = list(tr = if (length(acquisition$repetitionTime)) acquisition$repetitionTime / 1000),
-    affine = place$affine, type = if (one) tv_dicom_type(images[1, ]) else "float32",
+    affine = place$affine, type = if (one) tv_dicom_type(images) else "float32",
     scale = if (one) scales[1, ] else c(1, 0), sizes = c(place$dim, if (nrow(volumes) > 1) nrow(volumes))
   )
   list(

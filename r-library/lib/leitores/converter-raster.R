@@ -6,13 +6,16 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 # The largest picture that the viewer takes, in bytes before it is packed.
 LARGEST <- 75e6
 
+slices_of <- function(page) setdiff(seq_len(page$samples), page$opacity)
+
 # The viewer shows the last row of a volume on top.
 write_stack <- function(pages, path) {
   tv_progress(10, "Lendo as páginas")
   slices <- lapply(pages, function(page) {
-    aperm(page$read(), c(2, 3, 1))[, rev(seq_len(page$height)), , drop = FALSE]
+    aperm(page$read(), c(2, 3, 1))[, rev(seq_len(page$height)), slices_of(page), drop = FALSE]
   })
-  volume <- array(unlist(slices), c(pages[[1]]$width, pages[[1]]$height, length(pages) * pages[[1]]$samples))
+  count <- length(pages) * length(slices_of(pages[[1]]))
+  volume <- array(unlist(slices), c(pages[[1]]$width, pages[[1]]$height, count))
   tv_warn(
     "As ", dim(volume)[3], " imagens do arquivo formam um volume, com os valores originais. As distâncias ",
     "contam em pixels."
@@ -24,6 +27,7 @@ write_stack <- function(pages, path) {
 write_picture <- function(page, file, name) {
   step <- ceiling(sqrt(page$width * page$height * min(page$samples, 4) * max(1, page$bits / 8) / LARGEST))
   values <- page$read()
+  opacity <- NULL
   if (step > 1) {
     values <- values[, seq(1, page$width, step), seq(1, page$height, step), drop = FALSE]
     tv_warn("“", name, "” tem ", page$width, " × ", page$height, " pixels; aparece com 1 de cada ", step, ".")
@@ -37,6 +41,7 @@ write_picture <- function(page, file, name) {
   } else if (page$colour == "rgb") {
     values <- values[seq_len(min(4, page$samples)), , , drop = FALSE]
   } else {
+    if (length(page$opacity) && page$number == "whole" && page$bits %in% c(8, 16)) opacity <- values[page$opacity[1], , ]
     values <- values[1, , , drop = FALSE]
   }
   eight <- page$number == "whole" && page$bits <= 8
@@ -46,6 +51,7 @@ write_picture <- function(page, file, name) {
     values <- spread_out(values, page, name)
   }
   if (page$colour == "white") values <- (if (eight) 255 else 65535) - values
+  if (!is.null(opacity)) values <- array(rbind(c(values), c(opacity)), c(2, dim(values)[-1]))
   tv_write_png(values, file, if (eight) 8 else 16)
 }
 
@@ -70,7 +76,7 @@ tv_reader("conversor de imagens", function(path, options) {
   of <- function(field) unique(vapply(pages, function(page) as.character(page[[field]]), ""))
   grey <- all(of("colour") %in% c("white", "black"))
   alike <- length(of("width")) == 1 && length(of("height")) == 1 && length(of("samples")) == 1
-  if (grey && alike && length(pages) * pages[[1]]$samples > 1) {
+  if (grey && alike && length(pages) * length(slices_of(pages[[1]])) > 1) {
     return(list(kind = "nifti", file = write_stack(pages, path), format = "TIFF"))
   }
   if (length(pages) > 1) {

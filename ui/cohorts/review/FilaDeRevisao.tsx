@@ -9,7 +9,7 @@ import {
   Loading,
   Modal,
   number,
-  tellFailure,
+  saveFile,
   unwrap,
   useI18n,
   useOneAtATime,
@@ -31,7 +31,7 @@ export interface FilaDeRevisaoProps {
   /** Called with the path of the decisions once they are written. */
   aoGravar: (path: string) => void
   /** Called with the path of another queue that the person chose. */
-  aoAbrir: (path: string) => void
+  onOpen: (path: string) => void
   /** Stands above the case. */
   mensagem?: ReactNode
   /** Stands above the reviewer's name. */
@@ -44,7 +44,7 @@ export interface FilaDeRevisaoProps {
 export function FilaDeRevisao({
   caminhoInicial: path,
   aoGravar,
-  aoAbrir,
+  onOpen,
   mensagem,
   escolha,
   nota,
@@ -112,7 +112,7 @@ export function FilaDeRevisao({
             onGoTo={goTo}
             onSaved={aoGravar}
           />
-          <Origin path={path} onOpen={aoAbrir} />
+          <Origin path={path} onOpen={onOpen} />
         </div>
       </aside>
       <NewcomerQuestion review={review} />
@@ -178,18 +178,16 @@ function Saving({ itens, at, decisions, name, onGoTo, onSaved }: SavingProps) {
 
   const save = () =>
     run(async () => {
-      try {
-        const stem = name.replace(/[^\w-]+/g, '-')
-        const path = await api.fs.saveDialog(t('qc_coorte.fila.arquivo_padrao', { avaliador: stem }), [
-          { name: t('qc_coorte.fila.filtro.tabela'), extensions: ['csv'] },
-        ])
-        if (!path) return
-        unwrap(await api.fs.writeFile(path, registroParaCsv(itens, decisions, name)))
-        setWritten({ decisions, path, at: new Date().toISOString() })
-        onSaved(path)
-      } catch (error) {
-        tellFailure('qc_coorte.fila.erro.gravar', error)
-      }
+      const avaliador = name.replace(/[^\w-]+/g, '-')
+      const content = () => registroParaCsv(itens, decisions, name)
+      await saveFile(t('qc_coorte.fila.arquivo_padrao', { avaliador }), content, {
+        kind: t('qc_coorte.fila.filtro.tabela'),
+        failed: 'qc_coorte.fila.erro.gravar',
+        saved(path) {
+          setWritten({ decisions, path, at: new Date().toISOString() })
+          onSaved(path)
+        },
+      })
     })
 
   return (

@@ -18,7 +18,7 @@ import { FilaDeRevisao } from './FilaDeRevisao'
 import { CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
 
 interface PainelRevisaoCegaProps {
-  /** As `useFilas` gives them. */
+  /** As `useQueues` gives them. */
   filas: readonly ReviewQueueRef[]
 }
 
@@ -50,7 +50,7 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
   return (
     <FilaDeRevisao
       caminhoInicial={path}
-      aoAbrir={(other) => {
+      onOpen={(other) => {
         if (!paths.includes(other)) setOpened([...opened, other])
         setChosen(other)
       }}

@@ -1,3 +1,3 @@
 /** Judging the quality of a cohort's scans without knowing whose they are. */
 export { PainelRevisaoCega } from './PainelRevisaoCega'
-export { useFilas } from './useFilas'
+export { useQueues } from './useQueues'

@@ -1,6 +1,6 @@
 import type { AssistantContext, AssistantReply } from '../../../shared/assistant'
 import type { ImageKind } from '../../../shared/files'
-import { detalheDaColuna, nivelDoEnvio, rotuloDoTipo, tabelasDoContexto } from '../../assistant'
+import { contextTables, detalheDaColuna, nivelDoEnvio, rotuloDoTipo } from '../../assistant'
 import {
   Alert,
   Button,
@@ -13,7 +13,7 @@ import {
   Scroll,
   useI18n,
 } from '../../shell'
-import { Codigo, Pormenores } from './PainelAssistente'
+import { Code, Details } from './PainelAssistente'
 import { salvarCartao, useAssistente } from './state'
 
 /** What a request carries, and a card that came back: both want room to be read. */
@@ -62,7 +62,7 @@ export function AssistantDialogs() {
 function ResumoDoEnvio({ contexto }: { contexto: AssistantContext }) {
   const { t, tn } = useI18n()
   const { folderPath, files, amostrado } = contexto
-  const tables = tabelasDoContexto(contexto)
+  const tables = contextTables(contexto)
   const sampled = tables.filter(({ amostra }) => amostra?.length)
   const nivel = nivelDoEnvio(contexto, undefined)
   return (
@@ -125,7 +125,7 @@ function ResumoDoEnvio({ contexto }: { contexto: AssistantContext }) {
           {sampled.map(({ relPath, amostra }) => (
             <div key={relPath}>
               <p className="path">{relPath}</p>
-              <Codigo text={amostra!.join('\n')} />
+              <Code text={amostra!.join('\n')} />
             </div>
           ))}
         </div>
@@ -146,10 +146,10 @@ function CartaoProposto({ cartao }: { cartao: AssistantReply }) {
         <dt>{t('playground.assistente.card.campo_resumo')}</dt>
         <dd>{cartao.resumo ?? '—'}</dd>
       </dl>
-      <Pormenores resposta={cartao} />
+      <Details resposta={cartao} />
       <div>
         <h3>{t('playground.assistente.card.campo_codigo')}</h3>
-        <Codigo text={cartao.code} />
+        <Code text={cartao.code} />
       </div>
     </div>
   )

@@ -43,7 +43,7 @@ export function PainelAssistente() {
           {!(resposta && available) && (
             <section>
               <p className="dim">{t('playground.assistente.subtitulo')}</p>
-              <Situacao />
+              <Status />
             </section>
           )}
           {erro && (
@@ -53,18 +53,18 @@ export function PainelAssistente() {
               </Alert>
             </section>
           )}
-          {resposta && <Proposta resposta={resposta} />}
-          <Pasta />
-          <Privacidade />
-          <Cartao />
+          {resposta && <Proposal resposta={resposta} />}
+          <Folder />
+          <Privacy />
+          <Card />
         </div>
       </Scroll>
-      <Pedido />
+      <Prompt />
     </>
   )
 }
 
-function Situacao() {
+function Status() {
   const { t } = useI18n()
   const { status, verificandoStatus, erroStatus } = useAssistente()
   if (verificandoStatus) return <Loading text={t('playground.assistente.status.verificando')} />
@@ -87,7 +87,7 @@ function Situacao() {
   return <p className="small faint">{t('playground.assistente.status.provedor', values)}</p>
 }
 
-function Pasta() {
+function Folder() {
   const { t, tn } = useI18n()
   const { pasta, contexto, escaneando, erroPasta } = useAssistente()
   const bids = contexto?.bids
@@ -147,7 +147,7 @@ function Pasta() {
   )
 }
 
-function Privacidade() {
+function Privacy() {
   const { t } = useI18n()
   const contexto = useAssistente((state) => state.contexto)
   const preferred = useStore(({ settings }) => settings?.assistantContextLevel)
@@ -176,9 +176,9 @@ function Privacidade() {
   )
 }
 
-function Proposta({ resposta }: { resposta: AssistantReply }) {
+function Proposal({ resposta }: { resposta: AssistantReply }) {
   const { t } = useI18n()
-  const editorVazio = usePlayground((state) => state.code.trim() === '')
+  const isEditorEmpty = usePlayground((state) => state.code.trim() === '')
   const { titulo, resumo, code, explicacao, provider, model } = resposta
   return (
     <section>
@@ -194,7 +194,7 @@ function Proposta({ resposta }: { resposta: AssistantReply }) {
           {titulo && <b>{titulo}</b>} {resumo && <span className="dim">{resumo}</span>}
         </p>
       )}
-      <Codigo text={code} />
+      <Code text={code} />
       <div className="acts">
         <Button
           size="sm"
@@ -207,7 +207,7 @@ function Proposta({ resposta }: { resposta: AssistantReply }) {
         <Button
           size="sm"
           variant="ghost"
-          disabled={editorVazio}
+          disabled={isEditorEmpty}
           title={t('playground.assistente.acao.substituir.dica')}
           onClick={substituirComResposta}
         >
@@ -224,13 +224,13 @@ function Proposta({ resposta }: { resposta: AssistantReply }) {
           <p className="small dim told">{explicacao}</p>
         </div>
       )}
-      <Pormenores resposta={resposta} />
+      <Details resposta={resposta} />
     </section>
   )
 }
 
 /** Code or rows to be read, which no press changes. */
-export function Codigo({ text }: { text: string }) {
+export function Code({ text }: { text: string }) {
   return (
     <div className="code">
       <div className="box">
@@ -241,7 +241,7 @@ export function Codigo({ text }: { text: string }) {
 }
 
 /** The packages and warnings that come with a proposal. */
-export function Pormenores({ resposta: { pacotes, avisos } }: { resposta: AssistantReply }) {
+export function Details({ resposta: { pacotes, avisos } }: { resposta: AssistantReply }) {
   const { t } = useI18n()
   return (
     <>
@@ -266,11 +266,11 @@ export function Pormenores({ resposta: { pacotes, avisos } }: { resposta: Assist
   )
 }
 
-function Cartao() {
+function Card() {
   const { t } = useI18n()
   const gerando = useAssistente((state) => state.gerando)
   const blocked = useAssistente(bloqueado)
-  const editorVazio = usePlayground((state) => state.code.trim() === '')
+  const isEditorEmpty = usePlayground((state) => state.code.trim() === '')
   return (
     <section>
       <div className="section-head">
@@ -281,9 +281,9 @@ function Cartao() {
         size="sm"
         icon="🗂"
         loading={gerando === 'card'}
-        disabled={gerando !== null || blocked || editorVazio}
+        disabled={gerando !== null || blocked || isEditorEmpty}
         title={t(
-          editorVazio
+          isEditorEmpty
             ? 'playground.assistente.card.editor_vazio'
             : 'playground.assistente.card.salvar_card.dica',
         )}
@@ -295,11 +295,11 @@ function Cartao() {
   )
 }
 
-function Pedido() {
+function Prompt() {
   const { t } = useI18n()
   const { pedido, gerando } = useAssistente()
   const blocked = useAssistente(bloqueado)
-  const editorVazio = usePlayground((state) => state.code.trim() === '')
+  const isEditorEmpty = usePlayground((state) => state.code.trim() === '')
   const busy = gerando !== null
 
   function handleKey(event: KeyboardEvent) {
@@ -336,9 +336,9 @@ function Pedido() {
         <Button
           variant="ghost"
           loading={gerando === 'melhorar'}
-          disabled={busy || blocked || editorVazio}
+          disabled={busy || blocked || isEditorEmpty}
           title={t(
-            editorVazio
+            isEditorEmpty
               ? 'playground.assistente.acao.melhorar.sem_codigo'
               : 'playground.assistente.acao.melhorar.dica',
           )}

@@ -1,6 +1,6 @@
 import { createAssistant } from '../../assistant'
 import { t, useStore } from '../../shell'
-import { porNoCursor, substituir } from '../run'
+import { putAtCursor, substituir } from '../run'
 import { usePlayground } from '../state'
 
 const assistant = createAssistant({
@@ -48,14 +48,14 @@ function recusar(erro: string) {
 }
 
 export function inserirResposta() {
-  usar(porNoCursor, 'inserido')
+  takeOver(putAtCursor, 'inserido')
 }
 
 export function substituirComResposta() {
-  usar(substituir, 'substituido')
+  takeOver(substituir, 'substituido')
 }
 
-function usar(put: (code: string) => boolean, how: 'inserido' | 'substituido') {
+function takeOver(put: (code: string) => boolean, how: 'inserido' | 'substituido') {
   const { resposta } = useAssistente.getState()
   if (!resposta) return
   const isIn = put(resposta.code)

@@ -6,7 +6,6 @@ import {
   baseName,
   ConfirmDialog,
   Group,
-  Loading,
   listenToKeys,
   number,
   openViewer,
@@ -14,9 +13,10 @@ import {
   Tabs,
   Tag,
   useI18n,
+  useReading,
 } from '../../shell'
 import { TableViewer } from '../documents/TableViewer'
-import { Choice, NotOpened } from '../kit'
+import { Choice, NotOpened, Opening } from '../kit'
 import type { ViewerProps } from '../panel'
 import { type Analysis, useAnalysis } from './analysis'
 import { ContactsTab } from './ContactsTab'
@@ -25,14 +25,14 @@ import { COR_REVISAR, corDoEletrodo, PainelProjecao, PLANOS } from './Projection
 import { conferirPares } from './pairs'
 import { QueueTab } from './QueueTab'
 import {
-  abrirOutra,
+  type AxisPair,
   andar,
   type Contacts,
-  carregar,
+  chooseCt,
   createContacts,
-  escolherTc,
-  type Plano,
+  openAnother,
   type ReadTable,
+  readContacts,
 } from './state'
 import { type ContactTable, lerTabelaDeContatos } from './table'
 import '../kit/controls.css'
@@ -88,29 +88,32 @@ export function PainelDeContatos({ path, ...props }: ViewerProps) {
 function ContatosBench({ path, inUse, onMark }: Omit<ViewerProps, 'displayed' | 'resting'>) {
   const { t } = useI18n()
   const [contacts] = useState(() => createContacts(path))
+  useEffect(() => () => clearTimeout(contacts.timer), [contacts])
+  const isKept = useStore(contacts, (state) => state.isKept)
   useEffect(() => {
-    carregar(contacts)
-    return () => clearTimeout(contacts.timer)
-  }, [contacts])
-  const guardado = useStore(contacts, (state) => state.guardado)
-  useEffect(() => {
-    onMark(guardado ? null : { unsaved: () => t('ieeg.rascunho.nao_guardado') })
-  }, [guardado, onMark, t])
-  const reading = useStore(contacts, (state) => state.reading)
+    onMark(isKept ? null : { unsaved: () => t('ieeg.rascunho.nao_guardado') })
+  }, [isKept, onMark, t])
+  const turn = useStore(contacts, (state) => state.turn)
+  return <Opened key={turn} contacts={contacts} inUse={inUse} />
+}
+
+function Opened({ contacts, inUse }: { contacts: Contacts; inUse: boolean }) {
+  const { t } = useI18n()
   const caminho = useStore(contacts, (state) => state.caminho)
-  if (reading.state === 'reading') return <Loading text={t('estado.carregando')} />
+  const [reading, again] = useReading(caminho, readContacts)
+  if (reading.state === 'reading') return <Opening text={t('estado.carregando')} />
   if (reading.state === 'failed') {
     return (
       <NotOpened
         title={t('ieeg.erro.leitura')}
         reason={reading.reason}
         path={caminho}
-        onRetry={() => carregar(contacts)}
+        onRetry={again}
         actions={<OpenOther contacts={contacts} />}
       />
     )
   }
-  return <Read contacts={contacts} table={reading.table} inUse={inUse} />
+  return <Read contacts={contacts} table={reading.data} inUse={inUse} />
 }
 
 /** Asks before decisions would go that no draft holds. */
@@ -124,7 +127,7 @@ function OpenOther({ contacts }: { contacts: Contacts }) {
         variant="subtle"
         icon="📂"
         title={t('ieeg.abrir.dica')}
-        onClick={() => (contacts.getState().guardado ? abrirOutra(contacts) : setAsking(true))}
+        onClick={() => (contacts.getState().isKept ? openAnother(contacts) : setAsking(true))}
       >
         {t('ieeg.abrir')}
       </Button>
@@ -137,7 +140,7 @@ function OpenOther({ contacts }: { contacts: Contacts }) {
         onCancel={() => setAsking(false)}
         onConfirm={() => {
           setAsking(false)
-          abrirOutra(contacts)
+          openAnother(contacts)
         }}
       />
     </>
@@ -198,7 +201,7 @@ function Review({ contacts, table, leitura, inUse }: ReviewProps) {
       <Summary contacts={contacts} analysis={analysis} />
       <Notes contacts={contacts} analysis={analysis} table={table} />
       <div className="bench" style={{ '--share': `${share}px` } as CSSProperties}>
-        <Work contacts={contacts} analysis={analysis} />
+        <Work contacts={contacts} analysis={analysis} map={table.mapaSugerido} />
         <Splitter direction="col" onResize={(pixels) => setShare((now) => now + pixels)} />
         <div className="side">
           <Tabs
@@ -274,9 +277,9 @@ function Notes({ contacts, analysis, table }: { contacts: Contacts; analysis: An
         {t('ieeg.linhas_demais', { lidas: number(data.rows.length), total: number(data.totalRows) })}
       </Alert>
     ),
-    leitura.semLugar.length > 0 && (
+    leitura.unplaced.length > 0 && (
       <Alert key="lost" kind="warning">
-        {t('ieeg.sem_lugar', { n: leitura.semLugar.length, nomes: leitura.semLugar.slice(0, 12).join(', ') })}
+        {t('ieeg.sem_lugar', { n: leitura.unplaced.length, nomes: leitura.unplaced.slice(0, 12).join(', ') })}
       </Alert>
     ),
     !leitura.temEletrodo && !grupoDerivado && (
@@ -311,7 +314,7 @@ function Notes({ contacts, analysis, table }: { contacts: Contacts; analysis: An
 }
 
 /** The map stays in sight whatever tab is open. */
-function Work({ contacts, analysis }: { contacts: Contacts; analysis: Analysis }) {
+function Work({ contacts, analysis, map }: { contacts: Contacts; analysis: Analysis; map: string | null }) {
   const { t } = useI18n()
   const plano = useStore(contacts, (state) => state.plano)
   const selecionado = useStore(contacts, (state) => state.selecionado)
@@ -322,7 +325,7 @@ function Work({ contacts, analysis }: { contacts: Contacts; analysis: Analysis }
       <div className="tools">
         <div>
           <Group label={t('ieeg.plano')}>
-            {(Object.keys(PLANOS) as Plano[]).map((each) => (
+            {(Object.keys(PLANOS) as AxisPair[]).map((each) => (
               <Choice key={each} chosen={each === plano} onClick={() => contacts.setState({ plano: each })}>
                 {t(`ieeg.plano.${each}`)}
               </Choice>
@@ -353,22 +356,21 @@ function Work({ contacts, analysis }: { contacts: Contacts; analysis: Analysis }
           {t('ieeg.detalhe.marcado')}
         </span>
       </div>
-      <Ct contacts={contacts} />
+      <Ct contacts={contacts} map={map} />
     </div>
   )
 }
 
-function Ct({ contacts }: { contacts: Contacts }) {
+function Ct({ contacts, map }: { contacts: Contacts; map: string | null }) {
   const { t } = useI18n()
   const tc = useStore(contacts, (state) => state.tcEscolhida)
-  const map = useStore(contacts, (state) => state.mapaSugerido)
   const found = map ? t('ieeg.imagem.mapa_achado', { arquivo: baseName(map) }) : t('ieeg.imagem.mapa_ausente')
   return (
     <div className="ct">
       <div className="section-head">
         <h3 title={t('ieeg.imagem.texto')}>{t('ieeg.imagem.titulo')}</h3>
         <span className="spacer" />
-        <Button size="sm" variant="subtle" icon="🧠" onClick={() => escolherTc(contacts)}>
+        <Button size="sm" variant="subtle" icon="🧠" onClick={() => chooseCt(contacts)}>
           {t('ieeg.imagem.escolher_tc')}
         </Button>
         <Button size="sm" disabled={!tc} onClick={() => tc && openViewer(tc, { overlay: map ?? undefined })}>

@@ -1,3 +1,5 @@
+import { withoutEnding } from '../../../shared/files'
+
 /** The note beside a figure, for those whose caption is not drawn into the picture. */
 
 export interface ProvenanceItem {
@@ -8,8 +10,8 @@ export interface ProvenanceItem {
 
 const SEPARATOR = ' · '
 
-export function caminhoDaProcedencia(caminhoDaImagem: string): string {
-  return `${caminhoDaImagem.replace(/(?<=.)\.[^./\\]*$/, '')}.procedencia.txt`
+export function caminhoDaProcedencia(imagePath: string): string {
+  return `${withoutEnding(imagePath)}.procedencia.txt`
 }
 
 /** The parts of a caption, with the labels that some of them have. */

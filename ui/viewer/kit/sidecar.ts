@@ -1,15 +1,17 @@
+import { withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
 import { messageOf } from '../../../shared/result'
 import { isRecord, trimmed } from '../../../shared/values'
+import { baseName } from '../../shell'
 import {
+  type Annotation,
   type AnnotationKind,
+  type AnnotationSet,
   aridadeDoTipo,
   arredondar,
   conjuntoVazio,
   escalaSegura,
-  type Marcacao,
-  type Marcacoes,
-  type Medida,
+  type Measurement,
   medir,
   normalizarCor,
   novoId,
@@ -38,11 +40,16 @@ export interface AnnotationReadFailure {
 
 /** "/d/sub-01_T1w.nii.gz" gives "/d/sub-01_T1w.marcacoes.json". */
 export function caminhoDoSidecar(volumePath = ''): string {
-  return volumePath.replace(/\.nii(\.gz)?$/i, '') + SUFIXO_SIDECAR
+  return withoutEnding(volumePath, 'nii') + SUFIXO_SIDECAR
+}
+
+/** "/d/sub-01_T1w.nii.gz" gives "sub-01_T1w": what files made of a volume are named after. */
+export function stemOf(path: string): string {
+  return withoutEnding(baseName(path), 'nii')
 }
 
 /** With the keys in order, so that two versions of a file can be compared line by line. */
-export function serializar(conjunto: Marcacoes): string {
+export function serializar(conjunto: AnnotationSet): string {
   return `${JSON.stringify(conjunto, ordenarChaves, 2)}\n`
 }
 
@@ -56,7 +63,7 @@ export function desserializar(
   text: string,
   dims: readonly number[],
   pixDims: readonly number[],
-): Marcacoes | AnnotationReadFailure {
+): AnnotationSet | AnnotationReadFailure {
   let file: unknown
   try {
     file = JSON.parse(text)
@@ -71,7 +78,7 @@ export function desserializar(
     return falha('lista', 'O campo "marcacoes" do arquivo não é uma lista.')
   }
 
-  const marcacoes: Marcacao[] = []
+  const marcacoes: Annotation[] = []
   const ids = new Set<string>()
   for (const [i, item] of file.marcacoes.entries()) {
     const read = readAnnotation(item, i + 1, dims)
@@ -127,7 +134,7 @@ function readAnnotation(
   item: unknown,
   indice: number,
   dims: readonly number[],
-): Marcacao | AnnotationReadFailure {
+): Annotation | AnnotationReadFailure {
   if (!isRecord(item)) {
     return falha('item', `Marcação ${indice}: registro inválido, esperado um objeto.`, { indice })
   }
@@ -194,14 +201,14 @@ function coordinate(value: unknown, count: number): number | null {
   return value >= -FOLGA_BORDA && value <= count - 1 + FOLGA_BORDA ? value : null
 }
 
-function readMeasurement(value: unknown): Medida | null {
+function readMeasurement(value: unknown): Measurement | null {
   if (!isRecord(value)) return null
   const { valor, unidade } = value
   if (typeof valor !== 'number' || !Number.isFinite(valor) || typeof unidade !== 'string') return null
   return { valor, unidade }
 }
 
-export function paraTabela(conjunto: Marcacoes): { colunas: string[]; linhas: (string | number)[][] } {
+export function paraTabela(conjunto: AnnotationSet): { colunas: string[]; linhas: (string | number)[][] } {
   const colunas = [
     ...['Nome', 'Tipo', 'Medida', 'Unidade', 'Pontos', 'Coordenadas (voxel)'],
     ...['Cor', 'Visível', 'Criado em', 'Nota'],

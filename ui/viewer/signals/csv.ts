@@ -1,4 +1,5 @@
-import { api, baseName, sci, type Traduzir, unwrap } from '../../shell'
+import { withoutEnding } from '../../../shared/files'
+import { baseName, sci, type Translate } from '../../shell'
 import { type DisplayFilters, descreverFiltros } from './filters'
 import { clock } from './scale'
 import { type DisplayTrace, type Montage, rotuloMontagem } from './traces'
@@ -21,7 +22,7 @@ export function montarCsv(
   montage: Montage,
   filters: DisplayFilters,
   { decimalVirgula, incluirTempo }: CsvOptions,
-  t: Traduzir,
+  t: Translate,
 ): string {
   const separator = decimalVirgula ? ';' : ','
   const written = (value: number, digits = 7) => {
@@ -83,15 +84,8 @@ function oneLine(text: string): string {
 
 /** "sub-01_eeg_00120s-00130s.csv" */
 export function nomeDoCsv(path: string, startSeconds: number, durationSeconds: number): string {
-  const name = baseName(path).replace(/(?<=.)\.[^.]*$/, '')
+  const name = withoutEnding(baseName(path))
   const seconds = (value: number) => `${Math.round(value)}`.padStart(5, '0')
   const stem = name.replace(/[^\w.-]+/g, '_') || 'registro'
   return `${stem}_${seconds(startSeconds)}s-${seconds(startSeconds + durationSeconds)}s.csv`
-}
-
-/** Asks where to save the text. Answers the path once it is written, and null when the person changed their mind. */
-export async function salvarTexto(name: string, text: () => Promise<string>): Promise<string | null> {
-  const path = await api.fs.saveDialog(name, [{ name: 'CSV', extensions: ['csv'] }])
-  if (path) unwrap(await api.fs.writeFile(path, await text()))
-  return path
 }

@@ -14,8 +14,9 @@ import {
   Switch,
   useI18n,
   useStore,
+  writeWhereChosen,
 } from '../../shell'
-import { type CsvOptions, montarCsv, nomeDoCsv, salvarTexto } from './csv'
+import { type CsvOptions, montarCsv, nomeDoCsv } from './csv'
 import { descreverFiltros } from './filters'
 import { rCode } from './rCode'
 import { readEverySample } from './readings'
@@ -101,12 +102,12 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
   const { viewStart, viewDuration } = shownWindow(view.getState())
   let text: string | undefined
   const write = async () => {
-    const tracos = view.tracosDe(await readEverySample(view))
+    const tracos = view.tracesOf(await readEverySample(view))
     text = montarCsv(tracos, viewStart, viewDuration, view.path, montagem, filtros, options, now)
     return text
   }
   try {
-    const path = await salvarTexto(nomeDoCsv(view.path, viewStart, viewDuration), write)
+    const path = await writeWhereChosen(nomeDoCsv(view.path, viewStart, viewDuration), write)
     if (!path) return false
     const nome = baseName(path)
     toast({

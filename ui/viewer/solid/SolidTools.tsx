@@ -1,9 +1,8 @@
-import { Button, Group, IconButton, number, useI18n } from '../../shell'
+import { Group, IconButton, number, useI18n } from '../../shell'
 import { VISTAS } from '../gpu'
-import { Choice } from '../kit'
+import { BodyTools, Choice } from '../kit'
 import { useView, useViewState } from '../planes/view'
-import { ajustar, alternarRotacao, aplicarVista, reiniciarCamera, solidOf, useSolid, zoomBy } from './state'
-import { useReducedMotion } from './useReducedMotion'
+import { ajustar, aplicarVista, reiniciarCamera, solidOf, toggleRotation, useSolid, zoomBy } from './state'
 
 const MODES = ['composicao', 'mip', 'minip'] as const
 
@@ -13,6 +12,7 @@ export function SolidTools() {
   const { t } = useI18n()
   const mode = useSolid((state) => state.modo)
   const vista = useSolid((state) => state.vista)
+  const turning = useSolid((state) => state.girandoAuto)
   return (
     <div className="wrap">
       <Heading />
@@ -30,38 +30,40 @@ export function SolidTools() {
         ))}
       </Group>
       <span className="divider" />
-      <Group label={t('volume3d.vista.grupo')}>
-        {VISTAS.map((id) => (
-          <Choice
-            key={id}
-            chosen={id === vista}
-            title={t(`volume3d.vista.${id}`)}
-            onClick={() => aplicarVista(view, id)}
-          >
-            {t(`volume3d.vista.${id}_curta`)}
-          </Choice>
-        ))}
-      </Group>
-      <span className="divider" />
-      <AutoTurn />
-      <Zoom />
-      <Button
-        size="sm"
-        variant="subtle"
-        icon="⤢"
-        title={t('volume3d.acao.ajustar_dica')}
-        onClick={() => ajustar(view)}
-      >
-        {t('volume3d.acao.ajustar')}
-      </Button>
-      <Button
-        size="sm"
-        variant="subtle"
-        title={t('volume3d.acao.reiniciar_dica')}
-        onClick={() => reiniciarCamera(view)}
-      >
-        {t('volume3d.acao.reiniciar')}
-      </Button>
+      <BodyTools
+        views={{
+          label: t('volume3d.vista.grupo'),
+          all: VISTAS.map((id) => ({
+            ...{ id, text: t(`volume3d.vista.${id}_curta`), name: t(`volume3d.vista.${id}`) },
+          })),
+          chosen: vista,
+          onChoose: (id) => aplicarVista(view, id),
+        }}
+        turning={{
+          isOn: turning,
+          start: t('volume3d.acao.girar_auto'),
+          stop: t('volume3d.acao.parar_rotacao'),
+          blocked: t('volume3d.acao.rotacao_bloqueada'),
+          onToggle: () => toggleRotation(view),
+        }}
+        zoom={{
+          reduce: t('volume3d.acao.reduzir'),
+          enlarge: t('volume3d.acao.ampliar'),
+          now: <Zoom />,
+          onReduce: () => zoomBy(view, 1 / 1.2),
+          onEnlarge: () => zoomBy(view, 1.2),
+        }}
+        fit={{
+          text: t('volume3d.acao.ajustar'),
+          title: t('volume3d.acao.ajustar_dica'),
+          onPress: () => ajustar(view),
+        }}
+        reset={{
+          text: t('volume3d.acao.reiniciar'),
+          title: t('volume3d.acao.reiniciar_dica'),
+          onPress: () => reiniciarCamera(view),
+        }}
+      />
       <span className="spacer" />
       <PanelButton />
     </div>
@@ -83,39 +85,9 @@ function Heading() {
   )
 }
 
-function AutoTurn() {
-  const view = useView()
-  const { t } = useI18n()
-  const turning = useSolid((state) => state.girandoAuto)
-  const reduced = useReducedMotion()
-  const title = reduced ? 'rotacao_bloqueada' : turning ? 'parar_rotacao' : 'girar_auto'
-  return (
-    <IconButton
-      size="sm"
-      title={t(`volume3d.acao.${title}`)}
-      disabled={reduced}
-      onClick={() => alternarRotacao(view)}
-    >
-      {turning ? '⏸' : '▶'}
-    </IconButton>
-  )
-}
-
 function Zoom() {
-  const view = useView()
-  const { t } = useI18n()
   const zoom = useSolid((state) => state.zoom)
-  return (
-    <Group>
-      <IconButton size="sm" title={t('volume3d.acao.reduzir')} onClick={() => zoomBy(view, 1 / 1.2)}>
-        −
-      </IconButton>
-      <span className="zoom">{number(100 * zoom)}%</span>
-      <IconButton size="sm" title={t('volume3d.acao.ampliar')} onClick={() => zoomBy(view, 1.2)}>
-        +
-      </IconButton>
-    </Group>
-  )
+  return <span className="zoom">{number(100 * zoom)}%</span>
 }
 
 function PanelButton() {

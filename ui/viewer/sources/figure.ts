@@ -1,59 +1,50 @@
-import { api, baseName, number, sci, t, tellFailure, unwrap, useStore } from '../../shell'
-import { comporVista, type FigureOptions, pixelRatio, saveProvenance } from '../kit'
+import { withoutEnding } from '../../../shared/files'
+import { baseName, number, sci, t, useStore } from '../../shell'
+import { type Background, type Figure, pixelRatio, saveFigure, tellReduced } from '../kit'
+import { desenharMapa, scaleOf } from './drawing'
 import type { RegularizationInfo } from './manifest'
-import {
-  type BenchTheme,
-  desenharCurvas,
-  desenharSensores,
-  eixoDeTempo,
-  TEMA_CLARO,
-  TEMA_PALCO,
-} from './panels'
+import { type BenchTheme, desenharCurvas, desenharSensores, TEMA_CLARO, TEMA_PALCO, timeAxis } from './panels'
 import { limitesDeCor } from './series'
-import { dataOf, desenharMapa, type Sources, type SourcesState, scaleOf } from './state'
+import type { Sources } from './state'
 
 const TETO_LADO = 16_384
 const GAP = 6
 
-const PAPER: Record<SourcesState['capFundo'], { fundo: string; tinta: string; tema: BenchTheme }> = {
-  branco: { fundo: '#ffffff', tinta: '#111111', tema: TEMA_CLARO },
-  transparente: { fundo: 'rgba(0,0,0,0)', tinta: '#111111', tema: { ...TEMA_CLARO, fundo: null } },
-  tela: { fundo: '#070b14', tinta: '#ffffff', tema: TEMA_PALCO },
+const THEMES: Record<Background, BenchTheme> = {
+  branco: TEMA_CLARO,
+  transparente: { ...TEMA_CLARO, fundo: null },
+  tela: TEMA_PALCO,
 }
 
 /** Saves the map, or all three pictures, drawn anew as large as the figure needs them. */
-export async function gravarFigura(sources: Sources): Promise<void> {
+export async function writeFigure(sources: Sources): Promise<void> {
   const { toast } = useStore.getState()
   if (!sources.stage) return toast({ kind: 'warning', title: t('bancada.captura.sem_vista') })
-  try {
-    const name = `${baseName(sources.path).replace(/(?<=.)\.[^.]*$/, '')}_fonte.png`
-    const path = await api.fs.saveDialog(name, [{ name: 'PNG', extensions: ['png'] }])
-    if (!path) return
-    const state = sources.getState()
-    const { fundo, tinta } = PAPER[state.capFundo]
-    const legenda = legendaDeFiguraDeFonte(sources)
-    const { panel, ampliacao } = panelOf(sources)
-    const isMap = state.capEscopo === 'cerebro'
-    const options: FigureOptions = {
-      ...{ colunas: 1, fundo, tinta, ampliacao, mostrarOrientacao: false },
-      ...{ barraDeEscala: isMap && state.capEscala, legenda: state.capProcedencia ? legenda : undefined },
-    }
-    unwrap(await api.fs.writeFile(path, await comporVista([panel], options)))
-    if (!state.capProcedencia) await saveProvenance(path, 'figura.procedencia.titulo_fonte', legenda)
-    toast({ kind: 'success', title: t('bancada.captura.salvo', { arquivo: baseName(path) }) })
-  } catch (error) {
-    tellFailure('bancada.captura.erro', error)
+  const texts = {
+    provenance: 'figura.procedencia.titulo_fonte',
+    saved: 'bancada.captura.salvo',
+    failed: 'bancada.captura.erro',
+  } as const
+  await saveFigure(`${withoutEnding(baseName(sources.path))}_fonte.png`, () => figureOf(sources), texts)
+}
+
+function figureOf(sources: Sources): Figure {
+  const { capFundo, capProcedencia, captureScope, capEscala } = sources.getState()
+  return {
+    ...panelOf(sources),
+    ...{ capFundo, capProcedencia, legenda: legendaDeFiguraDeFonte(sources) },
+    ...{ barraDeEscala: captureScope === 'cerebro' && capEscala, mostrarOrientacao: false },
   }
 }
 
 function panelOf(sources: Sources) {
   const state = sources.getState()
-  const data = dataOf(state)
-  const { tema } = PAPER[state.capFundo]
-  const isMap = state.capEscopo === 'cerebro'
+  const { data } = sources
+  const theme = THEMES[state.capFundo]
+  const isMap = state.captureScope === 'cerebro'
   const [sensors, map, curves] = [...sources.stage!.querySelectorAll('canvas')]
   const width = Math.max(1, Math.round(map!.clientWidth))
-  const time = { data, eixo: eixoDeTempo(data), instante: state.instante, tema }
+  const time = { data, eixo: timeAxis(data), instante: state.instante, theme }
   const ratio = pixelRatio()
   const all = [
     { key: 'bancada.painel.sensores', of: sensors!, paint: desenharSensores },
@@ -64,10 +55,7 @@ function panelOf(sources: Sources) {
   const height = pictures.reduce((sum, { of }) => sum + of.clientHeight + GAP, -GAP)
   const most = Math.max(1, Math.floor(TETO_LADO / (Math.max(width, height) * ratio)))
   const ampliacao = Math.min(state.capAmpliacao, most)
-  if (ampliacao < state.capAmpliacao) {
-    const sizes = { pedida: state.capAmpliacao, usada: ampliacao }
-    useStore.getState().toast({ kind: 'warning', title: t('bancada.captura.ampliacao_reduzida', sizes) })
-  }
+  tellReduced('bancada.captura.ampliacao_reduzida', state.capAmpliacao, ampliacao)
 
   const scale = ratio * ampliacao
   const canvas = document.createElement('canvas')
@@ -81,7 +69,7 @@ function panelOf(sources: Sources) {
     context.save()
     context.translate(0, Math.round(top * scale))
     if (!paint) {
-      desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale), tema.fundo)
+      desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale), theme.fundo)
     }
     context.scale(scale, scale)
     context.beginPath()
@@ -90,14 +78,14 @@ function panelOf(sources: Sources) {
     paint?.(context, width, own, time)
     if (!isMap) {
       context.font = '12px "Plex Sans", sans-serif'
-      context.fillStyle = tema.tinta
+      context.fillStyle = theme.tinta
       context.textBaseline = 'top'
       context.fillText(t(key), 8, 6)
     }
     context.restore()
     top += own + GAP
   }
-  const mmPorPixel = isMap ? 1 / (scaleOf(data, state.zoom, width, height) * ratio) : undefined
+  const mmPorPixel = isMap ? 1 / (scaleOf(sources, state.zoom, width, height) * ratio) : undefined
   const rotulo = t(isMap ? 'bancada.painel.mapa' : 'bancada.figura.montagem')
   return { panel: { canvas, density: ampliacao, rotulo, mmPorPixel }, ampliacao }
 }
@@ -105,7 +93,7 @@ function panelOf(sources: Sources) {
 /** What a map of sources is worth nothing without. */
 function legendaDeFiguraDeFonte(sources: Sources): string {
   const state = sources.getState()
-  const { serie, meta, regularizacao, emIndice } = dataOf(state)
+  const { serie, meta, regularizacao, emIndice } = sources.data
   const { instante, modoEscala, limiar, mapaCor, capLegenda } = state
   const [min, max] = limitesDeCor(serie, modoEscala, instante)
   const seconds = serie.tempos[instante]!.toFixed(4)

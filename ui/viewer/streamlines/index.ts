@@ -1,5 +1,6 @@
 export * from './buffers'
 export * from './direction'
+export * from './followRegions'
 export * from './geometry'
 export * from './labels'
 export * from './lengths'

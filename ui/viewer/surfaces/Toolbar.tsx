@@ -1,58 +1,57 @@
 import { useStore } from 'zustand'
-import { Button, Group, IconButton, Tag, useI18n } from '../../shell'
+import { Tag, useI18n } from '../../shell'
 import { VISTAS, zoomBy } from '../gpu'
-import { Choice, descreverViewport } from '../kit'
+import { BodyTools, descreverViewport } from '../kit'
 import { ajustar, aplicarVista, reiniciar, toggleTurning, useSurface, useSurfaceState } from './state'
-import { FORMATO, facesText, verticesText } from './words'
+import { FORMAT_NAMES, facesText, verticesText } from './words'
 
 export function Toolbar() {
   const view = useSurface()
   const { t } = useI18n()
   const vista = useSurfaceState((state) => state.vista)
   const turning = useSurfaceState((state) => state.girandoAuto)
+  const { espelharH, espelharV, girarDireita } = view.viewport.getState()
   return (
     <div className="tools">
       <Summary />
       <div className="wrap">
-        <Group label={t('superficie.vista.grupo')}>
-          {VISTAS.map((id) => (
-            <Choice
-              key={id}
-              chosen={id === vista}
-              aria-label={t(`superficie.vista.${id}`)}
-              title={t(`superficie.vista.${id}`)}
-              onClick={() => aplicarVista(view, id)}
-            >
-              {t(`superficie.vista.${id}.inicial`)}
-            </Choice>
-          ))}
-        </Group>
-        <span className="divider" />
-        <IconButton
-          size="sm"
-          title={t(turning ? 'superficie.acao.parar_rotacao' : 'superficie.acao.girar_auto')}
-          onClick={() => toggleTurning(view)}
-        >
-          {turning ? '⏸' : '▶'}
-        </IconButton>
-        <Lying />
-        <Button
-          size="sm"
-          variant="subtle"
-          icon="⤢"
-          title={t('superficie.acao.ajustar_titulo')}
-          onClick={() => ajustar(view)}
-        >
-          {t('superficie.acao.ajustar')}
-        </Button>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('superficie.acao.reiniciar_titulo')}
-          onClick={() => reiniciar(view)}
-        >
-          {t('superficie.acao.reiniciar')}
-        </Button>
+        <BodyTools
+          views={{
+            label: t('superficie.vista.grupo'),
+            all: VISTAS.map((id) => ({
+              ...{ id, text: t(`superficie.vista.${id}.inicial`), name: t(`superficie.vista.${id}`) },
+            })),
+            chosen: vista,
+            onChoose: (id) => aplicarVista(view, id),
+          }}
+          turning={{
+            isOn: turning,
+            start: t('superficie.acao.girar_auto'),
+            stop: t('superficie.acao.parar_rotacao'),
+            blocked: t('superficie.acao.rotacao_bloqueada'),
+            onToggle: () => toggleTurning(view),
+          }}
+          zoom={{
+            reduce: t('superficie.acao.reduzir'),
+            enlarge: t('superficie.acao.ampliar'),
+            now: <Zoom />,
+            onReduce: () => zoomBy(view, 'afastar'),
+            onEnlarge: () => zoomBy(view, 'aproximar'),
+          }}
+          rotate={{ title: t('superficie.acao.girar_plano'), onPress: girarDireita }}
+          mirrorAcross={{ title: t('superficie.acao.espelhar_h'), onPress: espelharH }}
+          mirrorUpright={{ title: t('superficie.acao.espelhar_v'), onPress: espelharV }}
+          fit={{
+            text: t('superficie.acao.ajustar'),
+            title: t('superficie.acao.ajustar_titulo'),
+            onPress: () => ajustar(view),
+          }}
+          reset={{
+            text: t('superficie.acao.reiniciar'),
+            title: t('superficie.acao.reiniciar_titulo'),
+            onPress: () => reiniciar(view),
+          }}
+        />
       </div>
     </div>
   )
@@ -68,42 +67,18 @@ function Summary() {
       <span className="heading">
         {t('superficie.barra.malha', { vertices: verticesText(vertexCount), faces: facesText(faceCount) })}
       </span>
-      {format !== 'desconhecido' && <Tag>{FORMATO[format]}</Tag>}
+      {format !== 'desconhecido' && <Tag>{FORMAT_NAMES[format]}</Tag>}
       {hemisphere !== 'desconhecido' && <Tag>{t(`superficie.hemisferio.${hemisphere}`)}</Tag>}
     </div>
   )
 }
 
-/** How the picture lies in its view. */
-function Lying() {
-  const view = useSurface()
+function Zoom() {
   const { t } = useI18n()
-  const viewport = useStore(view.viewport, (state) => state.viewport)
-  const { espelharH, espelharV, girarDireita } = view.viewport.getState()
+  const viewport = useStore(useSurface().viewport, (state) => state.viewport)
   return (
-    <>
-      <Group>
-        <IconButton size="sm" title={t('superficie.acao.reduzir')} onClick={() => zoomBy(view, 'afastar')}>
-          −
-        </IconButton>
-        <span className="zoom" title={t('superficie.acao.escala_titulo')}>
-          {descreverViewport(viewport)}
-        </span>
-        <IconButton size="sm" title={t('superficie.acao.ampliar')} onClick={() => zoomBy(view, 'aproximar')}>
-          +
-        </IconButton>
-      </Group>
-      <Group>
-        <IconButton size="sm" title={t('superficie.acao.girar_plano')} onClick={girarDireita}>
-          ⟳
-        </IconButton>
-        <IconButton size="sm" title={t('superficie.acao.espelhar_h')} onClick={espelharH}>
-          ↔
-        </IconButton>
-        <IconButton size="sm" title={t('superficie.acao.espelhar_v')} onClick={espelharV}>
-          ↕
-        </IconButton>
-      </Group>
-    </>
+    <span className="zoom" title={t('superficie.acao.escala_titulo')}>
+      {descreverViewport(viewport)}
+    </span>
   )
 }

@@ -1,9 +1,8 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import {
   Alert,
   Button,
   baseName,
-  Field,
   getColormap,
   number,
   Select,
@@ -12,13 +11,21 @@ import {
   useI18n,
   useOneAtATime,
 } from '../../shell'
-import { Colorbar, ColormapSelect, FactsTable, Gestures, Slider, useCanvas } from '../kit'
+import {
+  Colorbar,
+  ColormapSelect,
+  FactsTable,
+  FigureForm,
+  Gestures,
+  PaperField,
+  Slider,
+  useCanvas,
+} from '../kit'
 import { histogramaComprimento, resumoComprimento } from '../streamlines'
 import { capturarVista } from './figure'
 import { RegionsSection } from './RegionsSection'
 import {
-  FUNDOS,
-  MODOS_COR,
+  COLOUR_MODES,
   scalarsOf,
   setBudget,
   setColour,
@@ -90,7 +97,7 @@ function ColourSection() {
         value={modoCor}
         onChange={({ target }) => setColour(view, { modoCor: target.value as TractState['modoCor'] })}
       >
-        {MODOS_COR.map((modo) => (
+        {COLOUR_MODES.map((modo) => (
           <option key={modo} value={modo} disabled={modo === 'escalar' && !hasScalars}>
             {t(`tratos.cor.${modo}`)}
           </option>
@@ -285,7 +292,7 @@ function PropertySection() {
   const { selecao, comprimentos, caixa } = buffers
   const { media, mediana, min, max } = resumoComprimento(comprimentos)
   const range = (from: number, to: number) => `${number(from, 1)} … ${number(to, 1)} mm`
-  const rows: [Chave, string][] = [
+  const rows: [TextKey, string][] = [
     ['tratos.propriedade.arquivo', baseName(path)],
     ['tratos.propriedade.formato', formato],
     ['tratos.propriedade.feixes_arquivo', number(selecao.totalFeixes)],
@@ -323,57 +330,47 @@ const SWITCHES = [
   ['capOrientacao', 'tratos.captura.orientacao'],
   ['capContagem', 'tratos.captura.contagem'],
   ['capProcedencia', 'figura.procedencia.modo'],
-] as const satisfies (readonly [keyof TractState, Chave])[]
+] as const satisfies (readonly [keyof TractState, TextKey])[]
 
 function FigureSection() {
   const view = useTract()
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
-  const figure = useTractState((state) => state.capFundo)
-  const ampliacao = useTractState((state) => state.capAmpliacao)
-  const legenda = useTractState((state) => state.capLegenda)
+  const capFundo = useTractState((state) => state.capFundo)
+  const capAmpliacao = useTractState((state) => state.capAmpliacao)
+  const capLegenda = useTractState((state) => state.capLegenda)
   const disabled = useTractState((state) => state.motor === 'sem-webgl')
   return (
-    <section>
-      <h3>{t('tratos.captura.titulo')}</h3>
-      <p>{t('tratos.captura.dica')}</p>
-      <div className="two">
-        <Field label={t('tratos.captura.fundo')}>
-          <Select
-            title={t('tratos.captura.fundo_dica')}
-            value={figure}
-            options={FUNDOS.map((fundo) => [fundo, t(`tratos.captura.fundo_${fundo}`)])}
-            onChange={(capFundo) => view.setState({ capFundo })}
-          />
-        </Field>
-        <Field label={t('tratos.captura.ampliacao')}>
-          <Select
-            title={t('tratos.captura.ampliacao_ajuda')}
-            value={ampliacao}
-            options={[1, 2, 3, 4].map((times) => [times, `${times}×`])}
-            onChange={(capAmpliacao) => view.setState({ capAmpliacao })}
-          />
-        </Field>
-      </div>
+    <FigureForm
+      texts="tratos.captura"
+      settings={{ capAmpliacao, capLegenda }}
+      onChange={view.setState}
+      intro={<p>{t('tratos.captura.dica')}</p>}
+      beside={
+        <PaperField
+          texts="tratos.captura"
+          hint={t('tratos.captura.fundo_dica')}
+          value={capFundo}
+          onChange={(capFundo) => view.setState({ capFundo })}
+        />
+      }
+      magnificationHint={t('tratos.captura.ampliacao_ajuda')}
+      end={
+        <>
+          <p className="faint">{t('tratos.captura.procedencia')}</p>
+          <Button loading={busy} disabled={disabled} onClick={() => run(() => capturarVista(view))}>
+            {t('tratos.captura.salvar')}
+          </Button>
+        </>
+      }
+    >
       <div className="two">
         {SWITCHES.map(([name, key]) => (
           <FigureSwitch key={name} name={name} text={t(key)} />
         ))}
       </div>
       <p className="faint">{t('figura.procedencia.dica')}</p>
-      <Field label={t('tratos.captura.legenda')}>
-        <input
-          className="input"
-          placeholder={t('tratos.captura.legenda_espaco')}
-          value={legenda}
-          onChange={({ target }) => view.setState({ capLegenda: target.value })}
-        />
-      </Field>
-      <p className="faint">{t('tratos.captura.procedencia')}</p>
-      <Button loading={busy} disabled={disabled} onClick={() => run(() => capturarVista(view))}>
-        {t('tratos.captura.salvar')}
-      </Button>
-    </section>
+    </FigureForm>
   )
 }
 

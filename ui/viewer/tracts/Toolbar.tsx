@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
-import { Button, Group, IconButton, number, Tag, tn, useI18n, useOneAtATime } from '../../shell'
+import { Button, number, Tag, tn, useI18n, useOneAtATime } from '../../shell'
 import { VISTAS, zoomBy } from '../gpu'
-import { Choice, descreverViewport } from '../kit'
+import { BodyTools, descreverViewport } from '../kit'
 import { capturarVista } from './figure'
 import { ajustar, aplicarVista, reiniciar, useTract, useTractState } from './state'
 import { useChosen, useFormat, useSampling } from './words'
@@ -10,6 +10,7 @@ export function Toolbar() {
   const view = useTract()
   const { t } = useI18n()
   const vista = useTractState((state) => state.vista)
+  const { espelharH, girarDireita } = view.viewport.getState()
   return (
     <div className="tools">
       <div>
@@ -18,37 +19,35 @@ export function Toolbar() {
         <FigureButton />
       </div>
       <div className="wrap">
-        <Group label={t('tratos.vista.grupo')}>
-          {VISTAS.map((id) => (
-            <Choice
-              key={id}
-              chosen={id === vista}
-              title={t(`tratos.vista.${id}`)}
-              onClick={() => aplicarVista(view, id)}
-            >
-              {t(`tratos.vista.${id}_curta`)}
-            </Choice>
-          ))}
-        </Group>
-        <span className="divider" />
-        <Lying />
-        <Button
-          size="sm"
-          variant="subtle"
-          icon="⤢"
-          title={t('tratos.acao.ajustar_titulo')}
-          onClick={() => ajustar(view)}
-        >
-          {t('tratos.acao.ajustar')}
-        </Button>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('tratos.acao.reiniciar_titulo')}
-          onClick={() => reiniciar(view)}
-        >
-          {t('tratos.acao.reiniciar')}
-        </Button>
+        <BodyTools
+          views={{
+            label: t('tratos.vista.grupo'),
+            all: VISTAS.map((id) => ({
+              ...{ id, text: t(`tratos.vista.${id}_curta`), name: t(`tratos.vista.${id}`) },
+            })),
+            chosen: vista,
+            onChoose: (id) => aplicarVista(view, id),
+          }}
+          zoom={{
+            reduce: t('tratos.acao.reduzir'),
+            enlarge: t('tratos.acao.ampliar'),
+            now: <Zoom />,
+            onReduce: () => zoomBy(view, 'afastar'),
+            onEnlarge: () => zoomBy(view, 'aproximar'),
+          }}
+          rotate={{ title: t('tratos.acao.girar_plano'), onPress: girarDireita }}
+          mirrorAcross={{ title: t('tratos.acao.espelhar_h'), onPress: espelharH }}
+          fit={{
+            text: t('tratos.acao.ajustar'),
+            title: t('tratos.acao.ajustar_titulo'),
+            onPress: () => ajustar(view),
+          }}
+          reset={{
+            text: t('tratos.acao.reiniciar'),
+            title: t('tratos.acao.reiniciar_titulo'),
+            onPress: () => reiniciar(view),
+          }}
+        />
       </div>
     </div>
   )
@@ -83,33 +82,9 @@ function Summary() {
   )
 }
 
-/** How the picture lies in its view. */
-function Lying() {
-  const view = useTract()
-  const { t } = useI18n()
-  const viewport = useStore(view.viewport, (state) => state.viewport)
-  const { espelharH, girarDireita } = view.viewport.getState()
-  return (
-    <>
-      <Group>
-        <IconButton size="sm" title={t('tratos.acao.reduzir')} onClick={() => zoomBy(view, 'afastar')}>
-          −
-        </IconButton>
-        <span className="zoom">{descreverViewport(viewport)}</span>
-        <IconButton size="sm" title={t('tratos.acao.ampliar')} onClick={() => zoomBy(view, 'aproximar')}>
-          +
-        </IconButton>
-      </Group>
-      <Group>
-        <IconButton size="sm" title={t('tratos.acao.espelhar_h')} onClick={espelharH}>
-          ↔
-        </IconButton>
-        <IconButton size="sm" title={t('tratos.acao.girar_plano')} onClick={girarDireita}>
-          ⟳
-        </IconButton>
-      </Group>
-    </>
-  )
+function Zoom() {
+  const viewport = useStore(useTract().viewport, (state) => state.viewport)
+  return <span className="zoom">{descreverViewport(viewport)}</span>
 }
 
 function FigureButton() {

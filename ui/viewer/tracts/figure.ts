@@ -1,18 +1,13 @@
+import { withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
-import { api, baseName, number, t, tellFailure, unwrap, useStore } from '../../shell'
-import { comporVista, type FigureOptions, type FigureSource, pixelRatio, saveProvenance } from '../kit'
+import { baseName, number, t, useStore } from '../../shell'
+import { type Background, type Figure, type FigureSource, pixelRatio, saveFigure, tellReduced } from '../kit'
 import { paramsOf, sizeOf } from './drawing'
 import { COR_FUNDO, mvpOf, type TractDrawParams } from './frame'
 import { letrasDeOrientacao } from './projection'
-import { isFiltered, stemOf } from './regions'
-import type { Fundo, TractState, TractView } from './state'
+import { isFiltered } from './regions'
+import type { TractState, TractView } from './state'
 
-/** Of the figure around the picture. */
-const PAPER: Record<Fundo, { fundo: string; tinta: string }> = {
-  branco: { fundo: '#ffffff', tinta: '#111111' },
-  transparente: { fundo: 'rgba(0,0,0,0)', tinta: '#111111' },
-  tela: { fundo: '#070b14', tinta: '#ffffff' },
-}
 const BLACK: Triple = [0, 0, 0]
 const WHITE: Triple = [1, 1, 1]
 
@@ -22,23 +17,21 @@ export async function capturarVista(view: TractView): Promise<void> {
   if (!view.drawing || !paramsOf(view)) {
     return toast({ kind: 'warning', title: t('tratos.captura.sem_vista') })
   }
-  try {
-    const name = `${stemOf(baseName(view.path))}_feixes.png`
-    const path = await api.fs.saveDialog(name, [{ name: 'PNG', extensions: ['png'] }])
-    if (!path) return
-    const state = view.getState()
-    const { panel, magnification } = panelOf(view)
-    const legenda = legendaDeFiguraDeTratos(view.path, state)
-    const options: FigureOptions = {
-      ...{ colunas: 1, ...PAPER[state.capFundo], ampliacao: magnification },
-      ...{ barraDeEscala: state.capEscala, mostrarOrientacao: state.capOrientacao },
-    }
-    const caption = state.capProcedencia ? { legenda } : {}
-    unwrap(await api.fs.writeFile(path, await comporVista([panel], { ...options, ...caption })))
-    if (!state.capProcedencia) await saveProvenance(path, 'figura.procedencia.titulo_tratos', legenda)
-    toast({ kind: 'success', title: t('tratos.captura.salvo', { arquivo: baseName(path) }) })
-  } catch (error) {
-    tellFailure('tratos.captura.erro', error)
+  const texts = {
+    provenance: 'figura.procedencia.titulo_tratos',
+    saved: 'tratos.captura.salvo',
+    failed: 'tratos.captura.erro',
+  } as const
+  await saveFigure(`${withoutEnding(baseName(view.path))}_feixes.png`, () => figureOf(view), texts)
+}
+
+function figureOf(view: TractView): Figure {
+  const state = view.getState()
+  const { panel, magnification } = panelOf(view)
+  return {
+    ...{ panel, ampliacao: magnification, legenda: legendaDeFiguraDeTratos(view.path, state) },
+    ...{ capFundo: state.capFundo, capProcedencia: state.capProcedencia },
+    ...{ barraDeEscala: state.capEscala, mostrarOrientacao: state.capOrientacao },
   }
 }
 
@@ -50,10 +43,7 @@ function panelOf(view: TractView): { panel: FigureSource; magnification: number 
     for (let magnification = capAmpliacao; params && magnification >= 1; magnification--) {
       const canvas = fotografarVista(view, params, capFundo, magnification)
       if (!canvas) continue
-      if (magnification < capAmpliacao) {
-        const sizes = { pedida: number(capAmpliacao), usada: number(magnification) }
-        useStore.getState().toast({ kind: 'warning', title: t('tratos.captura.ampliacao_reduzida', sizes) })
-      }
+      tellReduced('tratos.captura.ampliacao_reduzida', capAmpliacao, magnification)
       const letters = letrasDeOrientacao(mvpOf(params))
       const panel = {
         ...{ canvas, density: magnification },
@@ -73,7 +63,7 @@ function panelOf(view: TractView): { panel: FigureSource; magnification: number 
 function fotografarVista(
   view: TractView,
   params: TractDrawParams,
-  fundo: Fundo,
+  fundo: Background,
   magnification: number,
 ): HTMLCanvasElement | null {
   const copy = document.createElement('canvas')

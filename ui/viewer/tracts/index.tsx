@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Alert, baseName, classes, number, tn, useI18n, useReading } from '../../shell'
 import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls } from './Controls'
-import { followRegions } from './regions'
+import { followMasks } from './regions'
 import { mountStage } from './stage'
 import { createTractView, load, TractProvider, useTract, useTractState } from './state'
 import { Toolbar } from './Toolbar'
@@ -14,7 +14,7 @@ import './tracts.css'
 /** Fibre tracts in space. */
 export function TractViewer({ path, displayed, resting }: ViewerProps) {
   const [view] = useState(() => createTractView(path))
-  useEffect(() => followRegions(view), [view])
+  useEffect(() => followMasks(view), [view])
   return (
     <TractProvider value={view}>
       <Opened displayed={displayed} resting={resting} />
@@ -134,7 +134,7 @@ function EngineAlert({ onRetry }: { onRetry(): void }) {
       >
         <p>{t(aviso)}</p>
         {detalhe && (
-          <p className="mono small">{detalhe.startsWith('tratos.') ? t(detalhe as Chave) : detalhe}</p>
+          <p className="mono small">{detalhe.startsWith('tratos.') ? t(detalhe as TextKey) : detalhe}</p>
         )}
         <p>{t('tratos.motor.aviso_texto', { motor: t(MOTOR_LABEL[motor]) })}</p>
       </Alert>

@@ -1,14 +1,15 @@
+import { ENDINGS, withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
-import { api, baseName, errorMessage, number, t, tellFailure, unwrap, useStore } from '../../shell'
+import { api, baseName, errorMessage, number, saveFile, t, unwrap, useStore } from '../../shell'
 import { assinarMascaras, type LiveMaskEntry, type Segment } from '../kit'
 import {
   construirIndice,
+  followRegions,
   geometriaDoVolume,
   montarTck,
-  type Papel,
+  type RegionChoice,
   rotulosDeVolume,
-  SelecionadorDeTratos,
-  type StreamlineBuffers,
+  type SelectionRole,
   type TractRegion,
   type VolumeGeometry,
 } from '../streamlines'
@@ -62,62 +63,48 @@ export function isFiltered({ selecao }: TractState): boolean {
   return selecao !== null && !selecao.semRegioes
 }
 
-/** Keeps the selection up to date with the masks, also while they are painted. */
-export function followRegions(view: TractView): () => void {
-  let frame = 0
-  let built: { places?: Float32Array; grid: string } = { grid: '' }
-  let selected: unknown[] = []
-
-  const build = (buffers: StreamlineBuffers, geometry: VolumeGeometry) => {
-    try {
-      const index = construirIndice(buffers.posicoes, buffers.offsets, geometry)
-      view.selector = new SelecionadorDeTratos(index)
-      const { voxelsUnicos, bytes, msConstrucao: ms, foraDoVolume } = index
-      view.setState({ indice: { voxels: voxelsUnicos.length, bytes, ms, foraDoVolume } })
-    } catch (error) {
-      view.setState({ erroRegioes: errorMessage(error) })
-    }
-    view.setState({ construindoIndice: false })
-  }
-
-  const follow = (state: TractState) => {
-    const mask = maskOf(state)
-    const { buffers } = state
-    const geometry = geometryOf(mask)
-    const grid = mask && geometry ? JSON.stringify([mask.chave, mask.dims, mask.afim]) : ''
-    if (buffers?.posicoes !== built.places || grid !== built.grid) {
-      cancelAnimationFrame(frame)
-      view.selector = null
-      selected = []
-      built = { places: buffers?.posicoes, grid }
-      const building = Boolean(buffers && geometry)
-      view.setState({ indice: null, selecao: null, construindoIndice: building })
-      if (building) view.setState({ erroRegioes: null })
-      // The page first shows that it is at work.
-      if (buffers && geometry) {
-        frame = requestAnimationFrame(() => {
-          frame = requestAnimationFrame(() => build(buffers, geometry))
-        })
-      }
-      return
-    }
-    const wanted = [view.selector, mask?.rotulos, mask?.versao, state.papeis]
-    if (!view.selector || wanted.every((part, i) => part === selected[i])) return
-    selected = wanted
-    // A brush changes more often than the picture can follow.
-    cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(() => {
-      const latest = view.getState()
-      view.selector?.definirRegioes(regionsOf(latest))
-      view.setState({ selecao: view.selector?.atualizar(maskOf(latest)?.rotulos ?? null) ?? null })
-    })
-  }
-
+/** Keeps the selection up to date with the masks. Answers how to stop. */
+export function followMasks(view: TractView): () => void {
+  const { follow, end } = followRegions(() => choiceOf(view.getState()), {
+    onLookUp(lookUp) {
+      const { indice } = lookUp.state === 'done' ? lookUp.selector : {}
+      view.selector = lookUp.state === 'done' ? lookUp.selector : null
+      view.setState({
+        selecao: null,
+        construindoIndice: lookUp.state === 'running',
+        indice: indice
+          ? {
+              voxels: indice.voxelsUnicos.length,
+              bytes: indice.bytes,
+              ms: indice.msConstrucao,
+              foraDoVolume: indice.foraDoVolume,
+            }
+          : null,
+        ...(lookUp.state === 'running' && { erroRegioes: null }),
+        ...(lookUp.state === 'failed' && { erroRegioes: lookUp.reason }),
+      })
+    },
+    onSelection: (selecao) => view.setState({ selecao }),
+  })
   const stops = [view.subscribe(follow), assinarMascaras((mascarasVivas) => view.setState({ mascarasVivas }))]
   return () => {
     for (const stop of stops) stop()
-    cancelAnimationFrame(frame)
+    end()
     view.selector = null
+  }
+}
+
+function choiceOf(state: TractState): RegionChoice | null {
+  const { buffers, papeis } = state
+  const mask = maskOf(state)
+  const geometry = geometryOf(mask)
+  if (!buffers || !mask || !geometry) return null
+  return {
+    key: [buffers.posicoes, JSON.stringify([mask.chave, mask.dims, mask.afim])],
+    lookUp: () => construirIndice(buffers.posicoes, buffers.offsets, geometry),
+    labels: mask.rotulos,
+    changes: [mask.versao, papeis],
+    regions: () => regionsOf(state),
   }
 }
 
@@ -125,7 +112,7 @@ export function chooseMask(view: TractView, chaveMascara: string) {
   view.setState({ chaveMascara, papeis: {} })
 }
 
-export function definirPapel(view: TractView, id: number, papel: Papel | null) {
+export function definirPapel(view: TractView, id: number, papel: SelectionRole | null) {
   view.setState(({ papeis: { [id]: _, ...others } }) => ({
     papeis: papel ? { ...others, [id]: papel } : others,
   }))
@@ -135,7 +122,7 @@ export function definirPapel(view: TractView, id: number, papel: Papel | null) {
 export async function abrirMascara(view: TractView): Promise<void> {
   view.setState({ erroRegioes: null })
   try {
-    const filter = { name: t('tratos.regioes.filtro_nifti'), extensions: ['nii', 'gz', 'nii.gz'] }
+    const filter = { name: t('tratos.regioes.filtro_nifti'), extensions: ENDINGS.niftiDialog }
     const [path] = await api.fs.pickFiles([filter])
     if (!path) return
     const { dims, data, header } = unwrap(await api.img.nifti(path))
@@ -180,22 +167,14 @@ export async function exportarSelecao(view: TractView): Promise<void> {
     ],
     ['lumacrest_amostragem', decimado ? sample : 'arquivo inteiro'],
   ] as const
-  try {
-    const filter = { name: t('tratos.regioes.filtro_tck'), extensions: ['tck'] }
-    const path = await api.fs.saveDialog(`${stemOf(name)}-selecao.tck`, [filter])
-    if (!path) return
-    unwrap(await api.fs.writeFile(path, montarTck(buffers.posicoes, buffers.offsets, chosen, origin)))
-    const feixes = number(chosen.length)
-    const message = decimado
-      ? t('tratos.regioes.exportado_amostra', { feixes, passo: number(passo) })
-      : t('tratos.regioes.exportado_texto', { feixes })
-    toast({ kind: 'success', title: t('tratos.regioes.exportado'), message })
-  } catch (error) {
-    tellFailure('tratos.regioes.exportar_erro', error)
-  }
-}
-
-/** "arco.trk" gives "arco". */
-export function stemOf(name: string): string {
-  return name.replace(/\.(trk|tck)$/i, '')
+  const feixes = number(chosen.length)
+  const message = decimado
+    ? t('tratos.regioes.exportado_amostra', { feixes, passo: number(passo) })
+    : t('tratos.regioes.exportado_texto', { feixes })
+  const content = () => montarTck(buffers.posicoes, buffers.offsets, chosen, origin)
+  await saveFile(`${withoutEnding(name)}-selecao.tck`, content, {
+    kind: t('tratos.regioes.filtro_tck'),
+    failed: 'tratos.regioes.exportar_erro',
+    saved: () => ({ title: t('tratos.regioes.exportado'), message }),
+  })
 }

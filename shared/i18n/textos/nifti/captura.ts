@@ -21,9 +21,9 @@ export default textos({
   'nifti.captura.legenda_espaco': ['Nome do arquivo', 'Name of the file', 'Nombre del archivo'],
   'nifti.captura.orientacao': ['Letras de orientação', 'Orientation letters', 'Letras de orientación'],
   'nifti.captura.reduzida': [
-    'A figura seria grande demais: foi salva com ampliação {ampliacao}×',
-    'The figure would have been too large: it was saved at magnification {ampliacao}×',
-    'La figura sería demasiado grande: se guardó con ampliación {ampliacao}×',
+    'A figura seria grande demais: foi salva com ampliação {usada}×',
+    'The figure would have been too large: it was saved at magnification {usada}×',
+    'La figura sería demasiado grande: se guardó con ampliación {usada}×',
   ],
   'nifti.captura.salvar': ['Salvar figura', 'Save figure', 'Guardar figura'],
   'nifti.captura.salvo': [

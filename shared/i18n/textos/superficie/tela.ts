@@ -30,6 +30,11 @@ export default textos({
     'Go back to the first view, all of it in sight',
     'Volver a la vista inicial, entera en la pantalla',
   ],
+  'superficie.acao.rotacao_bloqueada': [
+    'O sistema pede menos movimento',
+    'The system asks for less motion',
+    'El sistema pide menos movimiento',
+  ],
   'superficie.barra.malha': ['{vertices} · {faces}', '{vertices} · {faces}', '{vertices} · {faces}'],
   'superficie.carregando.detalhe': ['Lendo {arquivo}', 'Reading {arquivo}', 'Leyendo {arquivo}'],
   'superficie.carregando.titulo': ['Abrindo a superfície', 'Opening the surface', 'Abriendo la superficie'],

@@ -1,4 +1,5 @@
 import { Button, Field, Select, Switch, useI18n } from '../../../shell'
+import { FigureForm } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { capturarVista, captureOf, useCapture } from './capture'
 
@@ -7,30 +8,38 @@ export function CaptureSection() {
   const view = useView()
   const { t } = useI18n()
   const { setState } = captureOf(view)
-  const { capColunas, capEscala, capOrientacao, capAmpliacao, capLegenda, capturando } = useCapture(
-    (state) => state,
-  )
+  const settings = useCapture((state) => state)
+  const { captureColumns, capEscala, capOrientacao, capturando } = settings
   const isSolid = useViewState((state) => state.mode === '3d')
   return (
-    <section>
-      <h3>{t('nifti.captura.titulo')}</h3>
-      <p className="small dim">{t('nifti.captura.dica')}</p>
-      <div className="two">
+    <FigureForm
+      texts="nifti.captura"
+      settings={settings}
+      onChange={setState}
+      intro={<p className="small dim">{t('nifti.captura.dica')}</p>}
+      beside={
         <Field label={t('nifti.captura.colunas')}>
           <Select
-            value={capColunas}
+            value={captureColumns}
             options={[[0, t('nifti.janela.automatico')], ...[1, 2, 3].map((n) => [n, `${n}`] as const)]}
-            onChange={(capColunas) => setState({ capColunas })}
+            onChange={(captureColumns) => setState({ captureColumns })}
           />
         </Field>
-        <Field label={t('nifti.captura.ampliacao')}>
-          <Select
-            value={capAmpliacao}
-            options={[1, 2, 3, 4].map((times) => [times, `${times}×`])}
-            onChange={(capAmpliacao) => setState({ capAmpliacao })}
-          />
-        </Field>
-      </div>
+      }
+      end={
+        <div className="buttons">
+          <Button
+            size="sm"
+            variant="primary"
+            disabled={isSolid}
+            loading={capturando}
+            onClick={() => capturarVista(view)}
+          >
+            {t('nifti.captura.salvar')}
+          </Button>
+        </div>
+      }
+    >
       <p className="small dim">{t('nifti.captura.ampliacao_ajuda')}</p>
       <Switch
         label={t('nifti.captura.escala')}
@@ -42,25 +51,6 @@ export function CaptureSection() {
         checked={capOrientacao}
         onChange={(capOrientacao) => setState({ capOrientacao })}
       />
-      <Field label={t('nifti.captura.legenda')}>
-        <input
-          className="input"
-          placeholder={t('nifti.captura.legenda_espaco')}
-          value={capLegenda}
-          onChange={({ target }) => setState({ capLegenda: target.value })}
-        />
-      </Field>
-      <div className="buttons">
-        <Button
-          size="sm"
-          variant="primary"
-          disabled={isSolid}
-          loading={capturando}
-          onClick={() => capturarVista(view)}
-        >
-          {t('nifti.captura.salvar')}
-        </Button>
-      </div>
-    </section>
+    </FigureForm>
   )
 }

@@ -1,22 +1,22 @@
 import { createStore, useStore } from 'zustand'
-import { baseName, oneAtATime, t, useStore as useShell } from '../../../shell'
+import { baseName, oneAtATime, saveFile, t, useStore as useShell } from '../../../shell'
 import {
-  ampliacaoPossivel,
   comporVista,
   type FigureOptions,
   type FigureSource,
   orientacaoNaTela,
   type Plane,
   pixelRatio,
-  saveFile,
+  possibleScale,
   stemOf,
+  tellReduced,
   withStartingTurn,
 } from '../../kit'
 import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../../planes/view'
 
 interface Capture {
   /** 0 leaves it to the number of planes. */
-  capColunas: number
+  captureColumns: number
   capEscala: boolean
   capOrientacao: boolean
   capAmpliacao: number
@@ -26,7 +26,7 @@ interface Capture {
 
 export const captureOf = perView((view) => {
   const store = createStore<Capture>(() => ({
-    capColunas: 0,
+    captureColumns: 0,
     capEscala: true,
     capOrientacao: true,
     capAmpliacao: 2,
@@ -53,12 +53,13 @@ async function save(view: VolumeView, settings: () => Capture) {
   }
   const { filePath } = view.volume
   const content = () => figureOf(view, shown(), settings())
-  await saveFile(`${stemOf(filePath) || 'vista'}_vista.png`, 'png', content, 'nifti.captura.salvo')
+  const texts = { saved: 'nifti.captura.salvo', failed: 'nifti.captura.erro' } as const
+  await saveFile(`${stemOf(filePath) || 'vista'}_vista.png`, content, texts)
 }
 
 function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture): Promise<Uint8Array> {
   const options: FigureOptions = {
-    colunas: settings.capColunas || undefined,
+    colunas: settings.captureColumns || undefined,
     barraDeEscala: settings.capEscala,
     mostrarOrientacao: settings.capOrientacao,
     ampliacao: settings.capAmpliacao,
@@ -69,11 +70,8 @@ function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture)
     const { clientWidth, clientHeight } = view.panes[plane]!.element
     return { width: clientWidth * ratio, height: clientHeight * ratio, rotulo: plane }
   })
-  const ampliacao = ampliacaoPossivel(sizes, options)
-  if (ampliacao < settings.capAmpliacao) {
-    const title = t('nifti.captura.reduzida', { ampliacao })
-    useShell.getState().toast({ kind: 'warning', title })
-  }
+  const ampliacao = possibleScale(sizes, options)
+  tellReduced('nifti.captura.reduzida', settings.capAmpliacao, ampliacao)
   const panels = planes.map((plane) => panelOf(view, plane, ampliacao))
   return comporVista(panels, { ...options, ampliacao })
 }

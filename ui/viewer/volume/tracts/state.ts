@@ -1,4 +1,5 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
+import { ENDINGS } from '../../../../shared/files'
 import type { TractInfo, Triple } from '../../../../shared/imaging'
 import { api, errorMessage, number, t } from '../../../shell'
 import { perView, useView, type VolumeView } from '../../planes/view'
@@ -7,12 +8,13 @@ import {
   conferirAlinhamento,
   construirIndice,
   espessuraPadraoMm,
+  followRegions,
   geometriaDoVolume,
   loadTract,
   type Misalignment,
-  type Papel,
   prepararTratosEmCorte,
-  SelecionadorDeTratos,
+  type RegionChoice,
+  type SelectionRole,
   type SliceTracts,
   type TractRegion,
   type TractSelection,
@@ -27,7 +29,7 @@ export interface TractLayer {
   /** Of the slab around each slice. */
   espessuraMm: number
   /** In pixels of the screen. */
-  espessuraLinha: number
+  lineWidth: number
   opacidade: number
   modoCor: 'direcao' | 'uniforme'
   cor: string
@@ -38,7 +40,7 @@ interface TractState {
   loading: boolean
   error: string | null
   /** Of segments, by their numbers. */
-  papeis: Readonly<Record<number, Papel>>
+  papeis: Readonly<Record<number, SelectionRole>>
   /** The streamlines are being looked up in the volume's voxels. */
   indexing: boolean
   /** Its marks hold until the next selection. */
@@ -64,7 +66,9 @@ export function useTracts<T>(select: (state: TractState) => T): T {
 /** Lets the person choose the tractogram. */
 export async function abrirTratos(view: VolumeView): Promise<void> {
   try {
-    const [path] = await api.fs.pickFiles([{ name: t('nifti.tratos.titulo'), extensions: ['trk', 'tck'] }])
+    const [path] = await api.fs.pickFiles([
+      { name: t('nifti.tratos.titulo'), extensions: ENDINGS.tractDialog },
+    ])
     if (path) await carregarTratos(view, path)
   } catch (error) {
     tractsOf(view).setState({ error: errorMessage(error) })
@@ -87,7 +91,7 @@ async function carregarTratos(view: VolumeView, path: string): Promise<void> {
     if (view.ended.aborted) return
     const layer: TractLayer = {
       ...{ path, info, preparo: prepararTratosEmCorte(tracto, grid), visivel: true },
-      ...{ espessuraMm: espessuraPadraoMm(pixDims), espessuraLinha: 1.2, opacidade: 0.9 },
+      ...{ espessuraMm: espessuraPadraoMm(pixDims), lineWidth: 1.2, opacidade: 0.9 },
       ...{ modoCor: 'direcao', cor: '#f8fafc' },
     }
     store.setState({ layer })
@@ -125,62 +129,45 @@ export function removerTratos(view: VolumeView) {
   tractsOf(view).setState(NONE)
 }
 
-export function definirPapel(view: VolumeView, id: number, papel: Papel | null) {
+export function definirPapel(view: VolumeView, id: number, papel: SelectionRole | null) {
   tractsOf(view).setState(({ papeis: { [id]: _, ...others } }) => ({
     papeis: papel ? { ...others, [id]: papel } : others,
   }))
 }
 
-/** Keeps the selection up to date with the segments, also while they are painted. */
+/** Keeps the selection up to date with the segments. */
 function followSegments(view: VolumeView, store: StoreApi<TractState>) {
   const editor = editorOf(view)
-  let indexed: { preparo: SliceTracts; selector: SelecionadorDeTratos } | null = null
-  let frame = 0
-  const later = (action: () => void) => {
-    cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(action)
-  }
-  const build = (preparo: SliceTracts) => {
+  const choice = (): RegionChoice | null => {
+    const { layer, papeis } = store.getState()
+    const { estado, version } = editor.getState()
     const geometry = geometriaDoVolume(view.volume.dims, view.volume.header.affine)
-    try {
-      if (geometry) {
-        const index = construirIndice(preparo.mundo, preparo.offsets, geometry)
-        indexed = { preparo, selector: new SelecionadorDeTratos(index) }
-      }
-    } catch (error) {
-      // Without regions it isn't tried again and again.
-      store.setState({ error: errorMessage(error), papeis: {} })
-    }
-    store.setState({ indexing: false })
-    follow()
-  }
-  const follow = () => {
-    const { layer, indexing, selection } = store.getState()
-    const regions = regionsOf(view)
-    if (!layer || regions.length === 0) {
-      cancelAnimationFrame(frame)
-      if (indexing || selection) store.setState({ indexing: false, selection: null })
-      return
-    }
+    if (!layer || !geometry) return null
     const { preparo } = layer
-    if (indexed?.preparo !== preparo) {
-      if (indexing) return
-      store.setState({ indexing: true, selection: null })
-      // The page first shows that it is at work.
-      return later(() => later(() => build(preparo)))
+    return {
+      key: [preparo],
+      lookUp: () => construirIndice(preparo.mundo, preparo.offsets, geometry),
+      idle: regionsOf(view).length === 0,
+      labels: estado?.rotulos ?? null,
+      changes: [estado, version, papeis],
+      regions: () => regionsOf(view),
     }
-    const { selector } = indexed
-    // A brush changes more often than the picture can follow.
-    later(() => {
-      selector.definirRegioes(regionsOf(view))
-      store.setState({ selection: selector.atualizar(editor.getState().estado?.rotulos ?? null) })
-    })
   }
+  const { follow } = followRegions(choice, {
+    onLookUp: (lookUp) =>
+      store.setState({
+        selection: null,
+        indexing: lookUp.state === 'running',
+        // Without regions it isn't tried again and again.
+        ...(lookUp.state === 'failed' && { error: lookUp.reason, papeis: {} }),
+      }),
+    onSelection: (selection) => store.setState({ selection }),
+  })
   store.subscribe(({ layer, papeis }, before) => {
     if (layer?.preparo !== before.layer?.preparo || papeis !== before.papeis) follow()
   })
-  editor.subscribe(({ estado, contador }, before) => {
-    if (estado !== before.estado || contador !== before.contador) follow()
+  editor.subscribe(({ estado, version }, before) => {
+    if (estado !== before.estado || version !== before.version) follow()
   })
 }
 

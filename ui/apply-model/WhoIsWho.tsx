@@ -3,7 +3,7 @@ import type { ModelCatalogEntry, ModelCompatibilityInput } from '../../shared/mo
 import { Select, useI18n } from '../shell'
 import type { NamedSequences } from './handover'
 
-interface QuemEQuemProps {
+interface WhoIsWhoProps {
   modelo: ModelCatalogEntry
   entradas: ModelCompatibilityInput[]
   named: NamedSequences
@@ -11,7 +11,7 @@ interface QuemEQuemProps {
 }
 
 /** Where a file's name doesn't tell its sequence, the person does. */
-export function QuemEQuem({ modelo, entradas, named, onName }: QuemEQuemProps) {
+export function WhoIsWho({ modelo, entradas, named, onName }: WhoIsWhoProps) {
   const { t } = useI18n()
   const { sequencias = [], combinacoes = [] } = modelo.requisitos ?? {}
   const roles = [...new Set([...sequencias, ...combinacoes.flat()])]

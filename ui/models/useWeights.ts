@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { api, t, tellFailure, useStore } from '../shell'
-import { CODIGO_CANCELADO, type Modelos } from './useModelos'
+import { CODIGO_CANCELADO, type Models } from './useModelos'
 
 /** The actions on the weights of a card's models, and what is under way. */
-export function usePesos(modelos: Modelos) {
+export function useWeights(modelos: Models) {
   const [ocupado, setOcupado] = useState<string | null>(null)
   const [cancelando, setCancelando] = useState<string | null>(null)
   const [termos, setTermos] = useState<string | null>(null)
-  const [aceitando, setAceitando] = useState(false)
+  const [accepting, setAccepting] = useState(false)
   const { toast } = useStore.getState()
 
   async function baixar(id: string) {
@@ -59,11 +59,11 @@ export function usePesos(modelos: Modelos) {
     else tellFailure('modelos.toast.cancelar_erro', answer.error)
   }
 
-  async function aceitarTermos() {
+  async function acceptTerms() {
     if (!termos || !modelos.porId.has(termos)) return setTermos(null)
-    setAceitando(true)
+    setAccepting(true)
     const answer = await modelos.aceitarLicenca(termos)
-    setAceitando(false)
+    setAccepting(false)
     if (!answer.ok) return tellFailure('modelos.toast.licenca_erro', answer.error)
     setTermos(null)
     await baixar(termos)
@@ -77,12 +77,12 @@ export function usePesos(modelos: Modelos) {
     cancelar,
     /** The model whose terms are being read. */
     termos: (termos && modelos.porId.get(termos)) || null,
-    lerTermos: setTermos,
+    readTerms: setTermos,
     /** The acceptance is being recorded: the dialog waits for it, not for the download that follows. */
-    aceitando,
-    fecharTermos: () => aceitando || setTermos(null),
-    aceitarTermos,
+    accepting,
+    closeTerms: () => accepting || setTermos(null),
+    acceptTerms,
   }
 }
 
-export type Pesos = ReturnType<typeof usePesos>
+export type Weights = ReturnType<typeof useWeights>

@@ -2,19 +2,19 @@ import { useState } from 'react'
 import { classes, SearchInput, useI18n } from '../shell'
 
 /** More than these stand in a box of their own, with a filter: a table may have hundreds of columns. */
-const POUCAS = 12
+const FEW = 12
 
-interface MarcasProps {
+interface TickBoxesProps {
   options: { value: string; label: string }[]
   /** In the order of the ticks; may hold values that are no options. */
   chosen: string[]
   onChange: (chosen: string[]) => void
 }
 
-export function Marcas({ options, chosen, onChange }: MarcasProps) {
+export function TickBoxes({ options, chosen, onChange }: TickBoxesProps) {
   const { t } = useI18n()
   const [filter, setFilter] = useState('')
-  const many = options.length > POUCAS
+  const many = options.length > FEW
   const term = filter.trim().toLowerCase()
   const shown = options.filter(({ label }) => label.toLowerCase().includes(term))
   return (

@@ -18,22 +18,22 @@ import {
   Tag,
   useI18n,
 } from '../shell'
-import { aceita, escolherArquivos, limparEntradas, removerEntrada, textoDosTipos } from './inputs'
+import { accepts, clearInputs, escolherArquivos, kindsText, removerEntrada } from './inputs'
 import { textoDaFaixa } from './params'
 import { quantidadeOk } from './run'
 import { useLab } from './state'
 
-export function Entradas({ meta }: { meta: RScriptMeta }) {
+export function InputFiles({ meta }: { meta: RScriptMeta }) {
   const { t, tn } = useI18n()
   const entradas = useLab((state) => state.entradas)
   const infoArquivos = useLab((state) => state.infoArquivos)
-  const escolhendo = useLab((state) => state.escolhendo)
+  const isChoosing = useLab((state) => state.isChoosing)
 
   const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
-  const tipos = textoDosTipos(t, meta.inputs)
+  const tipos = kindsText(t, meta.inputs)
   const help = ajudaDaEntrada(t, meta.id, meta.inputs)
   const answers = entradas.map((path) => infoArquivos[path])
-  const wrong = answers.filter((info) => info && !aceita(meta.inputs, info.kind)).length
+  const wrong = answers.filter((info) => info && !accepts(meta.inputs, info.kind)).length
   const missing = answers.filter((info) => info === null).length
   const selecionados = tn('laboratorio.entradas.selecionados', entradas.length)
 
@@ -50,7 +50,7 @@ export function Entradas({ meta }: { meta: RScriptMeta }) {
         >
           {t('laboratorio.entradas.dos_dados')}
         </Button>
-        <Button size="sm" icon="📂" loading={escolhendo} onClick={escolherArquivos}>
+        <Button size="sm" icon="📂" loading={isChoosing} onClick={escolherArquivos}>
           {t('laboratorio.entradas.escolher')}
         </Button>
       </div>
@@ -64,7 +64,7 @@ export function Entradas({ meta }: { meta: RScriptMeta }) {
         <>
           <ol className="files">
             {entradas.map((path, index) => (
-              <Entrada
+              <InputFile
                 // biome-ignore lint/suspicious/noArrayIndexKey: handed-over lists may name a file twice
                 key={`${path} ${index}`}
                 path={path}
@@ -78,7 +78,7 @@ export function Entradas({ meta }: { meta: RScriptMeta }) {
           <div className="files-foot">
             {selecionados}
             <span className="spacer" />
-            <Button size="sm" variant="subtle" onClick={limparEntradas}>
+            <Button size="sm" variant="subtle" onClick={clearInputs}>
               {t('laboratorio.entradas.limpar')}
             </Button>
           </div>
@@ -103,7 +103,7 @@ export function Entradas({ meta }: { meta: RScriptMeta }) {
   )
 }
 
-interface EntradaProps {
+interface InputFileProps {
   path: string
   position: number
   /** null: not found; undefined: not answered yet. */
@@ -112,7 +112,7 @@ interface EntradaProps {
   tipos: string
 }
 
-function Entrada({ path, position, info, inputs, tipos }: EntradaProps) {
+function InputFile({ path, position, info, inputs, tipos }: InputFileProps) {
   const { t } = useI18n()
   return (
     <li className="file" title={path}>
@@ -120,7 +120,7 @@ function Entrada({ path, position, info, inputs, tipos }: EntradaProps) {
       <span className="faint">{position}.</span>
       <span className="cut">{baseName(path)}</span>
       {info === null && <Tag variant="err">{t('laboratorio.entradas.nao_encontrado')}</Tag>}
-      {info && !aceita(inputs, info.kind) && (
+      {info && !accepts(inputs, info.kind) && (
         <Tag variant="warn" title={t('laboratorio.entradas.aceita_dica', { tipos })}>
           <Icon>⚠</Icon>
           {t('laboratorio.entradas.tipo_nao_aceito', { tipo: kindLabel(info.kind) })}

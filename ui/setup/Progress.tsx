@@ -4,14 +4,14 @@ import { Alert, Button, ProgressBar, Spinner, useI18n } from '../shell'
 import { missingOf, type Overview } from './overview'
 import type { useSetup } from './useSetup'
 
-interface AndamentoProps {
+interface ProgressProps {
   setup: ReturnType<typeof useSetup>
   overview: Overview
   firstStart: boolean
 }
 
 /** How far the set-up is, and what can be done now. */
-export function Andamento({ setup, overview, firstStart }: AndamentoProps) {
+export function Progress({ setup, overview, firstStart }: ProgressProps) {
   const { t } = useI18n()
   const { estado, ocupada, falha, executar, cancelar, concluir } = setup
   const { passos, prontas, corrente, pendentes, aFazer } = overview
@@ -39,7 +39,7 @@ export function Andamento({ setup, overview, firstStart }: AndamentoProps) {
       <ProgressBar value={progresso} label={t('preparo.progresso.titulo')} />
       <div className="status" role="status">
         {(isWorking || !estado) && <Spinner />}
-        <Frase estado={estado} overview={overview} />
+        <Sentence estado={estado} overview={overview} />
       </div>
       {/* The way out always stands first: what comes and goes beside it never moves it under the pointer. */}
       <div className="actions">
@@ -89,7 +89,7 @@ function unlessDoubled(action: () => void) {
   }
 }
 
-function Frase({ estado, overview }: { estado: SetupState | null; overview: Overview }) {
+function Sentence({ estado, overview }: { estado: SetupState | null; overview: Overview }) {
   const { t } = useI18n()
   const { passos, corrente, concluido } = overview
   if (!estado) return t('estado.carregando')

@@ -16,11 +16,11 @@ import {
   useI18n,
   useStore,
 } from '../shell'
-import { Andamento } from './Andamento'
+import { Consequences } from './Consequences'
 import { EtapaDoPreparo, type ManualDownload } from './EtapaDoPreparo'
-import { OQueEspera } from './OQueEspera'
 import { overviewOf, pastaDoRegistro } from './overview'
 import { PainelDeInformacoes } from './PainelDeInformacoes'
+import { Progress } from './Progress'
 import { useSetup } from './useSetup'
 
 /** Pages from which people install by hand; null for what comes with another step. */
@@ -32,7 +32,7 @@ const DOWNLOAD_MANUAL: Record<SetupStepId, ManualDownload | null> = {
 }
 
 /** Makes a computer ready for analyses, step by step, and never stands in the way of the rest. */
-export function Preparo({ firstStart }: { firstStart: boolean }) {
+export function Setup({ firstStart }: { firstStart: boolean }) {
   const { t } = useI18n()
   const setup = useSetup(firstStart)
   const { estado, ocupada, executar } = setup
@@ -49,15 +49,15 @@ export function Preparo({ firstStart }: { firstStart: boolean }) {
   return (
     <Scroll className="setup">
       <div>
-        <Cabecalho estado={estado} pronto={concluido && !unanswered} />
+        <Header estado={estado} pronto={concluido && !unanswered} />
         {unanswered && (
           <Alert kind="error" title={t('preparo.erro.sem_passos')}>
             {t('preparo.erro.sem_passos_texto')}
           </Alert>
         )}
         <div className="columns">
-          <Andamento setup={setup} overview={overview} firstStart={firstStart} />
-          <OQueEspera estado={estado} overview={overview} firstStart={firstStart} />
+          <Progress setup={setup} overview={overview} firstStart={firstStart} />
+          <Consequences estado={estado} overview={overview} firstStart={firstStart} />
           {!unanswered && (
             <section>
               <h2>{t('preparo.etapas.titulo')}</h2>
@@ -82,13 +82,13 @@ export function Preparo({ firstStart }: { firstStart: boolean }) {
           )}
           <PainelDeInformacoes rodando={estado?.ativo ?? false} concluido={concluido} />
         </div>
-        <Rodape />
+        <Footer />
       </div>
     </Scroll>
   )
 }
 
-function Cabecalho({ estado, pronto }: { estado: SetupState | null; pronto: boolean }) {
+function Header({ estado, pronto }: { estado: SetupState | null; pronto: boolean }) {
   const { t } = useI18n()
   const versao = useStore(({ appInfo }) => appInfo?.version)
   return (
@@ -109,7 +109,7 @@ function Cabecalho({ estado, pronto }: { estado: SetupState | null; pronto: bool
   )
 }
 
-function Rodape() {
+function Footer() {
   const { t } = useI18n()
   const userData = useStore(({ appInfo }) => appInfo?.userDataPath)
   return (

@@ -15,8 +15,8 @@ import {
 } from '../../shell'
 import { mostrarNaPasta } from '../paths'
 import './assistant.css'
-import { Envio } from './Envio'
-import { Proposta } from './Proposta'
+import { Outgoing } from './Outgoing'
+import { Proposal } from './Proposal'
 import {
   consultarAssistente,
   escolherPastaIA,
@@ -27,7 +27,7 @@ import {
 } from './state'
 
 /** Asking for a new analysis in plain words, with sight of everything that leaves the machine. */
-export function Assistente() {
+export function Assistant() {
   const contexto = useAssistente((state) => state.contexto)
   const cartao = useAssistente((state) => state.cartao)
   const unasked = useAssistente(
@@ -40,21 +40,21 @@ export function Assistente() {
     <>
       <Scroll className="scroll">
         <div className="form assistant">
-          <Situacao />
-          {cartao && <Proposta resposta={cartao} />}
-          <Pasta />
-          {contexto && <Envio contexto={contexto} />}
-          <Exemplos />
+          <Status />
+          {cartao && <Proposal resposta={cartao} />}
+          <Folder />
+          {contexto && <Outgoing contexto={contexto} />}
+          <Examples />
         </div>
       </Scroll>
       <div className="form assistant ask">
-        <Pedido />
+        <Prompt />
       </div>
     </>
   )
 }
 
-function Situacao() {
+function Status() {
   const { t } = useI18n()
   const status = useAssistente((state) => state.status)
   const erro = useAssistente((state) => state.erroStatus)
@@ -94,10 +94,10 @@ function Situacao() {
   )
 }
 
-function Pasta() {
+function Folder() {
   const { t } = useI18n()
   const pasta = useAssistente((state) => state.pasta)
-  const examinando = useAssistente((state) => state.escaneando)
+  const isScanning = useAssistente((state) => state.escaneando)
   const erro = useAssistente((state) => state.erroPasta)
   return (
     <section>
@@ -109,13 +109,13 @@ function Pasta() {
             size="sm"
             variant="subtle"
             icon="⟳"
-            disabled={examinando}
+            disabled={isScanning}
             onClick={() => examinarPasta(pasta)}
           >
             {t('laboratorio.assistente.pasta.reexaminar')}
           </Button>
         )}
-        <Button size="sm" icon="📂" loading={examinando} onClick={escolherPastaIA}>
+        <Button size="sm" icon="📂" loading={isScanning} onClick={escolherPastaIA}>
           {t(pasta ? 'laboratorio.assistente.pasta.trocar' : 'laboratorio.assistente.pasta.escolher')}
         </Button>
       </div>
@@ -136,7 +136,7 @@ function Pasta() {
       ) : (
         <p className="file faint">{t('laboratorio.assistente.pasta.vazio')}</p>
       )}
-      {examinando && <Loading text={t('laboratorio.assistente.pasta.examinando')} />}
+      {isScanning && <Loading text={t('laboratorio.assistente.pasta.examinando')} />}
       {erro && (
         <Alert kind="error" title={t('laboratorio.assistente.pasta.erro')}>
           {erro}
@@ -146,20 +146,20 @@ function Pasta() {
   )
 }
 
-const EXEMPLOS = [
+const EXAMPLES = [
   'laboratorio.assistente.pedido.exemplo1',
   'laboratorio.assistente.pedido.exemplo2',
   'laboratorio.assistente.pedido.exemplo3',
 ] as const
 
-function Exemplos() {
+function Examples() {
   const { t } = useI18n()
   const generating = useAssistente((state) => state.gerando !== null)
   return (
     <section>
       <h3>{t('laboratorio.assistente.pedido.exemplos')}</h3>
       <div className="samples">
-        {EXEMPLOS.map((key) => (
+        {EXAMPLES.map((key) => (
           <button
             key={key}
             type="button"
@@ -176,7 +176,7 @@ function Exemplos() {
 }
 
 /** Always in sight, at the foot. */
-function Pedido() {
+function Prompt() {
   const { t } = useI18n()
   const pedido = useAssistente((state) => state.pedido)
   const generating = useAssistente((state) => state.gerando !== null)
@@ -225,7 +225,7 @@ function Pedido() {
         </Button>
         {!generating && reason && <span className="small faint">{reason}</span>}
       </div>
-      {generating && <Espera />}
+      {generating && <Waiting />}
       {erro && (
         <Alert kind="error" title={t('laboratorio.assistente.pedido.erro')}>
           {erro}
@@ -235,7 +235,7 @@ function Pedido() {
   )
 }
 
-function Espera() {
+function Waiting() {
   const { t } = useI18n()
   const askedAt = useAssistente((state) => state.askedAt)
   const [now, setNow] = useState(Date.now)

@@ -3,12 +3,12 @@ import type { AssistantReply } from '../../../shared/assistant'
 import { Alert, Button, copyText, Scroll, Tag, tellFailure, useI18n } from '../../shell'
 import { salvarComoCard, useAssistente } from './state'
 
-const COPIADO_MS = 1600
+const COPIED_MS = 1600
 
 /** The answered card, to be read before anything is done with it. */
-export function Proposta({ resposta }: { resposta: AssistantReply }) {
+export function Proposal({ resposta }: { resposta: AssistantReply }) {
   const { t } = useI18n()
-  const salvando = useAssistente((state) => state.salvandoCartao)
+  const isSaving = useAssistente((state) => state.salvandoCartao)
   const [copied, setCopied] = useState(false)
   const { titulo, resumo, avisos, explicacao, pacotes, code, provider, model } = resposta
 
@@ -16,7 +16,7 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
     const answer = await copyText(code)
     if (!answer.ok) return tellFailure('laboratorio.assistente.resposta.copiar_erro', answer.error)
     setCopied(true)
-    setTimeout(() => setCopied(false), COPIADO_MS)
+    setTimeout(() => setCopied(false), COPIED_MS)
   }
 
   return (
@@ -66,7 +66,7 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
         <Button
           variant="primary"
           icon="💾"
-          loading={salvando}
+          loading={isSaving}
           title={t('laboratorio.assistente.resposta.salvar.dica')}
           onClick={salvarComoCard}
         >
@@ -75,7 +75,7 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
         <Button icon="📋" onClick={copy}>
           {t(copied ? 'laboratorio.assistente.resposta.copiado' : 'laboratorio.assistente.resposta.copiar')}
         </Button>
-        <Button variant="subtle" disabled={salvando} onClick={() => useAssistente.setState({ cartao: null })}>
+        <Button variant="subtle" disabled={isSaving} onClick={() => useAssistente.setState({ cartao: null })}>
           {t('laboratorio.assistente.resposta.descartar')}
         </Button>
       </div>

@@ -1,12 +1,6 @@
 import type { AssistantContext, AssistantContextTable, ContextLevel } from '../../../shared/assistant'
 import type { ImageKind } from '../../../shared/files'
-import {
-  contarPorTipo,
-  detalheDaColuna,
-  nivelDoEnvio,
-  rotuloDoTipo,
-  tabelasDoContexto,
-} from '../../assistant'
+import { contarPorTipo, contextTables, detalheDaColuna, nivelDoEnvio, rotuloDoTipo } from '../../assistant'
 import {
   Alert,
   Button,
@@ -26,12 +20,12 @@ import { useAssistente } from './state'
 const MAX_ARQUIVOS_RESUMO = 40
 
 /** Everything that the summary of the folder holds, as it will be sent. */
-export function Envio({ contexto }: { contexto: AssistantContext }) {
+export function Outgoing({ contexto }: { contexto: AssistantContext }) {
   const { t, tn } = useI18n()
   const preferred = useStore(({ settings }) => settings?.assistantContextLevel)
   const nivel = nivelDoEnvio(contexto, preferred)
   const kinds = contarPorTipo(contexto.files)
-  const tables = tabelasDoContexto(contexto)
+  const tables = contextTables(contexto)
   const { bids } = contexto
   return (
     <section>
@@ -83,13 +77,13 @@ export function Envio({ contexto }: { contexto: AssistantContext }) {
           </div>
         </>
       )}
-      {tables.length > 0 && <Tabelas tables={tables} nivel={nivel} />}
-      {contexto.files.length > 0 && <Arquivos files={contexto.files} />}
+      {tables.length > 0 && <Tables tables={tables} nivel={nivel} />}
+      {contexto.files.length > 0 && <Files files={contexto.files} />}
     </section>
   )
 }
 
-function Tabelas({ tables, nivel }: { tables: AssistantContextTable[]; nivel: ContextLevel }) {
+function Tables({ tables, nivel }: { tables: AssistantContextTable[]; nivel: ContextLevel }) {
   const { t, tn } = useI18n()
   const sampled = tables.filter(({ amostra }) => amostra?.length)
   return (
@@ -132,7 +126,7 @@ function Tabelas({ tables, nivel }: { tables: AssistantContextTable[]; nivel: Co
   )
 }
 
-function Arquivos({ files }: Pick<AssistantContext, 'files'>) {
+function Files({ files }: Pick<AssistantContext, 'files'>) {
   const { t } = useI18n()
   const whole = useAssistente((state) => state.verEnvio)
   const listed = whole ? files : files.slice(0, MAX_ARQUIVOS_RESUMO)

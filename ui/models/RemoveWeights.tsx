@@ -1,15 +1,15 @@
 import { ConfirmDialog, fileSize, tellFailure, useI18n, useOneAtATime, useStore } from '../shell'
-import type { Modelos } from './useModelos'
+import type { Models } from './useModelos'
 
-interface RemoverPesoProps {
-  modelos: Modelos
+interface RemoveWeightsProps {
+  modelos: Models
   /** null: nothing is being removed. */
   id: string | null
   onClose: () => void
 }
 
 /** Asks before a model's weights leave this machine. */
-export function RemoverPeso({ modelos, id, onClose }: RemoverPesoProps) {
+export function RemoveWeights({ modelos, id, onClose }: RemoveWeightsProps) {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
   const { toast } = useStore.getState()

@@ -1,18 +1,18 @@
 import type { RScriptMeta } from '../../shared/scripts'
 import { REditor } from '../editor'
 import { Alert, Button, shortPath, Tag, useI18n, useStore } from '../shell'
-import { mudarCodigo, salvarCopia } from './cards'
+import { changeCode, salvarCopia } from './cards'
 import { executar } from './run'
 import { useLab } from './state'
 
-const EDITOR_PADRAO = { fontSize: 13, tabSize: 2, wordWrap: false, minimap: false }
+const DEFAULT_EDITOR = { fontSize: 13, tabSize: 2, wordWrap: false, minimap: false }
 
-export function Codigo({ meta }: { meta: RScriptMeta }) {
+export function Code({ meta }: { meta: RScriptMeta }) {
   const { t } = useI18n()
   const codigo = useLab((state) => state.codigo)
   const modified = useLab((state) => state.codigo !== state.codigoOriginal)
-  const salvando = useLab((state) => state.salvando)
-  const editor = useStore((state) => state.settings?.editor) ?? EDITOR_PADRAO
+  const isSaving = useLab((state) => state.isSaving)
+  const editor = useStore((state) => state.settings?.editor) ?? DEFAULT_EDITOR
 
   return (
     <>
@@ -32,7 +32,7 @@ export function Codigo({ meta }: { meta: RScriptMeta }) {
           variant="subtle"
           disabled={!modified}
           title={t('laboratorio.codigo.restaurar.dica')}
-          onClick={() => useLab.setState({ confirmandoRestaurar: true })}
+          onClick={() => useLab.setState({ confirmingRestore: true })}
         >
           {t('laboratorio.codigo.restaurar')}
         </Button>
@@ -40,7 +40,7 @@ export function Codigo({ meta }: { meta: RScriptMeta }) {
           size="sm"
           icon="💾"
           disabled={!modified}
-          loading={salvando}
+          loading={isSaving}
           title={t(
             meta.builtin ? 'laboratorio.codigo.salvar.dica_catalogo' : 'laboratorio.codigo.salvar.dica_copia',
           )}
@@ -54,7 +54,7 @@ export function Codigo({ meta }: { meta: RScriptMeta }) {
           <Alert title={t('laboratorio.codigo.aviso.titulo')}>{t('laboratorio.codigo.aviso.texto')}</Alert>
         </div>
       )}
-      <REditor value={codigo} onChange={mudarCodigo} onRun={executar} {...editor} />
+      <REditor value={codigo} onChange={changeCode} onRun={executar} {...editor} />
     </>
   )
 }

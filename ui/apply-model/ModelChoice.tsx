@@ -5,11 +5,11 @@ import { useJobs } from '../runs'
 import { Alert, Button, kindLabel, Loading, Modal, Tag, useI18n } from '../shell'
 import { LinhaDeModelo } from './LinhaDeModelo'
 import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
-import { classificar, entradaDe, type ModelRankItem, porPreferencia } from './ranking'
+import { byPreference, classificar, entradaDe, type ModelRankItem } from './ranking'
 import { useChooser } from './state'
 import { weightsOf } from './weights'
 
-interface EscolhaDeModeloProps {
+interface ModelChoiceProps {
   documentos: ApplyAiDocument[]
   ativo: ApplyAiDocument
   onChoose: (item: ModelRankItem) => void
@@ -17,7 +17,7 @@ interface EscolhaDeModeloProps {
 }
 
 /** The models, by what they could do with the active document or with all that is open of its participant. */
-export function EscolhaDeModelo({ documentos, ativo, onChoose, onClose }: EscolhaDeModeloProps) {
+export function ModelChoice({ documentos, ativo, onChoose, onClose }: ModelChoiceProps) {
   const { t } = useI18n()
   const { catalogo, carregando, erro, recarregar } = useModelos()
   const runs = useJobs(({ jobs }) => jobs)
@@ -26,7 +26,7 @@ export function EscolhaDeModelo({ documentos, ativo, onChoose, onClose }: Escolh
     [documentos, ativo, runs],
   )
   const { serveAgora, preparo, outros } = useMemo(
-    () => classificar(catalogo, entradaDe(ativo), porPreferencia(conjunto, ativo).map(entradaDe), t),
+    () => classificar(catalogo, entradaDe(ativo), byPreference(conjunto, ativo).map(entradaDe), t),
     [catalogo, conjunto, ativo, t],
   )
   const someUnknown = useModelStatuses((estadoDe) =>
@@ -54,7 +54,9 @@ export function EscolhaDeModelo({ documentos, ativo, onChoose, onClose }: Escolh
     >
       <div className="parts apply-model">
         <p className="dim">{t('aplicar_ia.subtitulo', { arquivo, tipo: kindLabel(ativo.kind) })}</p>
-        {participante && conjunto.length > 1 && <Conjunto conjunto={conjunto} participante={participante} />}
+        {participante && conjunto.length > 1 && (
+          <DocumentSet conjunto={conjunto} participante={participante} />
+        )}
         {erro && (
           <Alert kind="warning" onRetry={recarregar}>
             {erro}
@@ -86,7 +88,7 @@ export function EscolhaDeModelo({ documentos, ativo, onChoose, onClose }: Escolh
 }
 
 /** What else is open of the same participant. */
-function Conjunto({ conjunto, participante }: { conjunto: ApplyAiDocument[]; participante: string }) {
+function DocumentSet({ conjunto, participante }: { conjunto: ApplyAiDocument[]; participante: string }) {
   const { t, tn } = useI18n()
   const sequencias = conjunto
     .map(entradaDe)

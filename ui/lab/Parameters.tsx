@@ -1,18 +1,18 @@
 import { useMemo } from 'react'
-import { parametroSecreto, type RScriptMeta } from '../../shared/scripts'
+import { type RScriptMeta, secretParameter } from '../../shared/scripts'
 import { Button, traduzirParam, useI18n } from '../shell'
 import { CampoParametro } from './CampoParametro'
-import { mudarValor, restaurarParametros } from './cards'
-import { aceita, MAX_ENTRADAS, useColunas } from './inputs'
+import { changeValue, restoreParameters } from './cards'
+import { accepts, MAX_ENTRADAS, useTableColumns } from './inputs'
 import { validarParams, valorInicial } from './params'
 import { useLab } from './state'
 
-export function Parametros({ meta }: { meta: RScriptMeta }) {
+export function Parameters({ meta }: { meta: RScriptMeta }) {
   const { t } = useI18n()
   const valores = useLab((state) => state.valores)
-  const colunas = useColunas()
-  const cabeTabela = useLab(
-    ({ entradas }) => aceita(meta.inputs, 'table') && entradas.length < (meta.inputs.max ?? MAX_ENTRADAS),
+  const colunas = useTableColumns()
+  const takesTable = useLab(
+    ({ entradas }) => accepts(meta.inputs, 'table') && entradas.length < (meta.inputs.max ?? MAX_ENTRADAS),
   )
   const params = useMemo(() => meta.params.map((param) => traduzirParam(t, meta.id, param)), [t, meta])
   const errors = useMemo(() => validarParams(t, meta, valores), [t, meta, valores])
@@ -27,7 +27,7 @@ export function Parametros({ meta }: { meta: RScriptMeta }) {
             size="sm"
             variant="subtle"
             title={t('laboratorio.parametros.restaurar.dica')}
-            onClick={restaurarParametros}
+            onClick={restoreParameters}
           >
             {t('laboratorio.parametros.restaurar')}
           </Button>
@@ -42,14 +42,14 @@ export function Parametros({ meta }: { meta: RScriptMeta }) {
               key={param.name}
               param={param}
               valor={valores[param.name] ?? valorInicial(param)}
-              secreto={param.name === parametroSecreto(meta)}
+              isSecret={param.name === secretParameter(meta)}
               erro={errors[param.name]}
               colunas={colunas.nomes}
               colunasCarregando={colunas.carregando}
               colunasErro={colunas.erro}
               temTabela={colunas.temTabela}
-              cabeTabela={cabeTabela}
-              onChange={(value) => mudarValor(param.name, value)}
+              takesTable={takesTable}
+              onChange={(value) => changeValue(param.name, value)}
             />
           ))}
         </div>

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, useRef } from 'react'
-import type { Aparencia } from './props'
+import type { Appearance } from './props'
 
-export const ROTULO = 'Editor de código R'
+export const LABEL = 'Editor de código R'
 
 /** What stands in for the widget: the text and the keys that nobody wants to miss. */
-export function TextoSimples({ value, onChange, readOnly, fontSize, tabSize, onRun }: Aparencia) {
+export function PlainText({ value, onChange, readOnly, fontSize, tabSize, onRun }: Appearance) {
   const area = useRef<HTMLTextAreaElement>(null)
 
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>) {
@@ -26,7 +26,7 @@ export function TextoSimples({ value, onChange, readOnly, fontSize, tabSize, onR
     <textarea
       ref={area}
       className="input"
-      aria-label={ROTULO}
+      aria-label={LABEL}
       value={value}
       readOnly={readOnly}
       spellCheck={false}

@@ -1,5 +1,5 @@
 import { useI18n } from '../../shell'
-import { lettersAround } from './axes'
+import { lettersAround } from './letters'
 
 /** Which side of the body lies where, at the edges of a scene that turns. Nothing is claimed of `unknown` ones. */
 export function Sides({ camera, unknown }: { camera: Float32Array; unknown?: boolean }) {

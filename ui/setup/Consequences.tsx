@@ -10,18 +10,18 @@ const CONSEQUENCIA = {
   'pacotes-python': 'preparo.consequencia.pacotes-python',
 } as const
 
-interface OQueEsperaProps {
+interface ConsequencesProps {
   estado: SetupState | null
   overview: Overview
   firstStart: boolean
 }
 
 /** What a person goes without who doesn't wait for the set-up; at its end, how each step came out. */
-export function OQueEspera({ estado, overview, firstStart }: OQueEsperaProps) {
+export function Consequences({ estado, overview, firstStart }: ConsequencesProps) {
   const { t } = useI18n()
   const { passos, concluido } = overview
   const missing = missingOf(passos)
-  const tituloDe = (id: SetupStepId) => t(`preparo.passo.${id}.titulo`)
+  const titleOf = (id: SetupStepId) => t(`preparo.passo.${id}.titulo`)
   if (estado && passos.length === 0) return null
 
   if (estado?.pronto && !estado.ativo)
@@ -30,7 +30,7 @@ export function OQueEspera({ estado, overview, firstStart }: OQueEsperaProps) {
         <h2>{t(concluido ? 'preparo.fim.titulo' : 'preparo.fim.titulo.parcial')}</h2>
         <dl className="small">
           {passos.map(({ id, state }) => (
-            <Linha key={id} titulo={tituloDe(id)}>
+            <Linha key={id} titulo={titleOf(id)}>
               {t(`preparo.estado.${state}`)}
               {missing.includes(id) && `. ${t(CONSEQUENCIA[id])}`}
             </Linha>
@@ -46,7 +46,7 @@ export function OQueEspera({ estado, overview, firstStart }: OQueEsperaProps) {
       <dl className="small">
         <Linha titulo={t('preparo.continuar.funciona')}>{t('preparo.continuar.funciona_texto')}</Linha>
         {missing.map((id) => (
-          <Linha key={id} titulo={tituloDe(id)}>
+          <Linha key={id} titulo={titleOf(id)}>
             {t(CONSEQUENCIA[id])}
           </Linha>
         ))}
