@@ -10,8 +10,8 @@
 #' param: desfecho | Medida repetida | column |  | required=true, help=Coluna numérica medida em
 #'   cada visita, como o volume do hipocampo ou um escore cognitivo.
 #' param: tempo | Tempo | column |  | required=true, help=Numérico (meses desde a primeira visita)
-#'   ou em categorias, que são postas em ordem: T0 e T1, “3 meses” e “1 ano”, datas. Outros nomes
-#'   ficam na ordem da tabela. O resultado diz a ordem.
+#'   ou em categorias, que são postas em ordem: T0 e T1, “3 meses” e “1 ano”, “pré” e “pós”, datas.
+#'   Outros nomes ficam na ordem da tabela. O resultado diz a ordem.
 #' param: sujeito | Participante | column |  | required=true, help=Coluna com o identificador do
 #'   participante, que se repete em todas as visitas dele.
 #' param: grupo | Grupo | column |  | help=Opcional: grupo fixo do participante, como controle e
@@ -108,7 +108,7 @@ read_visits <- function(data) {
   people <- length(unique(tv_people(data, subject)[!is.na(data[[subject]])]))
   data <- data[complete, ]
   if (nrow(data) == 0) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
-  found <- data.frame(value = data[[outcome]], subject = tv_one_spelling(data[[subject]]))
+  found <- data.frame(value = data[[outcome]], subject = tv_one_spelling(data[[subject]]), row.names = rownames(data))
   found$time <- if (is.numeric(data[[time]])) data[[time]] else ordered_times(data[[time]], time)
   if (!is.null(group)) found$group <- group_of(data[[group]], found$subject, group)
   visits <- list(
@@ -248,9 +248,9 @@ mixed_model <- function(visits) {
   far <- which(abs(stats::resid(fit)) > 5 * spread)
   if (length(far)) {
     worst <- far[which.max(abs(stats::resid(fit)[far]))]
-    tv_warn(
+    tv_warn_first(
       "Medidas a mais de 5 desvios-padrão do que o modelo espera: ", length(far), ". A mais distante é a de “",
-      data$subject[worst], "” (", tv_number(data$value[worst]),
+      data$subject[worst], "” (linha ", rownames(data)[worst], ": ", tv_number(data$value[worst]),
       "). Confira se não há erro de digitação ou de segmentação."
     )
   }
