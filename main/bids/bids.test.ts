@@ -47,8 +47,9 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'bids-'))
   pasta = join(folder, 'dicom')
   destino = join(folder, 'conjunto')
-  put(join(folder, 'r-library/lib/leitores/converter-dicom.R'), READER)
-  useHost(createFakeHost({ folders: { resources: folder, app: folder } }))
+  const resources = join(folder, 'programa')
+  put(join(resources, 'r-library/lib/leitores/converter-dicom.R'), READER)
+  useHost(createFakeHost({ folders: { resources, app: resources } }))
 })
 
 function put(path: string, content: string | Uint8Array): void {
@@ -393,6 +394,11 @@ describe('writing', () => {
     expect(readFileSync(join(paths.userDataDir(), 'dataset-people.json'), 'utf8')).not.toMatch(
       /souza|prado|pac-00/i,
     )
+    rmSync(join(destino, 'sub-01'), { recursive: true })
+    writeFileSync(join(destino, 'participants.tsv'), '')
+    expect(await rulesFor(2)).toEqual([])
+    dataOf(await escrever(request([row(2, '01')])))
+    expect(await rulesFor(2)).toEqual([])
     const elsewhere = join(folder, 'copiado')
     cpSync(destino, elsewhere, { recursive: true })
     expect(await rulesFor(2, { destino: elsewhere })).toEqual(['participante-ja-existe'])

@@ -1,11 +1,9 @@
-import { join } from 'node:path'
 import { t } from '../app'
 import type { SourcedSeries } from '../imaging'
 import { comparavel, differ, disguise, haveOtherNames, type Person, readMap } from '../privacy'
 import { PeopleOfDataset } from './dataset-people'
-import { exists } from './files'
 import type { Findings } from './findings'
-import { PARTICIPANTS, tableNames } from './participants-table'
+import { isParticipant } from './participants-table'
 import type { RequestedSeries } from './records'
 import { chaveDoParticipante, isOfTwoPeople, personIn } from './series'
 
@@ -79,9 +77,4 @@ async function earlier(
     }
   }
   return { known, differences }
-}
-
-/** Who was taken out of a dataset leaves the label free. */
-async function isParticipant(destino: string, label: string): Promise<boolean> {
-  return (await exists(join(destino, `sub-${label}`))) || tableNames(join(destino, PARTICIPANTS), label)
 }

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { createStore, realPlace } from '../app'
 import { disguise, type Person } from '../privacy'
+import { isParticipant } from './participants-table'
 
 interface DatasetPeople {
   secret: string
@@ -31,12 +33,16 @@ export class PeopleOfDataset {
     return disguise(person, secret())
   }
 
-  remember(people: { label: string; person: Person }[]): void {
+  /** Before their images are written: whoever had a label that is free now is forgotten. */
+  async remember(people: { label: string; person: Person }[]): Promise<void> {
     const known = { ...store.get().datasets[this.place] }
+    for (const label of new Set(people.map(({ label }) => label))) {
+      if (!(await isParticipant(this.place, label))) delete known[label.toLowerCase()]
+    }
     for (const { label, person } of people) {
       const disguised = this.disguise(person)
       const others = known[label.toLowerCase()] ?? []
-      if (others.some((one) => JSON.stringify(one) === JSON.stringify(disguised))) continue
+      if (others.some((one) => isDeepStrictEqual(one, disguised))) continue
       known[label.toLowerCase()] = [...others, disguised]
     }
     store.update((all) => ({ ...all, datasets: { ...all.datasets, [this.place]: known } }))

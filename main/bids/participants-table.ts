@@ -1,4 +1,4 @@
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { Refusal, readRegularFile, t } from '../app'
 import { exists } from './files'
 
@@ -34,10 +34,11 @@ export async function tabelaMescladaDeParticipantes(path: string, labels: string
   return Buffer.concat([before, Buffer.from(gap + added.join(''))])
 }
 
-/** Whether the table has a row for a subject. */
-export async function tableNames(path: string, label: string): Promise<boolean> {
-  const table = await readRegularFile(path).catch(() => null)
-  const id = `sub-${label}`.toLowerCase()
+/** Whether a dataset has images or a row of a subject. Who was taken out of it leaves the label free. */
+export async function isParticipant(dataset: string, label: string): Promise<boolean> {
+  const id = `sub-${label}`
+  if (await exists(join(dataset, id))) return true
+  const table = await readRegularFile(join(dataset, PARTICIPANTS)).catch(() => null)
   const lines = table?.toString('latin1').split(/\r\n|\n|\r/) ?? []
-  return lines.some((line) => line.split('\t')[0]!.trim().toLowerCase() === id)
+  return lines.some((line) => line.split('\t')[0]!.trim().toLowerCase() === id.toLowerCase())
 }

@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import type { IpcResult } from '../../shared/result'
-import { createTurns, diskReason, envelope, isPathInside, log, Refusal, t } from '../app'
+import { createTurns, diskReason, envelope, isPathInside, log, Refusal, t, writablePlace } from '../app'
 import { conferirContra } from './check'
 import { PeopleOfDataset } from './dataset-people'
 import { gravarTexto, refuseExisting } from './files'
@@ -29,6 +29,7 @@ export function escrever(request: unknown): Promise<IpcResult<DicomBidsResult>> 
 
 async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
   const { destino } = pedido
+  writablePlace(destino)
   const scanned = await scanSeries(pedido.pasta)
   const conferencia = await conferirContra(pedido, scanned)
   const { erros } = conferencia
@@ -55,10 +56,10 @@ async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
     notasDaConversao: [],
     recogniser: await Recogniser.of(scanned),
   }
-  for (const task of tasks) await writeSeries(task, writing)
-  new PeopleOfDataset(destino).remember(
+  await new PeopleOfDataset(destino).remember(
     tasks.map(({ row, series }) => ({ label: row.sub, person: personIn(series) })),
   )
+  for (const task of tasks) await writeSeries(task, writing)
 
   const participantes = [...new Set(tasks.map(({ row }) => row.sub))].sort((a, b) => a.localeCompare(b, 'en'))
   const { arquivos, pendencias, notasDaConversao } = writing
