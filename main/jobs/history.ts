@@ -1,7 +1,8 @@
 import type { JobRecord } from '../../shared/jobs'
 import { createStore, encodeRecords, log, perHost, t } from '../app'
 import { clearJobTempDir } from './folders'
-import { hasRecord, jobFolders, readRecord, writeRecord } from './record-file'
+import { recordInterrupted } from './left'
+import { hasRecord, jobFolders, lastWritten, readRecord, writeRecord } from './record-file'
 import { forList, isFinal, normalizarRegistro } from './records'
 
 export const JOBS_FILE = 'jobs.json'
@@ -82,6 +83,7 @@ function ended(record: JobRecord): JobRecord {
   if (isFinal(record.state)) return record
   log.warn(`[jobs] Execução ${record.id}, pendente do encerramento anterior, marcada como falha.`)
   const error = t('erro.execucao.interrompida_pelo_app')
+  recordInterrupted(record, lastWritten(record.id))
   const interrupted: JobRecord = { ...record, state: 'failed', error }
   writeRecord(interrupted)
   void clearJobTempDir(record.id)

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
@@ -37,6 +37,11 @@ export function readRecord(id: string): JobRecord | null {
 
 export function hasRecord(id: string): boolean {
   return existsSync(join(jobDirFor(id), JOB_RECORD_FILE))
+}
+
+/** In milliseconds since 1970; 0 for a job without a record. */
+export function lastWritten(id: string): number {
+  return statSync(recordPath(id), { throwIfNoEntry: false })?.mtimeMs ?? 0
 }
 
 /** The ids of all jobs that have a folder. */

@@ -23,7 +23,7 @@ export async function weightMarks(modelIds: string[]): Promise<Map<string, strin
 export async function recordModelCards(
   { id: jobId, jobDir }: JobRecord,
   modelIds: string[],
-  marcas: Map<string, string>,
+  marcas: ReadonlyMap<string, string>,
 ): Promise<string[]> {
   const digests = new Map<string, string>()
   for (const [path, marca] of marcas) {
