@@ -65,6 +65,8 @@ export interface InputsRecord {
   alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
+  /** The run's folder when this was written: by it, files in a profile that has moved are found. */
+  jobDir: string
 }
 
 export interface InputsCheckResult {

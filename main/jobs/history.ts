@@ -2,6 +2,7 @@ import type { JobRecord } from '../../shared/jobs'
 import { createStore, encodeRecords, log, perHost, t } from '../app'
 import { clearJobTempDir } from './folders'
 import { recordInterrupted } from './left'
+import { asItLiesNow } from './moved'
 import { hasRecord, jobFolders, lastWritten, readRecord, writeRecord } from './record-file'
 import { forList, isFinal, normalizarRegistro } from './records'
 
@@ -18,7 +19,10 @@ const WRITE_EVERY_MS = 500
 const file = createStore<unknown[]>(JOBS_FILE, [], { encode: encodeRecords, writeEveryMs: WRITE_EVERY_MS })
 
 const history = perHost(() => {
-  const stored = file.get().flatMap((value) => normalizarRegistro(value) ?? [])
+  const stored = file.get().flatMap((value) => {
+    const record = normalizarRegistro(value)
+    return record ? asItLiesNow(record) : []
+  })
   const folders = new Set(jobFolders())
   const known = stored.map((record) => (folders.delete(record.id) ? compared(record) : record))
   const found = Array.from(folders).flatMap((id) => readRecord(id) ?? [])

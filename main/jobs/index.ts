@@ -23,6 +23,7 @@ export {
 } from './folders'
 export { digestLeft, digestOfResult, filesLeft, type LeftFile, parseRecordedFiles } from './left'
 export { modelosDoCartao, semComentariosR } from './models'
+export { placeNow } from './moved'
 export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
 export { jobFolders } from './record-file'

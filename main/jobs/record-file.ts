@@ -4,6 +4,7 @@ import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { codeOf, isPathInside, log, paths, writeFileAtomic } from '../app'
 import { jobDirFor } from './folders'
+import { asItLiesNow } from './moved'
 import { normalizarRegistro } from './records'
 
 /** A job's whole record, in its folder: what the history's list lacks or has lost is found here. */
@@ -27,7 +28,7 @@ export function writeRecord(record: JobRecord): Error | null {
 export function readRecord(id: string): JobRecord | null {
   try {
     const record = normalizarRegistro(JSON.parse(readFileSync(recordPath(id), 'utf8')))
-    return record?.id === id ? record : null
+    return record?.id === id ? asItLiesNow(record) : null
   } catch (error) {
     const isAbsent = ['ENOENT', 'ENOTDIR'].includes(codeOf(error) ?? '')
     if (!isAbsent) log.warn(`[jobs] Registro da execução ${id} ilegível:`, messageOf(error))

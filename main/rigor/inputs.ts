@@ -20,7 +20,7 @@ import {
   readJson,
   t,
 } from '../app'
-import { getJob, JOB_SCRIPT_FILE, jobTempDir, parseRecordedFiles, readRunLog } from '../jobs'
+import { getJob, JOB_SCRIPT_FILE, jobTempDir, parseRecordedFiles, placeNow, readRunLog } from '../jobs'
 import { gravarJsonAtomico } from './content'
 import { readsUnseen } from './unseen-reading'
 import { caminhoDe, writeFailed } from './values'
@@ -137,7 +137,7 @@ async function digestInputs(job: JobRecord, marcas: ReadonlyMap<string, string>)
     else ausentes.push(arquivo)
   }
   const gravadoEm = new Date().toISOString()
-  return { jobId: job.id, gravadoEm, arquivos, ausentes, alterados, tardio: false }
+  return { jobId: job.id, gravadoEm, arquivos, ausentes, alterados, tardio: false, jobDir: job.jobDir }
 }
 
 async function digestOrNull(path: string, purpose: 'resumir' | 'conferir'): Promise<KnownDigest | null> {
@@ -152,25 +152,31 @@ async function digestOrNull(path: string, purpose: 'resumir' | 'conferir'): Prom
 
 /** null when the run has none that can be read. */
 export async function lerEntradas(id: unknown): Promise<InputsRecord | null> {
-  const pasta = caminhoDe(getJob(textoDe(id))?.jobDir)
-  if (!pasta) return null
+  const job = getJob(textoDe(id))
+  const pasta = caminhoDe(job?.jobDir)
+  if (!job || !pasta) return null
   try {
-    return normalizarEntradas(await readJson(join(pasta, ARQUIVO_ENTRADAS)))
+    return normalizarEntradas(await readJson(join(pasta, ARQUIVO_ENTRADAS)), job)
   } catch {
     return null
   }
 }
 
-function normalizarEntradas(valor: unknown): InputsRecord | null {
+function normalizarEntradas(valor: unknown, { id, jobDir }: JobRecord): InputsRecord | null {
   if (typeof valor !== 'object' || valor === null) return null
   const registro = valor as Partial<Record<keyof InputsRecord, unknown>>
+  const place = placeNow(id, textoDe(registro.jobDir))
+  const places = (paths: unknown) => lista(paths).map(textoDe).filter(Boolean).map(place)
   return {
     jobId: textoDe(registro.jobId),
     gravadoEm: textoDe(registro.gravadoEm),
-    arquivos: parseRecordedFiles(registro.arquivos).filter(({ sha256 }) => sha256),
-    ausentes: lista(registro.ausentes).map(textoDe).filter(Boolean),
-    alterados: lista(registro.alterados).map(textoDe).filter(Boolean),
+    arquivos: parseRecordedFiles(registro.arquivos)
+      .filter(({ sha256 }) => sha256)
+      .map((file) => ({ ...file, arquivo: place(file.arquivo) })),
+    ausentes: places(registro.ausentes),
+    alterados: places(registro.alterados),
     tardio: registro.tardio === true,
+    jobDir,
   }
 }
 
