@@ -1,6 +1,5 @@
 /** Records that let an analysis be audited and run again. */
-export { sha256DoConteudo } from './content'
-export { currentDigest } from './digests'
 export { findProjectsWith, limparCongelamento } from './frozen'
 export { inputMarks } from './inputs'
 export { conferirDestinoDeGravacao, desmarcarOriginais, listarOriginais, marcarOriginais } from './originals'
+export { inputsHaveChanged } from './run-record'
