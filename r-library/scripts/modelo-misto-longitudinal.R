@@ -162,7 +162,7 @@ group_of <- function(label, subject, column) {
   if (length(changed)) {
     tv_fail(
       "O grupo precisa ser o mesmo em todas as visitas, e o participante “", changed[1], "” muda de grupo em “", column,
-      "”. Corrija a tabela ou escolha outra coluna."
+      "”. Corrija a tabela ou escolha outra coluna. Se cada centro numera as suas pessoas, dê a cada uma um identificador próprio."
     )
   }
   sizes <- table(people$group)
