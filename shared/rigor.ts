@@ -80,7 +80,7 @@ export interface RerunComparison {
   veredito: RerunVerdict
   /** Sentences, the grave ones first. */
   diferencas: string[]
-  /** How far numbers may lie apart. */
+  /** How far measures may lie apart. */
   tolerancia: string
   jobIdReexecucao: string
 }
