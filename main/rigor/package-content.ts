@@ -23,6 +23,7 @@ import { varrerSaida } from './outputs'
 import { isReview } from './review'
 import { listModelCards, type RecordedWeight, readRunWeights } from './run-models'
 import { recordWritten } from './run-record'
+import { shownBeyond } from './shown-results'
 import { listarValidacoes } from './validations'
 import { caminhoDe } from './values'
 
@@ -33,6 +34,7 @@ const MAX_TEXT_BYTES = 1_000_000
 const LIMITE_ARQUIVOS_SAIDA = 2000
 /** What the Lab wrote down before the run. */
 const DECISION_FILE = 'decisao-pre-execucao.json'
+const RESULTS = 'resultados/results.json'
 
 /** A file of the package: what it holds, or the file on the disk that it is a copy of. */
 export type Member = { nome: string } & ({ bytes: Uint8Array } | { path: string })
@@ -74,13 +76,18 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const { members, modelos } = await reunirModelos(cited, pesos)
   const missing = found.length - LIMITE_ARQUIVOS_SAIDA
   const modelCards = await listModelCards(pasta)
+  const written = await readJobResults(pasta)
+  const rVersion = written?.rVersion ?? ambiente?.r.versao
+  const shown = shownBeyond(written, job, rVersion)
   return {
     members: [
       ...(await existing(pasta, [
         [JOB_SCRIPT_FILE, 'script.R'],
         [JOB_INPUT_FILE, 'input.R'],
         [JOB_CONSOLE_FILE, 'console.txt'],
-        [JOB_RESULTS_FILE, 'resultados/results.json'],
+      ])),
+      shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
+      ...(await existing(pasta, [
         ...modelCards.map((name): [string, string] => [name, name]),
         [DECISION_FILE, DECISION_FILE],
       ])),
@@ -95,7 +102,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     ],
     omitidos,
     modelos,
-    motores: motoresDe((await readJobResults(pasta))?.rVersion),
+    motores: motoresDe(rVersion),
     ambiente,
     ressalvas: [
       ...(await inputCaveats(job, entradas)),
@@ -156,14 +163,14 @@ async function inputsOf({ id: jobId }: JobRecord): Promise<InputsRecord> {
     : { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true }
 }
 
-/** One lies on top. Of several, two from different folders may have one name, which the first keeps. */
+/** One lies on top. Of several, those that share a name keep their folders, for systems too to which A is a. */
 function nameReviews(reviews: Member[]): Member[] {
   if (reviews.length === 1) return [{ ...reviews[0]!, nome: 'revisao.json' }]
-  const names = reviews.map(({ nome }) => basename(nome))
-  return reviews.map((review, i) => ({
-    ...review,
-    nome: `revisoes/${names.indexOf(names[i]!) === i ? names[i] : review.nome}`,
-  }))
+  const names = reviews.map(({ nome }) => basename(nome).toLowerCase())
+  return reviews.map((review, i) => {
+    const isAlone = names.indexOf(names[i]!) === names.lastIndexOf(names[i]!)
+    return { ...review, nome: `revisoes/${isAlone ? basename(review.nome) : review.nome}` }
+  })
 }
 
 /** The models whose ids stand in the code, the generated input or the parameters. */

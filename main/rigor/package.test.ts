@@ -99,14 +99,17 @@ async function pack(escopo: string, id: string) {
 }
 
 test('the package of a run holds all that there is, and names what it leaves out', async () => {
-  const jobDir = job()
+  // The results come first.
+  const path = join(jobDirFor(ID), 'out/b/x.revisao.json')
+  const jobDir = job({ artifacts: [{ type: 'file', title: 'Revisão', path }] })
   installWeights()
   for (const name of [
     'script.R',
     'senha.txt',
     'out/tabela.csv',
-    'out/a/x.revisao.json',
+    'out/x.revisao.json',
     'out/b/x.revisao.json',
+    'out/c/y.revisao.json',
   ]) {
     put(join(jobDir, name), name)
   }
@@ -115,12 +118,14 @@ test('the package of a run holds all that there is, and names what it leaves out
   const { names, texts } = await pack(' job ', ID)
   expect(names).toEqual([
     'script.R',
+    'resultados/results.json',
     'parametros.json',
     'execucao.json',
     'entradas.json',
     'saida/tabela.csv',
-    'revisoes/x.revisao.json',
     'revisoes/b/x.revisao.json',
+    'revisoes/y.revisao.json',
+    'revisoes/x.revisao.json',
     `modelos/${MODEL}/ficha-modelo.json`,
     'validacao-local.json',
     'omitidos.json',
@@ -137,6 +142,25 @@ test('the package of a run holds all that there is, and names what it leaves out
   expect(texts['PROVENIENCIA.md']).toMatch(
     /: Lesões\n.*`a.nii.gz`, `gone.nii`\n.*`saida\/tabela.csv`.*\*\*synthstroke\*\*.*`grande.bin` — 536870913/s,
   )
+})
+
+test('a package holds what the run shows, whoever wrote it down', async () => {
+  const table = { columns: ['a'], rows: [[1], [2]], totalRows: 2 }
+  const artifacts: JobRecord['artifacts'] = [
+    { type: 'metric', title: 'soma', value: 3 },
+    { type: 'text', title: 'Resultado', content: 'A soma é 3.' },
+    { type: 'table', title: 'Tabela', table },
+    { type: 'plot', title: 'Figura', path: '/out/a.png' },
+  ]
+  const jobDir = job({ artifacts })
+  const results = async () => JSON.parse((await pack('job', ID)).texts['resultados/results.json'])
+  expect(await results()).toMatchObject({ status: 'succeeded', metrics: { soma: 3 }, artifacts })
+
+  const file = { duration_sec: 1.5, metrics: { soma: 3 }, artifacts: artifacts.slice(1, 3) }
+  const written = put(join(jobDir, 'results.json'), JSON.stringify(file))
+  expect(await results()).toEqual(file)
+  put(written, JSON.stringify({ ...file, metrics: { soma: 999 } }))
+  expect(await results()).toMatchObject({ metrics: { soma: 3 } })
 })
 
 test('a package leaves out what no longer fits, and models that only share their name with a folder', async () => {
