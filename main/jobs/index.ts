@@ -19,6 +19,7 @@ export {
   jobDirFor,
   jobTempDir,
 } from './folders'
+export { digestOfResult, filesLeft, type LeftFile, parseRecordedFiles } from './left'
 export { modelosDoCartao } from './models'
 export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'

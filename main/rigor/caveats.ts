@@ -1,7 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
-import { dataOf, t } from '../app'
-import { currentDigest } from './digests'
+import { currentDigest, dataOf, t } from '../app'
 import { conferirEntradas, describeDifference } from './inputs'
 import type { RecordedWeight } from './run-models'
 

@@ -2,13 +2,12 @@ import { join } from 'node:path'
 import { ENDINGS } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
-import { isRecord, lista, textoDe } from '../../shared/values'
-import { envelope, log, Refusal, readJson, t } from '../app'
-import { getJob } from '../jobs'
+import type { InputsCheckResult, InputsRecord, RecordedFile } from '../../shared/rigor'
+import { lista, textoDe } from '../../shared/values'
+import { currentDigest, envelope, fileMark, type KnownDigest, log, Refusal, readJson, t } from '../app'
+import { getJob, parseRecordedFiles } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { currentDigest, fileMark, type KnownDigest } from './digests'
-import { caminhoDe, inteiroNaoNegativo, writeFailed } from './values'
+import { caminhoDe, writeFailed } from './values'
 
 export const ARQUIVO_ENTRADAS = 'entradas.json'
 
@@ -76,7 +75,7 @@ export function requireRun(id: unknown) {
 }
 
 async function digestInputs(job: JobRecord, marcas: Map<string, string>): Promise<InputsRecord> {
-  const arquivos: RecordedInput[] = []
+  const arquivos: RecordedFile[] = []
   const ausentes: string[] = []
   const alterados: string[] = []
   for (const [arquivo, marca] of marcas) {
@@ -117,15 +116,7 @@ function normalizarEntradas(valor: unknown): InputsRecord | null {
   return {
     jobId: textoDe(registro.jobId),
     gravadoEm: textoDe(registro.gravadoEm),
-    arquivos: lista(registro.arquivos)
-      .filter(isRecord)
-      .map(({ arquivo, sha256, bytes, marca }) => ({
-        arquivo: textoDe(arquivo),
-        sha256: textoDe(sha256),
-        bytes: inteiroNaoNegativo(bytes),
-        marca: textoDe(marca),
-      }))
-      .filter(({ arquivo, sha256 }) => arquivo && sha256),
+    arquivos: parseRecordedFiles(registro.arquivos).filter(({ sha256 }) => sha256),
     ausentes: lista(registro.ausentes).map(textoDe).filter(Boolean),
     alterados: lista(registro.alterados).map(textoDe).filter(Boolean),
     tardio: registro.tardio === true,

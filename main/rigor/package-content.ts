@@ -6,6 +6,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
 import { currentHost, dataOf, digestOf, paths, Refusal, t, tn } from '../app'
 import {
+  filesLeft,
   JOB_CONSOLE_FILE,
   JOB_INPUT_FILE,
   JOB_RESULTS_FILE,
@@ -19,13 +20,12 @@ import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { gravarEntradas, requireRun } from './inputs'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
-import { varrerSaida } from './outputs'
 import { isReview } from './review'
 import { listModelCards, type RecordedWeight, readRunWeights } from './run-models'
 import { recordWritten } from './run-record'
 import { shownBeyond } from './shown-results'
 import { listarValidacoes } from './validations'
-import { caminhoDe } from './values'
+import { caminhoDe, MOST_FOLDERS } from './values'
 
 /** Larger files are named with their digest, and stay where they are. */
 const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
@@ -65,7 +65,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
-  const found = await varrerSaida(job)
+  const found = (await filesLeft(job, MOST_FOLDERS)).filter(({ state }) => state !== 'missing')
   for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })

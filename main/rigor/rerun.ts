@@ -1,13 +1,14 @@
-import { stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { Artifact, JobRecord, JobState, Scalar } from '../../shared/jobs'
-import { type IpcResult, messageOf } from '../../shared/result'
+import type { IpcResult } from '../../shared/result'
 import type { RerunComparison } from '../../shared/rigor'
-import { dataOf, digestOf, envelope, log, Refusal, t } from '../app'
+import { dataOf, digestOf, envelope, Refusal, t } from '../app'
 import {
   compararAmbientes,
+  digestOfResult,
+  filesLeft,
   getJob,
   getJobTimeoutMs,
   JOB_SCRIPT_FILE,
@@ -15,12 +16,10 @@ import {
   lerAmbienteDaExecucao,
   runJob,
 } from '../jobs'
-import { sha256DoConteudo } from './content'
 import { describeDifference, lerEntradas, requireRun, shortDigest } from './inputs'
-import { varrerSaida } from './outputs'
 import { readRunWeights } from './run-models'
 import { recordWritten } from './run-record'
-import { caminhoDe } from './values'
+import { caminhoDe, MOST_FOLDERS } from './values'
 
 /** Beyond the time that any job may take. */
 const GRACE_MS = 60_000
@@ -75,18 +74,17 @@ export interface RunSnapshot {
 }
 
 export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
-  const { id, state, jobDir, finishedAt, artifacts } = job
+  const { id, state, jobDir, artifacts } = job
   await recordWritten(id)
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
   const weights = folder ? await readRunWeights(folder) : []
   const arquivos = new Map<string, string>()
   const later = new Set<string>()
-  const ended = Date.parse(finishedAt ?? '')
-  for (const { relativo, caminho, isListed } of folder ? await varrerSaida(job) : []) {
-    arquivos.set(relativo, await resumoDeDerivado(caminho))
-    // Files that were copied or restored are all younger than the run.
-    if (!isListed && (await stat(caminho)).mtimeMs > ended) later.add(relativo)
+  for (const { relativo, caminho, state, sha256 } of folder ? await filesLeft(job, MOST_FOLDERS) : []) {
+    const isThere = state !== 'missing'
+    arquivos.set(relativo, sha256 || (isThere ? (await digestOfResult(caminho)).sha256 : ''))
+    if (state === 'later') later.add(relativo)
   }
   return {
     estado: state,
@@ -110,16 +108,6 @@ export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
 function textOf({ title, path, content, table }: Artifact, jobDir: string): [title: string, text: string][] {
   const text = path ? undefined : (content ?? (table && JSON.stringify(table)))
   return text === undefined ? [] : [[title, text.replaceAll(jobDir, '')]]
-}
-
-/** Of a file's content, or of its bytes when they only look compressed. */
-async function resumoDeDerivado(path: string): Promise<string> {
-  try {
-    return await sha256DoConteudo(path)
-  } catch (error) {
-    log.warn('[rigor] derivado ilegível como conteúdo, resumindo os bytes:', path, messageOf(error))
-    return (await digestOf(path)).sha256
-  }
 }
 
 export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComparison, 'jobIdReexecucao'> {

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
-import { createTurns, digestOf, type FileDigest } from '../app'
-import { sha256DoConteudo } from './content'
+import { digestOf, type FileDigest, sha256DoConteudo } from './digest'
+import { createTurns } from './turns'
 
 /** Digests of files on this computer. A file that lies still is read once, and the disk reads one at a time. */
 

@@ -1,0 +1,153 @@
+import { readdir, stat } from 'node:fs/promises'
+import { join, normalize, relative, sep } from 'node:path'
+import type { JobRecord } from '../../shared/jobs'
+import { messageOf } from '../../shared/result'
+import type { RecordedFile } from '../../shared/rigor'
+import { isRecord, lista } from '../../shared/values'
+import { currentDigest, fileMark, type KnownDigest, log, pause, readJson, writeFileAtomic } from '../app'
+import { JOB_OUT_DIR } from './folders'
+
+/** What a run left in its folder of outputs, and what became of it since. */
+
+const LEFT_FILE = 'outputs.json'
+
+export interface LeftFile {
+  /** From the folder of the outputs, with "/" between the names. */
+  relativo: string
+  caminho: string
+  /** Whether it is among the run's results; others lie beside them, or came later. */
+  isListed: boolean
+  /** Since the run ended: "later" wasn't there then, or nobody can tell that it was. */
+  state: 'same' | 'changed' | 'missing' | 'later'
+  /** Of what it held when the run ended, uncompressed. Empty when nobody recorded that. */
+  sha256: string
+}
+
+type Run = Pick<JobRecord, 'id' | 'jobDir' | 'artifacts' | 'finishedAt'>
+
+/**
+ * Every file that lies there now or did when the run ended: its results first, the others by name. Those in more than so
+ * many folders within each other are left out.
+ */
+export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY): Promise<LeftFile[]> {
+  await writing.get(job.id)
+  const results = new Map(job.artifacts.map(({ path }, i) => [path && normalize(path), i]))
+  const record = await readLeft(job)
+  const missing = new Map(record?.map((file) => [file.arquivo, file]))
+  const files: LeftFile[] = []
+  for (const caminho of await filesNow(job)) {
+    const relativo = nameOf(job, caminho)
+    const isListed = results.has(caminho)
+    const before = missing.get(relativo)
+    missing.delete(relativo)
+    const state = await (record ? stateOf(caminho, before) : guessedState(job, caminho, isListed))
+    files.push({ relativo, caminho, isListed, state, sha256: before?.sha256 ?? '' })
+    await pause.ifDue()
+  }
+  for (const { arquivo: relativo, sha256 } of missing.values()) {
+    const caminho = join(job.jobDir, JOB_OUT_DIR, relativo)
+    files.push({ relativo, caminho, isListed: results.has(caminho), state: 'missing', sha256 })
+  }
+  const rank = ({ caminho }: LeftFile) => results.get(caminho) ?? results.size
+  const near = files.filter(({ relativo }) => relativo.split('/').length <= mostFolders + 1)
+  return near.sort((a, b) => rank(a) - rank(b) || (a.relativo < b.relativo ? -1 : 1))
+}
+
+async function stateOf(path: string, before: RecordedFile | undefined): Promise<LeftFile['state']> {
+  if (!before) return 'later'
+  if (before.marca === (await fileMark(path))) return 'same'
+  // Copied and restored folders hold the same in files with other times.
+  return before.sha256 && before.sha256 === (await digestOfResult(path)).sha256 ? 'same' : 'changed'
+}
+
+/** Of earlier runs, that left no record. What was copied or restored is younger than the run: results are its own all the same. */
+async function guessedState(
+  { finishedAt = '' }: Run,
+  path: string,
+  isListed: boolean,
+): Promise<LeftFile['state']> {
+  return !isListed && (await stat(path)).mtimeMs > Date.parse(finishedAt) ? 'later' : 'same'
+}
+
+/** Of what it holds, or of its bytes when they only look compressed. */
+export async function digestOfResult(path: string): Promise<KnownDigest> {
+  try {
+    return await currentDigest(path, 'conteudo')
+  } catch (error) {
+    log.warn('[rigor] derivado ilegível como conteúdo, resumindo os bytes:', path, messageOf(error))
+    return currentDigest(path, 'bytes')
+  }
+}
+
+/**
+ * Notes size and times of every file before anybody hears that the run has ended. Their digests, which may take a
+ * while, follow when the answer is called; a file that has changed by then gets none.
+ */
+export async function recordLeft(job: Run): Promise<() => Promise<void>> {
+  const files: RecordedFile[] = []
+  for (const path of await filesNow(job)) {
+    const marca = await fileMark(path)
+    if (marca)
+      files.push({ arquivo: nameOf(job, path), sha256: '', bytes: Number.parseInt(marca, 10), marca })
+    await pause.ifDue()
+  }
+  writeLeft(job, files)
+  return () => addDigests(job, files)
+}
+
+/** Also for a run whose digests the application's end has prevented. */
+export function addDigests(job: Run, files: RecordedFile[]): Promise<void> {
+  const write = async () => {
+    for (const file of files) {
+      if (file.sha256) continue
+      const found = await digestOfResult(join(job.jobDir, JOB_OUT_DIR, file.arquivo)).catch(() => null)
+      if (found && found.marca === file.marca) file.sha256 = found.sha256
+    }
+    writeLeft(job, files)
+  }
+  const written = write().finally(() => writing.delete(job.id))
+  writing.set(job.id, written)
+  return written
+}
+
+const writing = new Map<string, Promise<void>>()
+
+function writeLeft({ id: jobId, jobDir }: Run, files: RecordedFile[]): void {
+  try {
+    // Not flushed, like all that the run itself writes.
+    writeFileAtomic(join(jobDir, LEFT_FILE), JSON.stringify({ jobId, files }), { flush: false })
+  } catch (error) {
+    log.warn(`[jobs] Sem registro do que a execução ${jobId} deixou:`, messageOf(error))
+  }
+}
+
+/** null when there is none that can be read. */
+async function readLeft({ jobDir }: Run): Promise<RecordedFile[] | null> {
+  const record: unknown = await readJson(join(jobDir, LEFT_FILE)).catch(() => null)
+  return isRecord(record) && Array.isArray(record.files) ? parseRecordedFiles(record.files) : null
+}
+
+/** Those with a name; what else a file lacks is empty. */
+export function parseRecordedFiles(value: unknown): RecordedFile[] {
+  const text = (field: unknown) => (typeof field === 'string' ? field : '')
+  return lista(value)
+    .filter(isRecord)
+    .map(({ arquivo, sha256, bytes, marca }) => ({
+      arquivo: text(arquivo),
+      sha256: text(sha256),
+      bytes: Number.isSafeInteger(bytes) ? (bytes as number) : 0,
+      marca: text(marca),
+    }))
+    .filter(({ arquivo }) => arquivo)
+}
+
+/** Regular files, at any depth; links are passed over. */
+async function filesNow({ jobDir }: Run): Promise<string[]> {
+  const options = { recursive: true, withFileTypes: true } as const
+  const entries = await readdir(join(jobDir, JOB_OUT_DIR), options).catch(() => [])
+  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
+}
+
+function nameOf({ jobDir }: Run, path: string): string {
+  return relative(join(jobDir, JOB_OUT_DIR), path).split(sep).join('/')
+}
