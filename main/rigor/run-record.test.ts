@@ -7,7 +7,7 @@ import type { JobRequest } from '../../shared/jobs'
 import { dataOf, paths, useHost } from '../app'
 import { getJob, handToJobs, runJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
-import { checkAnalysisWeights, congelarPeso, findProjectsWith, pastaDoModelo } from './frozen'
+import { checkAnalysisWeights, congelarPeso, findProjectsWith, frozenWeights, pastaDoModelo } from './frozen'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { followRun, recordWritten } from './run-record'
@@ -25,6 +25,7 @@ beforeEach(() => {
   handToJobs({
     followRun,
     checkAnalysisWeights,
+    frozenWeights,
     ensureModel: async (id) => ({
       ok: true,
       data: { id, state: 'pronto', bytesTotal: 1, bytesProntos: 1, path: pastaDoModelo(id) },
@@ -127,4 +128,33 @@ test('frozen weights hold for the analyses of what lies in the project, prepared
     expect(answer.ok ? undefined : answer.code).toBe(code)
     if (!answer.ok) expect(answer.error).toContain('“Estudo”')
   }
+})
+
+test('frozen weights are looked at when R starts, and by a script that makes up the name of its model', async () => {
+  findProjectsWith(() => ({ name: 'Estudo', rootPath: dirname(atlas) }))
+  handToJobs({ pythonPath: async () => '/usr/bin/python3' })
+  put(join(pastaDoModelo(MODEL), 'procedencia.json'), '{}')
+  dataOf(await congelarPeso('p', MODEL))
+  const computed = `source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"))
+    tv_run(tv_metric("pesos", basename(tv_modelo(paste0("synth", "stroke")))))`
+  expect((await run({ code: computed })).job.artifacts).toMatchObject([{ value: MODEL }])
+
+  const request = { scriptId: 'teste', inputFiles: [atlas], params: {} }
+  const go = join(root, 'go')
+  const wait = `while (!file.exists("${go}")) Sys.sleep(0.05)`
+  const before = await Promise.all([wait, wait].map((code) => runJob({ ...request, code })))
+  const waiting = dataOf(await runJob({ ...request, code: SHOW('1') }))
+  expect([...before.map((answer) => dataOf(answer).state), waiting.state]).toEqual([
+    'running',
+    'running',
+    'pending',
+  ])
+  writeFileSync(weights, 'changed')
+  writeFileSync(go, '')
+  for (const id of [waiting.id, dataOf(await runJob({ ...request, code: computed })).id]) {
+    await expect.poll(() => getJob(id)?.state).toBe('failed')
+    expect(getJob(id)?.error).toMatch(/“?synthstroke”? mudou desde que o projeto “Estudo” o congelou/)
+  }
+  const elsewhere = put(join(root, 'a.csv'), '1')
+  expect((await run({ code: computed, inputFiles: [elsewhere] })).job.state).toBe('succeeded')
 })
