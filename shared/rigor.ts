@@ -65,6 +65,22 @@ export interface InputsRecord {
   alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
+  /** Where those of these files come from that other runs and conversions have made. */
+  origins?: InputOrigins
+}
+
+export interface InputOrigins {
+  /** The person's own files, from which all began. Without a digest where nobody knows what they held then. */
+  files: RecordedFile[]
+  steps: OriginStep[]
+}
+
+/** One run, or one conversion, on the way from there. */
+export interface OriginStep {
+  /** The run's folder, or the converted file. */
+  made: string
+  from: string[]
+  run?: { id: string; scriptId: string; scriptTitle: string }
 }
 
 export interface InputsCheckResult {

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import { ENDINGS } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { InputsCheckResult, InputsRecord, RecordedFile } from '../../shared/rigor'
-import { lista, textoDe } from '../../shared/values'
+import type { InputOrigins, InputsCheckResult, InputsRecord, RecordedFile } from '../../shared/rigor'
+import { isRecord, lista, textoDe } from '../../shared/values'
 import { currentDigest, envelope, fileMark, type KnownDigest, log, Refusal, readJson, t } from '../app'
 import { getJob, parseRecordedFiles } from '../jobs'
 import { gravarJsonAtomico } from './content'
@@ -120,7 +120,25 @@ function normalizarEntradas(valor: unknown): InputsRecord | null {
     ausentes: lista(registro.ausentes).map(textoDe).filter(Boolean),
     alterados: lista(registro.alterados).map(textoDe).filter(Boolean),
     tardio: registro.tardio === true,
+    ...(isRecord(registro.origins) && { origins: parseOrigins(registro.origins) }),
   }
+}
+
+function parseOrigins({ files, steps }: Record<string, unknown>): InputOrigins {
+  const parsed = lista(steps)
+    .filter(isRecord)
+    .map(({ made, from, run }) => ({
+      made: textoDe(made),
+      from: lista(from).map(textoDe).filter(Boolean),
+      ...(isRecord(run) && {
+        run: {
+          id: textoDe(run.id),
+          scriptId: textoDe(run.scriptId),
+          scriptTitle: textoDe(run.scriptTitle),
+        },
+      }),
+    }))
+  return { files: parseRecordedFiles(files), steps: parsed }
 }
 
 /** Whether the files that a run read still hold what they held. */

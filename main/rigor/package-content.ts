@@ -20,6 +20,7 @@ import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { gravarEntradas, requireRun } from './inputs'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
+import { traceOrigins } from './origins'
 import { isReview } from './review'
 import { listModelCards, type RecordedWeight, readRunWeights } from './run-models'
 import { recordWritten } from './run-record'
@@ -45,6 +46,7 @@ export interface PackageContent {
   modelos: ProvenanceManifest['modelos']
   motores: ProvenanceManifest['motores']
   ambiente: EnvironmentSnapshot | null
+  entradas: InputsRecord | null
   /** What it can't vouch for, or lacks. */
   ressalvas: string[]
   /** null for a project. */
@@ -104,6 +106,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     modelos,
     motores: motoresDe(rVersion),
     ambiente,
+    entradas,
     ressalvas: [
       ...(await inputCaveats(job, entradas)),
       ...(await weightCaveats(pesos)),
@@ -131,6 +134,7 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     modelos,
     motores: motoresDe(),
     ambiente: null,
+    entradas: null,
     ressalvas: await weightCaveats(frozen),
     execucao: null,
   }
@@ -158,9 +162,9 @@ function retratoDoRegistro(job: JobRecord) {
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */
 async function inputsOf({ id: jobId }: JobRecord): Promise<InputsRecord> {
   const answer = await gravarEntradas(jobId)
-  return answer.ok
-    ? answer.data
-    : { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true }
+  if (!answer.ok) return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true }
+  const origins = answer.data.origins ?? (await traceOrigins(answer.data))
+  return { ...answer.data, ...(origins && { origins }) }
 }
 
 /** One lies on top. Of several, those that share a name keep their folders, for systems too to which A is a. */

@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
@@ -5,7 +7,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { JobRequest } from '../../shared/jobs'
 import { dataOf, paths, useHost } from '../app'
-import { getJob, handToJobs, runJob } from '../jobs'
+import { getJob, handToJobs, removeJob, runJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { checkAnalysisWeights, congelarPeso, findProjectsWith, frozenWeights, pastaDoModelo } from './frozen'
 import { montarPacote } from './package'
@@ -157,4 +159,36 @@ test('frozen weights are looked at when R starts, and by a script that makes up 
   }
   const elsewhere = put(join(root, 'a.csv'), '1')
   expect((await run({ code: computed, inputFiles: [elsewhere] })).job.state).toBe('succeeded')
+})
+
+test('a result is traced back to the files of the person, through runs and conversions', async () => {
+  const scan = put(join(root, 'estudo', '1.dcm'), 'scan')
+  const converted = put(join(paths.cacheDir(), 'convertidos', 'k', '1.csv'), '1')
+  put(join(dirname(converted), 'origem.json'), JSON.stringify([scan, atlas]))
+  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const first = await run({ code: copy, inputFiles: [converted] })
+  const made = join(first.job.jobDir, 'out', '1.csv')
+  writeFileSync(scan, 'another')
+  const second = await run({ code: copy, inputFiles: [made] })
+  const third = await run({ code: copy, inputFiles: [join(second.job.jobDir, 'out', '1.csv'), atlas] })
+
+  const { origins } = third.read('entradas.json')
+  const digest = (content: string) => createHash('sha256').update(content).digest('hex')
+  expect(origins.files).toMatchObject([
+    { arquivo: scan, sha256: digest('scan') },
+    { arquivo: atlas, sha256: digest('1') },
+  ])
+  expect(origins.steps).toMatchObject([
+    { made: second.job.jobDir, from: [made], run: { id: second.job.id, scriptId: 'teste' } },
+    { made: first.job.jobDir, from: [converted] },
+    { made: converted, from: [scan, atlas] },
+  ])
+  await removeJob(first.job.id)
+  const { path } = dataOf(await montarPacote('job', third.job.id))
+  const document = execFileSync('unzip', ['-p', path, 'PROVENIENCIA.md'], { encoding: 'utf8' })
+  expect(document).toContain(
+    `\`1.csv\`: “teste” (\`teste\`, execução \`${first.job.id}\`), a partir de \`1.csv\``,
+  )
+  expect(document).toContain('`1.csv`: conversão de `1.dcm`, `atlas.csv`')
+  expect(document).toContain(`| \`${scan}\` | \`${digest('scan')}\` | 4 |`)
 })

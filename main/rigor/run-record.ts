@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/result'
 import { log } from '../app'
 import { gravarAmbienteDaExecucao } from '../jobs'
 import { inputMarks, recordInputs } from './inputs'
+import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
 
 /** What a run leaves of itself: what it read, with which software and which models, as they were when it ran. */
@@ -20,6 +21,7 @@ export function followRun(job: JobRecord, modelIds: string[]): () => void {
   const write = async () => {
     const changed = await recordModelCards(job, modelIds, await weights)
     await recordInputs(job, await inputs, changed)
+    await recordOrigins(job)
     await software
   }
   return () => {
