@@ -18,6 +18,7 @@ import type { JobRecord } from '../../shared/jobs'
 import { dataOf, paths, useHost } from '../app'
 import { jobDirFor, saveJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
+import { gerarInputR } from '../r'
 import {
   bloqueioDeRemocao,
   conferirCongelamento,
@@ -163,23 +164,26 @@ test('a package holds what the run shows, whoever wrote it down', async () => {
   expect(await results()).toMatchObject({ metrics: { soma: 3 } })
 })
 
-test('a package leaves out what no longer fits, and models that only share their name with a folder', async () => {
-  const home = join(root, 'aurora')
-  useHost(createFakeHost({ folders: { userData: home, documents: join(root, 'documents') } }))
-  const params = { pasta: '/dados/aurora', metodo: 'extrair-encefalo-synthstrip' }
-  const jobDir = job({ params, inputFiles: ['/dados/synthstroke/a.nii'] })
-  const code = `arquivo <- '/dados/synthstroke/a.nii'; lib <- '${paths.rUserLibDir()}'; modelo('lst-ai')`
-  put(join(jobDir, 'input.R'), code)
+test('a package leaves out what no longer fits, and models that are only spoken of', async () => {
+  const params = { pasta: '/dados/aurora', extrator: 'synthstrip' }
+  const jobDir = job({ params, inputFiles: ['/dados/aurora/a.nii'] })
+  put(join(jobDir, 'script.R'), `#' models: aurora\nif (FALSE) tv_modelo("aurora")`)
+  put(join(jobDir, 'input.R'), gerarInputR({ models: { 'lst-ai': '/x', synthstroke: '/x' } } as never))
   put(join(jobDir, 'out/a.csv'), 'a')
   put(join(jobDir, 'out/b.csv'), 'bb')
+  installWeights()
   const fits = vi.spyOn(EscritorZip.prototype, 'fits').mockImplementation((bytes) => bytes !== 2)
   const { names, texts } = await pack('job', ID)
   fits.mockRestore()
   expect(names.filter((name: string) => /^(saida|modelos)/.test(name))).toEqual([
     'saida/a.csv',
+    'modelos/synthstroke/ficha-modelo.json',
     'modelos/lst-ai/ficha-modelo.json',
   ])
   expect(JSON.parse(texts['omitidos.json'])).toMatchObject({ arquivos: [{ arquivo: 'b.csv', bytes: 2 }] })
+  expect(texts['PROVENIENCIA.md']).toMatch(
+    /Ressalvas.*com que o modelo synthstroke trabalhou.*SHA-256: `\w{64}`/s,
+  )
 })
 
 test('of thousands of outputs a package takes the results first, and says how many are missing', async () => {

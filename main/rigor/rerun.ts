@@ -17,7 +17,7 @@ import {
   runJob,
 } from '../jobs'
 import { describeDifference, lerEntradas, requireRun, shortDigest } from './inputs'
-import { readRunWeights } from './run-models'
+import { readModelCards, weightsOf } from './run-models'
 import { recordWritten } from './run-record'
 import { caminhoDe, MOST_FOLDERS } from './values'
 
@@ -78,7 +78,7 @@ export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
   await recordWritten(id)
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
-  const weights = folder ? await readRunWeights(folder) : []
+  const weights = folder ? weightsOf(await readModelCards(folder)) : []
   const arquivos = new Map<string, string>()
   const later = new Set<string>()
   for (const { relativo, caminho, state, sha256 } of folder ? await filesLeft(job, MOST_FOLDERS) : []) {

@@ -86,6 +86,11 @@ export default textos({
     'not known: it has changed since',
     'no se sabe: cambió desde entonces',
   ],
+  'rigor.doc.pesos_de_hoje': [
+    'Não há registro dos pesos com que o modelo {modelo} trabalhou: o SHA-256 é o dos que estão aqui hoje.',
+    'There is no record of the weights with which the model {modelo} worked: the SHA-256 is that of the ones here today.',
+    'No hay registro de los pesos con los que trabajó el modelo {modelo}: el SHA-256 es el de los que están aquí hoy.',
+  ],
   'rigor.doc.secao_ambiente': [
     'Versões do R, do Python e dos pacotes',
     'Versions of R, Python and packages',
