@@ -6,6 +6,7 @@ export {
   compararAmbientes,
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
+  recordLoadedPackages,
 } from './environment'
 export { emitirEstado, emitirEvento } from './events'
 export { runJob, runRawR } from './executor'

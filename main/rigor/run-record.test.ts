@@ -67,14 +67,17 @@ cat('[[TV:ARTIFACT]]{"type":"metric","title":"soma","value":', ${value}, '}\\n',
 test('what a run read is known when all of it has been replaced', async () => {
   const header = put(join(root, 'noite.vhdr'), 'x')
   const samples = put(join(root, 'noite.eeg'), 'x')
-  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: header } })
+  const { job, read } = await run({ code: `library(nlme)\n${SHOW('1')}`, params: { arquivo: header } })
   expect(read('entradas.json')).toMatchObject({
     arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: header }, { arquivo: samples }],
     alterados: [],
     tardio: false,
   })
   const [{ sha256Local }] = read('ficha-modelo.json').pesos
-  expect(read('ambiente.json').r.versao).toMatch(/^\d/)
+  expect(read('ambiente.json')).toMatchObject({
+    r: { versao: expect.stringMatching(/^\d/) },
+    pacotesR: { nlme: expect.stringMatching(/^\d/) },
+  })
 
   writeFileSync(atlas, '2')
   writeFileSync(weights, 'changed')

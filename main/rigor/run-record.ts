@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { log } from '../app'
-import { gravarAmbienteDaExecucao } from '../jobs'
+import { gravarAmbienteDaExecucao, recordLoadedPackages } from '../jobs'
 import { inputMarks, recordInputs } from './inputs'
 import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
@@ -23,6 +23,7 @@ export function followRun(job: JobRecord, modelIds: string[]): () => void {
     await recordInputs(job, await inputs, changed)
     await recordOrigins(job)
     await software
+    await recordLoadedPackages(job.jobDir)
   }
   return () => {
     const written = write()
