@@ -67,6 +67,8 @@ export interface InputsRecord {
   tardio: boolean
   /** Where those of these files come from that other runs and conversions have made. */
   origins?: InputOrigins
+  /** The run's folder when this was written: by it, files in a profile that has moved are found. */
+  jobDir: string
 }
 
 export interface InputOrigins {

@@ -8,7 +8,7 @@ export {
   startChild,
 } from './children'
 export { isPathInside, MAX_CAMINHO, realPlace, safeResolve } from './containment'
-export { currentDigest, fileMark, type KnownDigest, readDigest } from './current-digest'
+export { changedSince, currentDigest, fileMark, type KnownDigest, markOf, readDigest } from './current-digest'
 export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
 export { digestOf, digestOfPieces, type FileDigest, sha256DoConteudo } from './digest'
 export { diskReason } from './disk-reason'

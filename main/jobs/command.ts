@@ -4,6 +4,7 @@ import { log, paths } from '../app'
 import { type RCommand, type RScript, scriptCommand } from '../r'
 import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
+import { JOB_LOG_FILE } from './run-log'
 
 /** What starts a job's script; only a card's script has an input file. */
 export async function buildCommand(
@@ -20,6 +21,7 @@ export async function buildCommand(
     secrets,
     ...(hasInput && { input: join(jobDir, JOB_INPUT_FILE) }),
     ambiente: {
+      TV_OPENED: join(jobDir, JOB_LOG_FILE),
       R_PROFILE_USER: join(paths.rLibraryDir(), 'lib', 'profile.R'),
       ...(ownProfile !== undefined && { TV_PROFILE: ownProfile }),
       ...(python && { TV_PYTHON: python }),

@@ -21,7 +21,7 @@ export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
   const results = job.task.usaResults ? await readJobResults(job.task.diretorio) : null
   const artifacts = await gatherArtifacts(job, results)
   const { state, error } = decidirEstado(job, end, results)
-  const addDigests = await recordLeft(job.registro)
+  await recordLeft(job.registro)
   const { id, startedAt, progress, progressMessage } = job.registro
   const now = new Date()
   const patch: Partial<JobRecord> = {
@@ -36,7 +36,6 @@ export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
   }
   const record = updateJob(id, patch) ?? { ...job.registro, ...patch }
   emitirEstado(record)
-  void addDigests()
   const seconds = Math.round((patch.durationMs ?? 0) / 1000)
   log.info(`[R] Execução ${id} terminou: ${state}, código ${end.code ?? '—'}, ${seconds} s.`)
 }

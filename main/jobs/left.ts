@@ -1,10 +1,20 @@
+import { existsSync, statSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join, normalize, relative, sep } from 'node:path'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import type { RecordedFile } from '../../shared/rigor'
 import { isRecord, lista } from '../../shared/values'
-import { currentDigest, fileMark, type KnownDigest, log, pause, readJson, writeFileAtomic } from '../app'
+import {
+  currentDigest,
+  fileMark,
+  type KnownDigest,
+  log,
+  markOf,
+  pause,
+  readJson,
+  writeFileAtomic,
+} from '../app'
 import { JOB_OUT_DIR } from './folders'
 
 /** What a run left in its folder of outputs, and what became of it since. */
@@ -30,7 +40,6 @@ type Run = Pick<JobRecord, 'id' | 'jobDir' | 'artifacts' | 'finishedAt'>
  * many folders within each other are left out.
  */
 export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY): Promise<LeftFile[]> {
-  await writing.get(job.id)
   const results = new Map(job.artifacts.map(({ path }, i) => [path && normalize(path), i]))
   const record = await readLeft(job)
   const missing = new Map(record?.map((file) => [file.arquivo, file]))
@@ -60,13 +69,17 @@ async function stateOf(path: string, before: RecordedFile | undefined): Promise<
   return before.sha256 && before.sha256 === (await digestOfResult(path)).sha256 ? 'same' : 'changed'
 }
 
-/** Of earlier runs, that left no record. What was copied or restored is younger than the run: results are its own all the same. */
+/**
+ * Of earlier runs, which left no record. What was copied or restored is younger than the run: results are its own all the
+ * same. When the end is unknown, all else counts as somebody's work.
+ */
 async function guessedState(
   { finishedAt = '' }: Run,
   path: string,
   isListed: boolean,
 ): Promise<LeftFile['state']> {
-  return !isListed && (await stat(path)).mtimeMs > Date.parse(finishedAt) ? 'later' : 'same'
+  const ended = Date.parse(finishedAt)
+  return isListed || (await stat(path)).mtimeMs <= ended ? 'same' : 'later'
 }
 
 /** Of what it holds, or of its bytes when they only look compressed. */
@@ -80,10 +93,10 @@ export async function digestOfResult(path: string): Promise<KnownDigest> {
 }
 
 /**
- * Notes size and times of every file before anybody hears that the run has ended. Their digests, which may take a
- * while, follow when the answer is called; a file that has changed by then gets none.
+ * Notes size and times of every file, before anybody hears that the run has ended. Digests may take a while: they
+ * follow.
  */
-export async function recordLeft(job: Run): Promise<() => Promise<void>> {
+export async function recordLeft(job: Run): Promise<void> {
   const files: RecordedFile[] = []
   for (const path of await filesNow(job)) {
     const marca = await fileMark(path)
@@ -92,25 +105,35 @@ export async function recordLeft(job: Run): Promise<() => Promise<void>> {
     await pause.ifDue()
   }
   writeLeft(job, files)
-  return () => addDigests(job, files)
 }
 
-/** Also for a run whose digests the application's end has prevented. */
-export function addDigests(job: Run, files: RecordedFile[]): Promise<void> {
-  const write = async () => {
-    for (const file of files) {
-      if (file.sha256) continue
-      const found = await digestOfResult(join(job.jobDir, JOB_OUT_DIR, file.arquivo)).catch(() => null)
-      if (found && found.marca === file.marca) file.sha256 = found.sha256
-    }
-    writeLeft(job, files)
+/**
+ * For a run that the application's end has interrupted: its results, unless they have changed since it was last heard of.
+ * Whose the other files are nobody can tell.
+ */
+export function recordInterrupted(job: Run, lastHeardMs: number): void {
+  const out = join(job.jobDir, JOB_OUT_DIR) + sep
+  const results = job.artifacts.flatMap(({ path }) => (path?.startsWith(out) ? path : []))
+  if (results.length === 0 || existsSync(join(job.jobDir, LEFT_FILE))) return
+  const files = results.flatMap((path): RecordedFile[] => {
+    const file = statSync(path, { throwIfNoEntry: false })
+    if (!file?.isFile() || file.ctimeMs > lastHeardMs) return []
+    return [{ arquivo: nameOf(job, path), sha256: '', bytes: file.size, marca: markOf(file) }]
+  })
+  writeLeft(job, files)
+}
+
+/** Adds the digests that the record lacks. A file that has changed since gets none. */
+export async function digestLeft(job: Run): Promise<void> {
+  const files = (await readLeft(job)) ?? []
+  const without = files.filter(({ sha256 }) => !sha256)
+  if (without.length === 0) return
+  for (const file of without) {
+    const found = await digestOfResult(join(job.jobDir, JOB_OUT_DIR, file.arquivo)).catch(() => null)
+    if (found && found.marca === file.marca) file.sha256 = found.sha256
   }
-  const written = write().finally(() => writing.delete(job.id))
-  writing.set(job.id, written)
-  return written
+  writeLeft(job, files)
 }
-
-const writing = new Map<string, Promise<void>>()
 
 function writeLeft({ id: jobId, jobDir }: Run, files: RecordedFile[]): void {
   try {

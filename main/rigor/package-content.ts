@@ -16,7 +16,7 @@ import {
   readJobResults,
 } from '../jobs'
 import { definicao, definicoes, nomeDaLicenca } from '../models'
-import { inputCaveats, weightCaveats } from './caveats'
+import { inputCaveats, outputCaveats, weightCaveats } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { gravarEntradas, requireRun } from './inputs'
@@ -68,7 +68,8 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
-  const found = (await filesLeft(job, MOST_FOLDERS)).filter(({ state }) => state !== 'missing')
+  const left = await filesLeft(job, MOST_FOLDERS)
+  const found = left.filter(({ state }) => state !== 'missing')
   for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
@@ -115,6 +116,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     entradas,
     ressalvas: [
       ...(await inputCaveats(job, entradas)),
+      ...(await outputCaveats(left.filter(({ relativo }) => !isReview(relativo)))),
       ...(await weightCaveats(pesos)),
       ...ressalvas,
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
@@ -167,9 +169,11 @@ function retratoDoRegistro(job: JobRecord) {
 }
 
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */
-async function inputsOf({ id: jobId }: JobRecord): Promise<InputsRecord> {
+async function inputsOf({ id: jobId, jobDir }: JobRecord): Promise<InputsRecord> {
   const answer = await gravarEntradas(jobId)
-  if (!answer.ok) return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true }
+  if (!answer.ok) {
+    return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
+  }
   const origins = answer.data.origins ?? (await traceOrigins(answer.data))
   return { ...answer.data, ...(origins && { origins }) }
 }

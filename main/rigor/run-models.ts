@@ -23,7 +23,7 @@ export async function weightMarks(modelIds: string[]): Promise<Map<string, strin
 export async function recordModelCards(
   { id: jobId, jobDir }: JobRecord,
   modelIds: string[],
-  marcas: Map<string, string>,
+  marcas: ReadonlyMap<string, string>,
 ): Promise<string[]> {
   const digests = await weightDigests(marcas)
   for (const [i, id] of modelIds.filter(definicao).entries()) {
@@ -35,7 +35,7 @@ export async function recordModelCards(
 }
 
 /** Of the weight files that are still in the states that are given. */
-export async function weightDigests(marcas: Map<string, string>): Promise<Map<string, string>> {
+export async function weightDigests(marcas: ReadonlyMap<string, string>): Promise<Map<string, string>> {
   const digests = new Map<string, string>()
   for (const [path, marca] of marcas) {
     const found = await currentDigest(path, 'bytes').catch(() => null)

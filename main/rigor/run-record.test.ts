@@ -142,7 +142,12 @@ test('frozen weights are looked at when R starts, and by a script that makes up 
   dataOf(await congelarPeso('p', MODEL))
   const computed = `source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"))
     tv_run(tv_metric("pesos", basename(tv_modelo(paste0("synth", "stroke")))))`
-  expect((await run({ code: computed })).job.artifacts).toMatchObject([{ value: MODEL }])
+  const first = await run({ code: computed })
+  expect(first.job.artifacts).toMatchObject([{ value: MODEL }])
+  expect(first.read('ficha-modelo.json')).toMatchObject({
+    modelId: MODEL,
+    pesos: [{ sha256Local: expect.stringMatching(/^\w{64}$/) }],
+  })
 
   const request = { scriptId: 'teste', inputFiles: [atlas], params: {} }
   const go = join(root, 'go')

@@ -19,6 +19,7 @@ tv_modelo <- function(id) {
       if (is.null(reason)) "; a tela Modelos de IA diz se ele pode ser baixado." else paste0(": ", reason)
     )
   }
+  tv_note_model(id)
   folder
 }
 
