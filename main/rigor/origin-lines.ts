@@ -5,7 +5,7 @@ import { code, row } from './markdown'
 
 /** A study may have thousands. */
 const MOST_STEPS = 50
-const MOST_FILES = 100
+const MOST_FILES = 20
 const MOST_NAMES = 3
 
 /** The way back from what a run read to the person's own files, for readers of its package. */
