@@ -43,4 +43,5 @@ export {
 } from './transfer'
 export { idiomaAtual, numero, t, tn } from './translation'
 export { createTurns } from './turns'
+export { writablePlace } from './writable-place'
 export { writeFileAtomic, writeLargeFileAtomic } from './write-file-atomic'

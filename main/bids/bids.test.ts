@@ -37,8 +37,9 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'bids-'))
   pasta = join(folder, 'dicom')
   destino = join(folder, 'conjunto')
-  put(join(folder, 'r-library/lib/leitores/converter-dicom.R'), READER)
-  useHost(createFakeHost({ folders: { resources: folder, app: folder } }))
+  const resources = join(folder, 'programa')
+  put(join(resources, 'r-library/lib/leitores/converter-dicom.R'), READER)
+  useHost(createFakeHost({ folders: { resources, app: resources } }))
 })
 
 function put(path: string, content: string | Uint8Array): void {

@@ -1,7 +1,7 @@
 import { mkdir, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { IpcResult } from '../../shared/result'
-import { createTurns, diskReason, envelope, log, Refusal, t } from '../app'
+import { createTurns, diskReason, envelope, log, Refusal, t, writablePlace } from '../app'
 import { literaisProibidos, varrerTexto } from '../privacy'
 import { conferirContra } from './check'
 import { gravarTexto, refuseExisting } from './files'
@@ -31,6 +31,7 @@ export function escrever(request: unknown): Promise<IpcResult<DicomBidsResult>> 
 
 async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
   const { destino } = pedido
+  writablePlace(destino)
   const scanned = await scanSeries(pedido.pasta)
   const conferencia = await conferirContra(pedido, scanned)
   const { erros } = conferencia

@@ -21,6 +21,8 @@ const outcomes: [string, 'opened' | 'shown' | 'refused', () => string][] = [
   ['a report of a run', 'opened', () => file(paths.jobsDir(), 'a/relatorio.html')],
   ['the workspace itself', 'opened', () => paths.workspaceDir()],
   ['a script', 'shown', () => file(paths.workspaceDir(), 'limpar.SH')],
+  ['a workspace of R', 'shown', () => file(paths.workspaceDir(), '.RData')],
+  ['a project of RStudio', 'shown', () => file(paths.workspaceDir(), 'estudo.Rproj')],
   ['a program', 'shown', () => program(paths.workspaceDir(), 'ferramenta')],
   ['a program behind a harmless name', 'shown', () => link(program(paths.workspaceDir(), 'x'), 'foto.png')],
   ['the settings', 'refused', () => file(paths.userDataDir(), 'settings.json')],

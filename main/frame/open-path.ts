@@ -11,11 +11,11 @@ import { getRInfo } from '../r'
 import { getPyInfo } from '../runtimes'
 import { listProjects } from '../workspace'
 
-/** Types that a system may run where it would show others. */
+/** Types that a system may run where it would show others, or that a program opens by running what they hold. */
 const EXECUTABLES = new Set(
   (
     'app appimage bash bat cmd com command cpl csh deb desktop dmg exe fish gadget hta inf ins jar js jse ksh ' +
-    'lnk mjs msc msi msp pif pkg pl ps1 psm1 py pyc pyw rb reg rpm run scf scpt scr sct sh terminal url vb ' +
+    'lnk mjs msc msi msp pif pkg pl ps1 psm1 py pyc pyw rb rda rdata reg rpm rproj run scf scpt scr sct sh terminal url vb ' +
     'vbe vbs webloc workflow ws wsc wsf wsh zsh'
   ).split(' '),
 )
@@ -89,7 +89,8 @@ async function isFolder(caminho: string): Promise<boolean> {
 
 async function podeExecutar(caminho: string): Promise<boolean> {
   const real = await realpath(caminho).catch(() => caminho)
-  if ([caminho, real].some((nome) => EXECUTABLES.has(extname(nome).slice(1).toLowerCase()))) return true
+  // R's own workspaces are called “.RData”, which for the platform is a name without an ending.
+  if ([caminho, real].some((nome) => EXECUTABLES.has(nome.split('.').at(-1)!.toLowerCase()))) return true
   if (extname(real)) return false
   return stat(real).then(
     (item) => item.isFile() && (item.mode & 0o111) !== 0,

@@ -57,7 +57,7 @@ export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY
     const caminho = join(job.jobDir, JOB_OUT_DIR, relativo)
     files.push({ relativo, caminho, isListed: results.has(caminho), state: 'missing', sha256 })
   }
-  const rank = ({ caminho }: LeftFile) => results.get(caminho) ?? results.size
+  const rank = ({ caminho }: LeftFile) => results.get(caminho) ?? job.artifacts.length
   const near = files.filter(({ relativo }) => relativo.split('/').length <= mostFolders + 1)
   return near.sort((a, b) => rank(a) - rank(b) || (a.relativo < b.relativo ? -1 : 1))
 }

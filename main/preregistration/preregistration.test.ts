@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { lstatSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import canonicalize from 'canonicalize'
 import fc from 'fast-check'
@@ -135,6 +135,17 @@ test('any change to an exported plan is found, at the right link of its chain', 
   const { caminho } = dataOf(await exportarSelado(id, null))
   expect(caminho).toBe(join(paths.workspaceDir(), 'pre-registro', `${id}.plano-selado.json`))
   expect(dataOf(await verificarArquivoSelado(caminho))).toMatchObject({ ok: true, emendas: 3, quebra: null })
+
+  // A file that is there keeps its mode, and a link stays one.
+  const copy = join(paths.workspaceDir(), 'plano.json')
+  const link = join(paths.workspaceDir(), 'atalho.json')
+  writeFileSync(copy, '', { mode: 0o600 })
+  writeFileSync(`${copy}.tmp`, 'de outra pessoa')
+  symlinkSync(copy, link)
+  dataOf(await exportarSelado(id, link))
+  expect(readFileSync(copy, 'utf8')).toBe(readFileSync(caminho, 'utf8'))
+  expect([lstatSync(link).isSymbolicLink(), statSync(copy).mode & 0o777]).toEqual([true, 0o600])
+  expect(readFileSync(`${copy}.tmp`, 'utf8')).toBe('de outra pessoa')
 
   const change = (edit: (document: SealedPlanDocument) => void) => {
     const document = JSON.parse(readFileSync(caminho, 'utf8'))

@@ -5,7 +5,7 @@ import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { changedSince, log, readJson } from '../app'
+import { changedSince, dataOf, log, perHost, readJson } from '../app'
 import {
   capturarAmbiente,
   digestLeft,
@@ -21,7 +21,7 @@ import {
   recordLoadedPackages,
 } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { CHANGED, inputMarks, recordInputs } from './inputs'
+import { CHANGED, conferirEntradas, inputMarks, recordInputs } from './inputs'
 import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
 
@@ -41,7 +41,7 @@ interface RunStart {
   engines: EnvironmentSnapshot
 }
 
-const recording = new Map<string, Promise<void>>()
+const recording = perHost(() => new Map<string, Promise<void>>())
 
 /**
  * Called as R starts, with nothing read yet. Files are read when R has ended and left them in memory: what has another
@@ -66,8 +66,8 @@ export function followRun(job: JobRecord, modelIds: string[]): () => void {
 export async function recordWritten(jobId: string): Promise<void> {
   const job = getJob(jobId)
   if (!job || !isFinal(job.state)) return
-  const start = recording.has(jobId) ? null : await readStart(job)
-  if (start && !recording.has(jobId)) {
+  const start = recording().has(jobId) ? null : await readStart(job)
+  if (start && !recording().has(jobId)) {
     record(job, async () => {
       await writeRecords(job, start)
       const { capturadoEm } = start.engines
@@ -77,7 +77,13 @@ export async function recordWritten(jobId: string): Promise<void> {
       )
     })
   }
-  await recording.get(jobId)
+  await recording().get(jobId)
+}
+
+/** Whether a file that the run opened is gone by now, or holds something else. */
+export async function inputsHaveChanged(jobId: string): Promise<boolean> {
+  await recordWritten(jobId)
+  return getJob(jobId) !== null && dataOf(await conferirEntradas(jobId)).divergencias.length > 0
 }
 
 /** For the runs of earlier starts. */
@@ -94,10 +100,10 @@ function record(job: JobRecord, write: () => Promise<void>): void {
     } catch (error) {
       log.warn(`[rigor] registro da execução ${job.id} incompleto:`, messageOf(error))
     } finally {
-      recording.delete(job.id)
+      recording().delete(job.id)
     }
   }
-  recording.set(job.id, done())
+  recording().set(job.id, done())
 }
 
 async function writeRecords(job: JobRecord, { modelIds, inputs, weights }: RunStart): Promise<void> {

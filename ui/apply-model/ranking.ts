@@ -96,7 +96,7 @@ export function conferir(
     if (check.chave === 'taxa_hz' && entradas.every((entrada) => (entrada.taxaHz ?? 0) >= taxaHz))
       return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.reamostra') }
     if ((check.chave === 'matriz' || check.chave === 'resolucao_mm') && modelo.id !== KEEPS_GRID)
-      return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.grade'), preparaCom: undefined }
+      return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.grade') }
     return check
   })
   return {

@@ -1,4 +1,16 @@
-import { Button, decimal, Group, IconButton, number, Select, Switch, sci, Tag, useI18n } from '../../shell'
+import {
+  Button,
+  decimal,
+  Group,
+  IconButton,
+  number,
+  Select,
+  Switch,
+  sci,
+  shortened,
+  Tag,
+  useI18n,
+} from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
 import { curtoTipo } from './kinds'
 import {
@@ -112,7 +124,7 @@ function Events() {
         options={[
           [TODOS, t('sinal.eventos.todos_tipos', { n: count })],
           ...(isListed ? types : [[type, 0] as const, ...types]).map(
-            ([type, count]) => [type, `${type} (${count})`] as const,
+            ([type, count]) => [type, `${shortened(type, 40)} (${count})`] as const,
           ),
         ]}
         disabled={count === 0}

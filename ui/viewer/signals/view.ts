@@ -319,7 +319,7 @@ function drawingOrder(channels: readonly SignalChannel[], kinds: ReadonlyMap<num
   const groups = new Map<string | number, number[]>()
   for (const [index, kind] of kinds) {
     // "S1_D2 HbO"
-    const group = kind.startsWith('NIRS_') ? channels[index]!.label.replace(/\s+\S+$/, '') : index
+    const group = kind.startsWith('NIRS_') ? channels[index]!.label.replace(/(?<!\s)\s+\S+$/, '') : index
     groups.set(group, [...(groups.get(group) ?? []), index])
   }
   return [...groups.values()].flat()
