@@ -1,9 +1,9 @@
 import type { ColormapName } from './constants'
-import type { Idioma } from './i18n'
+import type { Language } from './i18n'
 
 export interface AppInfo {
   version: string
-  systemLanguage: Idioma
+  systemLanguage: Language
   hostVersion: string
   runtimeVersion: string
   webEngineVersion: string
@@ -19,7 +19,7 @@ export interface AppSettings {
   workspacePath: string
   rscriptPath: string | null
   offlineGraceDays: number
-  language: 'auto' | Idioma
+  language: 'auto' | Language
   assistantContextLevel: 'estrutura' | 'completo'
   telemetry: false
   viewer: {

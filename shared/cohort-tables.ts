@@ -45,19 +45,19 @@ function listIn<T>(json: Uint8Array): T[] {
 const PIECE = 1000
 
 /** The table as text that R, pandas and spreadsheets read back: a line for each row, "n/a" where a value is missing. */
-export function serializarTabela(table: AnalyticTable, separador: '\t' | ',' = '\t'): string {
-  const special = separador === '\t' ? /[\t\r\n"]/ : /[,\r\n"]/
+export function serializarTabela(table: AnalyticTable, separator: '\t' | ',' = '\t'): string {
+  const special = separator === '\t' ? /[\t\r\n"]/ : /[,\r\n"]/
   const isPlain = (cell: CohortCell) =>
     typeof cell === 'number' || (typeof cell === 'string' && !special.test(cell))
   const write = (cell: CohortCell) => {
     if (cell === null) return 'n/a'
     if (isPlain(cell)) return cell
-    const text = separador === '\t' ? String(cell).replace(/[\t\r\n]/g, ' ') : String(cell)
+    const text = separator === '\t' ? String(cell).replace(/[\t\r\n]/g, ' ') : String(cell)
     // Readers take a bare quote for the beginning of a cell that ends with the next one, rows later.
-    return separador === ',' || text.includes('"') ? `"${text.replaceAll('"', '""')}"` : text
+    return separator === ',' || text.includes('"') ? `"${text.replaceAll('"', '""')}"` : text
   }
   // Most rows are plain, and joined as they are they take a third of the time.
-  const line = (cells: CohortCell[]) => (cells.every(isPlain) ? cells : cells.map(write)).join(separador)
+  const line = (cells: CohortCell[]) => (cells.every(isPlain) ? cells : cells.map(write)).join(separator)
   const pieces = [line(table.colunas)]
   for (let i = 0; i < table.linhas.length; i += PIECE) {
     pieces.push(

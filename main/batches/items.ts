@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { BatchItem } from '../../shared/batches'
 import type { CohortSession } from '../../shared/cohorts'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { safeResolve, t } from '../app'
 import type { BatchCohort } from './cohort'
 
@@ -57,7 +57,7 @@ async function buildItem(
 function failed(
   participanteId: string,
   sessaoId: string | null,
-  reason: Chave,
+  reason: TextKey,
   values: Record<string, string>,
 ): PreparedItem {
   const item: BatchItem = { participanteId, sessaoId, estado: 'erro', erro: t(reason, values) }

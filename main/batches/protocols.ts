@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { BatchRecord, BatchRequest, Protocol, ProtocolStep } from '../../shared/batches'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { type IpcFailure, type IpcResult, success } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
 import { createStore, diskReason, t } from '../app'
@@ -131,6 +131,6 @@ function keep<T>(value: ReturnType<typeof store.get>, answer: T): IpcResult<T> {
   return error ? refused('erro.gravar.falhou', { detalhe: diskReason(error) }) : success(answer)
 }
 
-function refused(reason: Chave, values?: Record<string, string>): IpcFailure {
+function refused(reason: TextKey, values?: Record<string, string>): IpcFailure {
   return { ok: false, error: t(reason, values) }
 }

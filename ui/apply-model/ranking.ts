@@ -9,7 +9,7 @@ import type {
   ModelEvidence,
 } from '../../shared/models'
 import { reconhecer } from '../models'
-import { number, type Traduzir } from '../shell'
+import { number, type Translate } from '../shell'
 import type { ApplyAiDocument } from './participants'
 
 /** A model, and what it would be given. */
@@ -62,7 +62,7 @@ export function classificar(
   catalogo: ModelCatalogEntry[],
   ativa: ModelCompatibilityInput,
   conjunto: ModelCompatibilityInput[],
-  t: Traduzir,
+  t: Translate,
 ): Ranking {
   const ranking: Ranking = { serveAgora: [], preparo: [], outros: [] }
   for (const modelo of catalogo) {
@@ -85,7 +85,7 @@ export function classificar(
 export function conferir(
   modelo: ModelCatalogEntry,
   entradas: ModelCompatibilityInput[],
-  t: Traduzir,
+  t: Translate,
 ): ModelCompatibilityReport {
   const { canais = Infinity, taxaHz = Infinity } = modelo.requisitos ?? {}
   const relatorio = avaliar(modelo, entradas, t)
@@ -107,7 +107,7 @@ export function conferir(
   }
 }
 
-function itemOf(modelo: ModelCatalogEntry, entradas: ModelCompatibilityInput[], t: Traduzir): ModelRankItem {
+function itemOf(modelo: ModelCatalogEntry, entradas: ModelCompatibilityInput[], t: Translate): ModelRankItem {
   const chosen = escolher(modelo, entradas)
   const relatorio = conferir(modelo, chosen, t)
   return {
@@ -166,7 +166,7 @@ export function escolher(
 }
 
 /** One item of what is known of a model, in a line. */
-export function linhaDeEvidencia({ tipo, metrica, valor, n }: ModelEvidence, t: Traduzir): string {
+export function linhaDeEvidencia({ tipo, metrica, valor, n }: ModelEvidence, t: Translate): string {
   const selo = t(`galeria.evidencia.tipo.${tipo}`)
   if (!metrica || !valor) return selo
   return n === undefined

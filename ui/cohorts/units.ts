@@ -1,5 +1,5 @@
 import type { Cohort, CohortExclusion } from '../../shared/cohorts'
-import type { Cell, Traduzir } from '../shell'
+import type { Cell, Translate } from '../shell'
 
 /** Rows that a table of this screen shows; what goes into a file has them all. */
 export const MAX_LINHAS_TELA = 400
@@ -20,7 +20,7 @@ export interface UnitFilter {
   soIncluidos: boolean
 }
 
-export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Traduzir): Unit[] {
+export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Translate): Unit[] {
   const isExcluded = exclusionTest(exclusoes)
   const [included, out] = [t('coorte.estado.incluido'), t('coorte.estado.excluido')]
   return participantes.flatMap(({ id, atributos, sessoes }) => {

@@ -19,8 +19,8 @@ export {
   decimalDaTela,
   idiomaDaTela,
   localDaTela,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
   t,
   tn,
 } from './language'

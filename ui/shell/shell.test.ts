@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import { traduzirMeta } from './cardTexts'
 import { getColormap } from './colormaps'
 import { openLab, openViewer, takeLabRequest, viewerRequest } from './handover'
-import type { Traduzir } from './language'
+import type { Translate } from './language'
 import { CHAVE_REVISOR, emailPlausivel, gravarRevisor, lerRevisor } from './reviewer'
 import { parseRoute } from './router'
 
@@ -15,7 +15,7 @@ test('a card takes its texts from the catalogue and keeps its own where that has
     'catalogo.ligacao.param.metodo.help': 'Never asked for',
     'catalogo.ligacao.param.metodo.opcao.ward.d2': 'Ward',
   }
-  const t: Traduzir = (key: Chave) => texts[key] ?? key
+  const t: Translate = (key: TextKey) => texts[key] ?? key
   const card = {
     id: 'ligacao',
     title: 'Ligação',

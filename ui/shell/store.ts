@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import type { AuthStatus } from '../../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../../shared/app'
 import type { ImageKind } from '../../shared/files'
-import { type Chave, IDIOMA_PADRAO, idiomaEfetivo } from '../../shared/i18n'
+import { IDIOMA_PADRAO, idiomaEfetivo, type TextKey } from '../../shared/i18n'
 import { type RInfo, withoutR } from '../../shared/r'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, errorMessage } from './api'
@@ -206,7 +206,7 @@ function withDocument({ openDocs }: Pick<State, 'openDocs' | 'activeDocPath'>, d
  * @param title What failed, as a text's key.
  * @param error Why: whatever was thrown, or the sentence of a refused request.
  */
-export function tellFailure(title: Chave, error: unknown) {
+export function tellFailure(title: TextKey, error: unknown) {
   useStore.getState().toast({ kind: 'error', title: t(title), message: errorMessage(error) })
 }
 

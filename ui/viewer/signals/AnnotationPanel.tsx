@@ -4,7 +4,7 @@ import { classes, Empty, Icon, number, Scroll, SearchInput, sci, shortened, useI
 import { MAX_LIST_ITEMS } from './ChannelPanel'
 import { centralizarEm } from './moves'
 import { clock } from './scale'
-import { shownWindow, TODOS, useSignal, useSignalState } from './view'
+import { ALL, shownWindow, useSignal, useSignalState } from './view'
 
 /** The markers of the chosen type. Choosing one brings it into the middle of the plot. */
 export function AnnotationPanel() {
@@ -34,7 +34,7 @@ export function AnnotationPanel() {
         />
         <div title={t('sinal.marcadores.filtro_titulo')}>
           <span className="cut">
-            {type === TODOS
+            {type === ALL
               ? t('sinal.marcadores.todos_tipos')
               : t('sinal.marcadores.tipo', { tipo: shortened(type, 200) })}
           </span>

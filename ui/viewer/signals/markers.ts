@@ -1,7 +1,7 @@
 import type { SignalAnnotation } from '../../../shared/signals'
 import { numberIn } from '../../../shared/values'
 import type { TableData } from '../../../shared/workspace'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 
 /** Markers from a table of events, in the order of time. */
 export interface TableMarkers {
@@ -77,7 +77,7 @@ const STAGE = /\bstage\b|est[aá][gd]io|^N(REM)?\s?\d$/i
 const NUMBER_AT_END = /(?<![\s_-])[\s_-]*(?<!\d)\d+$/
 
 /** "Stimulus/S  1" is a "Stimulus", and "trial_12" a "trial". */
-export function tipoDoEvento({ label }: Pick<SignalAnnotation, 'label'>, t: Traduzir): string {
+export function tipoDoEvento({ label }: Pick<SignalAnnotation, 'label'>, t: Translate): string {
   const text = label.trim()
   if (!text) return t('sinal.eventos.tipo_sem_rotulo')
   const slash = text.indexOf('/')
