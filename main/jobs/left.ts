@@ -25,8 +25,6 @@ export interface LeftFile {
   /** From the folder of the outputs, with "/" between the names. */
   relativo: string
   caminho: string
-  /** Whether it is among the run's results; others lie beside them, or came later. */
-  isListed: boolean
   /** Since the run ended: "later" wasn't there then, or nobody can tell that it was. */
   state: 'same' | 'changed' | 'missing' | 'later'
   /** Of what it held when the run ended, uncompressed. Empty when nobody recorded that. */
@@ -44,18 +42,19 @@ export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY
   const record = await readLeft(job)
   const missing = new Map(record?.map((file) => [file.arquivo, file]))
   const files: LeftFile[] = []
+  const marks = record?.map(({ marca }) => marca)
   for (const caminho of await filesNow(job)) {
     const relativo = nameOf(job, caminho)
-    const isListed = results.has(caminho)
     const before = missing.get(relativo)
     missing.delete(relativo)
-    const state = await (record ? stateOf(caminho, before) : guessedState(job, caminho, isListed))
-    files.push({ relativo, caminho, isListed, state, sha256: before?.sha256 ?? '' })
+    const state = await (record ? stateOf(caminho, before) : guessedState(job, caminho, results.has(caminho)))
+    files.push({ relativo, caminho, state, sha256: before?.sha256 ?? '' })
     await pause.ifDue()
   }
+  if (record?.some(({ marca }, i) => marca !== marks![i])) writeLeft(job, record)
   for (const { arquivo: relativo, sha256 } of missing.values()) {
     const caminho = join(job.jobDir, JOB_OUT_DIR, relativo)
-    files.push({ relativo, caminho, isListed: results.has(caminho), state: 'missing', sha256 })
+    files.push({ relativo, caminho, state: 'missing', sha256 })
   }
   const rank = ({ caminho }: LeftFile) => results.get(caminho) ?? job.artifacts.length
   const near = files.filter(({ relativo }) => relativo.split('/').length <= mostFolders + 1)
@@ -65,8 +64,12 @@ export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY
 async function stateOf(path: string, before: RecordedFile | undefined): Promise<LeftFile['state']> {
   if (!before) return 'later'
   if (before.marca === (await fileMark(path))) return 'same'
-  // Copied and restored folders hold the same in files with other times.
-  return before.sha256 && before.sha256 === (await digestOfResult(path)).sha256 ? 'same' : 'changed'
+  // One that nobody may read any more isn't what the run left either.
+  const now = before.sha256 ? await digestOfResult(path).catch(() => null) : null
+  if (!now || now.sha256 !== before.sha256) return 'changed'
+  // Copied and restored folders hold the same in files with other times, and needn't be read each time.
+  before.marca = now.marca
+  return 'same'
 }
 
 /**
@@ -79,7 +82,7 @@ async function guessedState(
   isListed: boolean,
 ): Promise<LeftFile['state']> {
   const ended = Date.parse(finishedAt)
-  return isListed || (await stat(path)).mtimeMs <= ended ? 'same' : 'later'
+  return isListed || ((await stat(path).catch(() => null))?.mtimeMs ?? 0) <= ended ? 'same' : 'later'
 }
 
 /** Of what it holds, or of its bytes when they only look compressed. */

@@ -36,8 +36,9 @@ export async function outputCaveats(files: LeftFile[]): Promise<string[]> {
     if (state === 'missing') sentences.push(t('rigor.outputs.missing', { arquivo }))
     if (state === 'later') sentences.push(t('rigor.outputs.later', { arquivo }))
     if (state !== 'changed') continue
-    const depois = shortDigest((await digestOfResult(caminho)).sha256)
-    sentences.push(t('rigor.outputs.changed', { arquivo, antes: shortDigest(sha256), depois }))
+    const now = await digestOfResult(caminho).catch(() => null)
+    const digests = { antes: shortDigest(sha256), depois: shortDigest(now?.sha256 ?? '') }
+    sentences.push(t('rigor.outputs.changed', { arquivo, ...digests }))
   }
   return sentences
 }

@@ -21,7 +21,7 @@ import {
   recordLoadedPackages,
 } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { CHANGED, conferirEntradas, inputMarks, recordInputs } from './inputs'
+import { CHANGED, conferirEntradas, inputMarks, lerEntradas, recordInputs } from './inputs'
 import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
 
@@ -69,7 +69,9 @@ export async function recordWritten(jobId: string): Promise<void> {
   const start = recording().has(jobId) ? null : await readStart(job)
   if (start && !recording().has(jobId)) {
     record(job, async () => {
-      await writeRecords(job, start)
+      // What was written in time is better than what can be found out now.
+      if (await lerEntradas(jobId)) await digestLeft(job)
+      else await writeRecords(job, start)
       const { capturadoEm } = start.engines
       await gravarAmbienteDaExecucao(
         job.jobDir,
