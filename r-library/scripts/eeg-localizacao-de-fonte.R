@@ -38,8 +38,9 @@
 #'   na janela. Só decide na regra da relação declarada; nas outras serve de comparação. Em geral 3
 #'   para a média de muitas épocas e 1 para uma só.
 #' param: regularizacao_covariancia | Regularização da covariância | number | 0.1 | min=0, max=1,
-#'   step=0.05, help=Que parte da covariância do ruído é substituída por uma diagonal do mesmo
-#'   traço. 0 usa a covariância como foi medida.
+#'   step=0.05, help=Que parte da covariância do ruído é, no mínimo, substituída por uma diagonal
+#'   do mesmo traço. Quanto menos amostras a base tem para cada canal, maior a parte. 0 usa a
+#'   covariância como foi medida, se ela puder ser invertida.
 #' param: peso_profundidade | Peso de profundidade | number | 0 | min=0, max=1, step=0.1,
 #'   help=Compensa a preferência da norma mínima por fontes superficiais: cada posição pesa pelo
 #'   quadrado do seu ganho elevado a menos este expoente. 0 desliga. Deixe 0 no sLORETA, cuja
