@@ -26,7 +26,7 @@ tv_whitener <- function(data, noise = NULL, share = 0.1) {
     noise <- sweep(noise, 2, colMeans(noise)) %*% basis
     crossprod(noise) / max(1, nrow(noise) - 1)
   }
-  if (!is.null(noise) && (share > 0 || nrow(noise) <= rank)) share <- max(share, rank / (rank + independent_samples(noise)))
+  if (!is.null(noise) && (share > 0 || nrow(noise) <= rank)) share <- max(share, rank / (rank + tv_independent_samples(noise)))
   covariance <- (1 - share) * covariance + diag(share * mean(diag(covariance)), rank)
   parts <- eigen(covariance, TRUE)
   if (parts$values[rank] <= 1e-12 * parts$values[1]) {
@@ -40,7 +40,7 @@ tv_whitener <- function(data, noise = NULL, share = 0.1) {
 
 # How many samples without a likeness to their neighbours would tell as much of a covariance: a filtered signal says the same
 # several times. Up to 20 columns are looked at.
-independent_samples <- function(signals) {
+tv_independent_samples <- function(signals) {
   some <- signals[, unique(round(seq(1, ncol(signals), length.out = 20))), drop = FALSE]
   count <- nrow(some)
   padded <- rbind(some, matrix(0, stats::nextn(2 * count) - count, ncol(some)))
