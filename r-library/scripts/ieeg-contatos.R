@@ -17,9 +17,8 @@
 #'   help=Um bloco mais curto é um contato só; um mais longo é dividido. O padrão é maior que um
 #'   contato de verdade, porque a TC borra e aumenta o metal.
 #' param: espacamento_mm | Distância entre contatos vizinhos (mm) | number | 0 | min=0, max=20,
-#'   help=De centro a centro, no mesmo eletrodo. Com 0, é medida na imagem: a mediana da distância
-#'   de cada bloco isolado ao mais próximo. Ela serve para dividir blocos unidos e para reunir os
-#'   contatos em eletrodos.
+#'   help=De centro a centro, no mesmo eletrodo. Com 0, é medida na imagem. Ela serve para dividir
+#'   blocos unidos; eletrodos com outra distância são reconhecidos de todo modo.
 #' param: tolerancia_eixo_mm | Desvio máximo do eixo (mm) | number | 2 | min=0.1, max=10, help=A
 #'   maior distância entre um contato e a reta do eletrodo para que ele faça parte dele. O desvio
 #'   de cada contato está na tabela.
@@ -71,31 +70,38 @@ analysis <- function() {
 
   tv_progress(30, "Procurando o metal")
   metal <- find_metal(ct)
+  centre <- head_centre(ct)
   longest <- tv_param("extensao_contato_mm")
-  spacing <- tv_param("espacamento_mm")
-  if (spacing == 0) spacing <- measured_spacing(metal$blobs, ct$spacing, longest)
+  tolerance <- tv_param("tolerancia_eixo_mm")
+  spacings <- possible_spacings(metal$blobs, ct$spacing, longest, tolerance)
 
   tv_progress(50, "Reunindo os contatos em eletrodos")
-  found <- tv_split_contacts(metal$blobs, ct$spacing, longest, spacing)
-  tolerance <- tv_param("tolerancia_eixo_mm")
-  shafts <- tv_find_shafts(found$places, spacing, tolerance, tv_param("min_contatos_eletrodo"))
-  other <- isolated_metal(found, setdiff(seq_len(nrow(found$places)), unlist(shafts)), metal$blobs)
+  found <- tv_split_contacts(metal$blobs, ct$spacing, longest, spacings)
+  least <- tv_param("min_contatos_eletrodo")
+  shafts <- tv_find_shafts(found$places, spacings[1], tolerance, least)
+  found$outside <- tv_outside_skull(ct, found$places, centre)
+  shafts <- Filter(function(rows) mean(found$outside[rows]) <= 0.5, shafts)
+  shafts <- tv_cut_at_midline(shafts, found$places, tv_depth_in_head(ct, found$places, tv_param("limiar_cabeca_hu")), least)
+  shafts <- shafts[order(-lengths(shafts))]
+  alone <- setdiff(seq_len(nrow(found$places)), unlist(shafts))
+  found$reason <- ifelse(found$outside, "fora do crânio", "fora de qualquer eletrodo")
+  found$reason[alone] <- replace(found$reason[alone], short_lines(found, alone, spacings[1], tolerance, least), SHORT_LINE)
+  other <- isolated_metal(found, alone, metal$blobs)
   if (length(shafts) == 0) {
     if (nrow(other)) tv_table("Metal isolado", other)
     tv_fail(
       "Nenhum grupo de contatos em linha: há ", tv_counted(nrow(other), "bloco", "blocos"), " de metal, mas nenhum ",
-      "eletrodo com ", tv_param("min_contatos_eletrodo"), " contatos ou mais a ", tv_number(spacing),
-      " mm um do outro. Confira a distância entre contatos, o limiar do metal e o mínimo de contatos."
+      "eletrodo com ", least, " contatos ou mais a distâncias iguais. Confira a distância entre contatos, o limiar do metal e o mínimo de contatos."
     )
   }
 
-  ordered <- put_in_order(shafts, found$places, head_centre(ct))
+  ordered <- put_in_order(shafts, found$places, centre)
   contacts <- describe(ordered$shafts, found, name_electrodes(names, length(shafts)), tolerance)
   if (!is.null(regions)) contacts <- cbind(contacts, region_of(contacts, regions))
   pairs <- bipolar_pairs(contacts, tv_param("pares_bipolares"))
 
   tv_progress(80, "Gravando")
-  report(contacts, pairs, other, metal, spacing, ordered, ct)
+  report(contacts, pairs, other, metal, ordered, ct)
   save_results(contacts, ct)
   draw_contacts(contacts)
   tv_table("Contatos", shown_columns(contacts))
@@ -125,22 +131,48 @@ find_metal <- function(ct) {
   list(blobs = blobs[kept], small = sum(!kept), least = least)
 }
 
-measured_spacing <- function(blobs, voxel, longest) {
-  spacing <- tv_contact_spacing(blobs, voxel, longest)
-  if (is.na(spacing)) {
+# The distances that neighbouring contacts may have: the one that was typed, and those of electrodes whose contacts stand alone.
+possible_spacings <- function(blobs, voxel, longest, tolerance) {
+  measured <- tv_contact_spacings(blobs, voxel, longest, tolerance)
+  typed <- tv_param("espacamento_mm")
+  if (typed > 0) return(c(typed, measured$spacings))
+  ask <- "Informe-a no parâmetro “Distância entre contatos vizinhos”; ela está na ficha do fabricante."
+  if (length(measured$spacings) == 0) {
+    tv_fail("Há poucos contatos isolados na imagem para medir a distância entre eles. ", ask)
+  }
+  if (!measured$suit) {
     tv_fail(
-      "Há poucos contatos isolados na imagem para medir a distância entre eles. Informe-a no parâmetro “Distância entre ",
-      "contatos vizinhos”; ela está na ficha do fabricante."
+      "Na imagem, o metal de contatos vizinhos se juntou, e a distância entre os que ficaram isolados (",
+      tv_number(measured$spacings[1]), " mm) não explica o tamanho desses blocos. ", ask
     )
   }
-  if (spacing > 20) {
+  if (measured$spacings[1] > 20) {
     tv_fail(
-      "Os blocos de metal ficam a ", tv_number(spacing), " mm um do outro, longe demais para contatos de um eletrodo. ",
+      "Os blocos de metal ficam a ", tv_number(measured$spacings[1]), " mm um do outro, longe demais para contatos de um eletrodo. ",
       "Informe a distância entre contatos, ou confira o limiar do metal."
     )
   }
-  spacing
+  measured$spacings
 }
+
+SHORT_LINE <- "em linha e a distâncias iguais, mas com poucos contatos"
+
+# Which of the contacts left "alone" follow one another on lines that are too short for an electrode: nobody should miss them.
+short_lines <- function(found, alone, spacing, tolerance, least) {
+  inside <- alone[!found$outside[alone]]
+  if (least <= 3 || length(inside) < 3) return(logical(length(alone)))
+  lines <- lapply(tv_find_shafts(found$places[inside, , drop = FALSE], NULL, tolerance, 3), function(rows) inside[rows])
+  for (rows in lines) {
+    tv_warn(
+      "Perto de (", place_of(found$places[rows, ]), ") mm há ", length(rows), " blocos de metal em linha, a distâncias iguais. Não viraram ",
+      "eletrodo porque o mínimo é de ", least, " contatos."
+    )
+  }
+  alone %in% unlist(lines)
+}
+
+# The middle of some places, as text.
+place_of <- function(places) paste(tv_number(colMeans(places), 3), collapse = "; ")
 
 # What belongs to no electrode, a row for each piece, the largest first.
 isolated_metal <- function(found, alone, blobs) {
@@ -150,7 +182,7 @@ isolated_metal <- function(found, alone, blobs) {
       whole <- all(which(found$blob == found$blob[rows[1]]) %in% rows)
       list(
         places = found$places[rows, , drop = FALSE], volume = if (whole) blobs[[found$blob[rows[1]]]]$volume else NA,
-        reason = "fora de qualquer eletrodo"
+        reason = found$reason[rows[1]]
       )
     })
   )
@@ -238,10 +270,10 @@ name_electrodes <- function(names, count) {
 # A row for each contact, named as the bench reads them.
 describe <- function(shafts, found, names, tolerance) {
   fits <- lapply(shafts, function(rows) tv_shaft_fit(found$places[rows, ]))
-  reference <- stats::median(unlist(lapply(fits, `[[`, "step")), na.rm = TRUE)
   rows <- unlist(shafts)
   counts <- lengths(shafts)
-  number <- sequence(counts)
+  reference <- rep(vapply(fits, `[[`, 0, "spacing"), counts)
+  number <- unlist(lapply(fits, `[[`, "number"))
   electrode <- rep(names, counts)
   table <- data.frame(
     nome = paste0(electrode, number), eletrodo = electrode, numero = number, x_mm = found$places[rows, 1],
@@ -257,12 +289,19 @@ describe <- function(shafts, found, names, tolerance) {
     )
   }
   mm <- function(x) paste(tv_number(x, 2), "mm")
+  # From the first of an electrode no step leads back.
   step <- table$espacamento_anterior_mm
+  steps <- c(NA, diff(number))
   reasons <- cbind(
     ifelse(
       table$distancia_ao_eixo_mm > tolerance / 2, paste(mm(table$distancia_ao_eixo_mm), "fora do eixo do eletrodo"), NA
     ),
-    ifelse(abs(step - reference) > 0.3 * reference, paste0("a ", mm(step), " do anterior, e não a ", mm(reference)), NA),
+    ifelse(!is.na(step) & steps > 1, "entre este e o anterior falta um contato na imagem", NA),
+    ifelse(
+      abs(step - steps * reference) > 0.3 * reference, paste0("a ", mm(step), " do anterior, e não a ", mm(steps * reference)), NA
+    ),
+    ifelse(found$outside[rows], "fora do crânio: pode ser o fio", NA),
+    ifelse(found$even[rows], "o metal segue sem intervalos iguais: pode ser um fio", NA),
     ifelse(
       abs(table$desvio_grade_mm) > reference / 2, paste(mm(abs(table$desvio_grade_mm)), "fora da distância regular"), NA
     )
@@ -271,6 +310,14 @@ describe <- function(shafts, found, names, tolerance) {
     if (all(is.na(each))) NA else paste(each[!is.na(each)], collapse = "; ")
   })
   table$revisar <- ifelse(is.na(table$motivo_revisao), "nao", "sim")
+  for (own in split(seq_along(rows), factor(electrode, names))) {
+    if (mean(found$even[rows[own]]) > 0.5) {
+      tv_warn(
+        "No eletrodo ", electrode[own[1]], ", perto de (", place_of(found$places[rows[own], ]), ") mm, o metal segue sem intervalo, e a ",
+        "imagem não mostra onde está cada contato: eles foram postos a ", tv_number(reference[own[1]], 2), " mm um do outro. Pode ser um fio."
+      )
+    }
+  }
   table
 }
 
@@ -376,7 +423,7 @@ bipolar_pairs <- function(contacts, text) {
   }
   asked <- items(text)
   if (length(asked) == 0) {
-    a <- which(contacts$eletrodo[-1] == contacts$eletrodo[-nrow(contacts)])
+    a <- which(contacts$eletrodo[-1] == contacts$eletrodo[-nrow(contacts)] & diff(contacts$numero) == 1)
     table <- pairs(paste0(contacts$nome[a], "-", contacts$nome[a + 1]), a, a + 1, "aceito")
     return(cbind(table, Situação = "aceito", Observação = NA_character_))
   }
@@ -403,13 +450,14 @@ bipolar_pairs <- function(contacts, text) {
   cbind(pairs(asked, rows[, 1], rows[, 2], state), Situação = state, Observação = note)
 }
 
-report <- function(contacts, pairs, other, metal, spacing, ordered, ct) {
+report <- function(contacts, pairs, other, metal, ordered, ct) {
   doubtful <- sum(contacts$revisar == "sim")
   electrodes <- unique(contacts$eletrodo)
+  spacings <- vapply(split(contacts$espacamento_anterior_mm, factor(contacts$eletrodo, electrodes)), stats::median, 0, na.rm = TRUE)
   tv_metric("Contatos", nrow(contacts))
   tv_metric("Eletrodos", length(electrodes))
   tv_metric("Contatos a revisar", doubtful)
-  tv_metric("Distância entre contatos", spacing, "mm")
+  tv_metric("Distância entre contatos", stats::median(rep(spacings, table(factor(contacts$eletrodo, electrodes)))), "mm")
   tv_metric("Blocos de metal isolados", nrow(other))
   order <- tv_param("ordem_contatos")
   ends <- tv_number(ordered$ends, 3)
@@ -419,10 +467,7 @@ report <- function(contacts, pairs, other, metal, spacing, ordered, ct) {
       tv_counted(length(electrodes), "eletrodo", "eletrodos"), " com ", tv_counted(nrow(contacts), "contato", "contatos"),
       "; ", if (doubtful) paste(doubtful, "para revisar na bancada de contatos.") else "nenhum para revisar."
     ),
-    paste0(
-      "Distância entre contatos vizinhos: ", tv_number(spacing), " mm, ",
-      if (tv_param("espacamento_mm") > 0) "informada." else "medida nos blocos isolados."
-    ),
+    paste0("Distância entre contatos vizinhos: ", told_spacings(spacings), ", medida em cada eletrodo."),
     paste0(
       "Menor bloco de metal: ", metal$least, " voxels de ", tv_number(prod(ct$spacing)), " mm³. Blocos menores, ",
       "descartados: ", metal$small, "."
@@ -436,6 +481,15 @@ report <- function(contacts, pairs, other, metal, spacing, ordered, ct) {
     ),
     "As posições vêm da imagem e precisam ser conferidas nela antes de qualquer uso."
   ))
+}
+
+# "3,5 mm" or "3,5 mm (A, B) e 10 mm (C)".
+told_spacings <- function(spacings) {
+  near <- cumsum(c(TRUE, diff(sort(spacings)) > 0.08 * sort(spacings)[-length(spacings)]))
+  groups <- split(sort(spacings), near)
+  tv_enumeration(vapply(groups, function(some) {
+    paste0(tv_number(mean(some), 2), " mm", if (length(groups) > 1) paste0(" (", tv_listed(sort(names(some)), 30), ")"))
+  }, ""))
 }
 
 save_results <- function(contacts, ct) {

@@ -97,6 +97,32 @@ for (each in crossing) ct <- add_metal(ct, each, 6000, 0.8)
 table <- saved_table(run_card("ieeg-contatos", written_ct(ct), espacamento_mm = 3.5))
 stopifnot(table(table$eletrodo) == 12)
 
+# A head with a skull. Two electrodes meet at the midline, the fifth contact of another left no trace, a fourth is spaced otherwise,
+# and staples close the skin.
+skull <- ball(48)
+skull[ball(45) > 0 & ball(41) < 0] <- 1000
+electrodes <- list(
+  line(c(3.5, 5, 0), c(1, 0, 0), 10), line(c(-3.5, 5, 0), c(-1, 0, 0), 10), line(c(-5, -15, 8), c(-1, -0.2, 0.2), 9)[-5, ],
+  line(c(4, -18, -10), c(1, 0, 0), 4, 9)
+)
+angles <- (0:5) * 7.5 / 49
+staples <- cbind(49 * sin(angles), 49 * cos(angles) * sin(0.9), 49 * cos(angles) * cos(0.9))
+ct <- skull
+for (each in c(electrodes, list(staples))) ct <- add_metal(ct, each, 6000, 0.8)
+results <- run_card("ieeg-contatos", written_ct(ct))
+table <- saved_table(results)
+stopifnot(
+  table(table$eletrodo) == c(10, 10, 8, 4), table$numero[table$eletrodo == "C"] == c(1:4, 6:9), abs(table$x_mm[table$numero == 1]) < 6,
+  !"C4-C6" %in% table_named(results, "Derivações bipolares")$Par, table_named(results, "Metal isolado")$Motivo == "fora do crânio",
+  which(table$revisar == "sim") == 25
+)
+# Brighter metal runs together, and the distance that nothing tells is asked for.
+ct <- skull
+for (each in electrodes[1:3]) ct <- add_metal(ct, each, 9000, 1.2)
+expect_refusal("poucos contatos isolados|metal de contatos vizinhos se juntou", "ieeg-contatos", written_ct(ct))
+table <- saved_table(run_card("ieeg-contatos", written_ct(ct), espacamento_mm = 3.5))
+stopifnot(table(table$eletrodo) == c(10, 10, 8))
+
 expect_refusal("chega ao limiar", "ieeg-contatos", written_ct(ball(48)))
 expect_refusal("ordem dos arquivos", "ieeg-contatos", c(colours, path))
 expect_refusal("hífen", "ieeg-contatos", path, nomes_eletrodos = "A-1")
