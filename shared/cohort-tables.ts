@@ -1,8 +1,30 @@
 import type { AnalyticTable, Cohort, CohortCell, CohortParticipant, PackedCohort } from './cohorts'
+import { numberIn } from './values'
 
 /** A column may be called "constructor": only what the tables gave counts. */
 export function attributeOf({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
   return Object.hasOwn(atributos, nome) ? atributos[nome]! : null
+}
+
+/** Whether a value is one of the codes that stand for a missing one. */
+export function missingTest(codigosAusencia: string[]): (value: number | string) => boolean {
+  const texts = new Set(codigosAusencia.map((codigo) => codigo.toLowerCase()))
+  const numbers = new Set(codigosAusencia.map(numberIn))
+  return (value) => (typeof value === 'string' ? texts.has(value.trim().toLowerCase()) : numbers.has(value))
+}
+
+/**
+ * Whether a session has a file of this role. Of several like it each has a longer one, such as "T1w_run-1", and is a
+ * "T1w" as well; a file that is alone is just "T1w", whatever its name adds.
+ */
+export function hasRole(arquivos: Record<string, string>, papel: string): boolean {
+  if (Object.hasOwn(arquivos, papel)) return true
+  const [base, ...entities] = papel.split('_')
+  return Object.entries(arquivos).some(([role, path]) => {
+    if (role.split('_', 1)[0] !== base) return false
+    const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+    return entities.every((entity) => name.includes(`_${entity}_`))
+  })
 }
 
 /** The long form of a wide table: a row for each unit and measure. */
