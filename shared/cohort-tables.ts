@@ -14,17 +14,21 @@ export function missingTest(codigosAusencia: string[]): (value: number | string)
 }
 
 /**
- * Whether a session has a file of this role. Of several like it each has a longer one, such as "T1w_run-1", and is a
- * "T1w" as well; a file that is alone is just "T1w", whatever its name adds.
+ * The roles of a session's files that are of this one. Of several alike each has a longer role, such as "T1w_run-1", and
+ * is a "T1w" as well; a file that is alone is just "T1w", whatever else its name says.
  */
-export function hasRole(arquivos: Record<string, string>, papel: string): boolean {
-  if (Object.hasOwn(arquivos, papel)) return true
+export function rolesLike(arquivos: Record<string, string>, papel: string): string[] {
+  if (Object.hasOwn(arquivos, papel)) return [papel]
   const [base, ...entities] = papel.split('_')
-  return Object.entries(arquivos).some(([role, path]) => {
-    if (role.split('_', 1)[0] !== base) return false
-    const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+  return Object.keys(arquivos).filter((role) => {
+    if (role !== base && !role.startsWith(`${base}_`)) return false
+    const name = arquivos[role]!.split(/[/\\]/).at(-1)!
     return entities.every((entity) => name.includes(`_${entity}_`))
   })
+}
+
+export function hasRole(arquivos: Record<string, string>, papel: string): boolean {
+  return rolesLike(arquivos, papel).length > 0
 }
 
 /** The long form of a wide table: a row for each unit and measure. */

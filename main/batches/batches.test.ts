@@ -202,12 +202,42 @@ test('a result that somebody deletes meanwhile does not take the others along', 
   expect(read(done, 'tabela-agregada.csv')).toMatch(/^participante.*\nsub-02,.*\n$/)
 })
 
+test('a parameter that the card does not know stops everything before it runs', async () => {
+  const code = CARD.replace("#' inputs", "#' param: limiar_fundo | Limiar | number | default=1\n#' inputs")
+  write(join(paths.scriptsUserDir(), 'palavras.R'), code)
+  const passo = { scriptId: 'palavras', mapeamento: { T1w: 'imagem' } }
+  const passos = [passo, { ...passo, params: { fator: 2 }, grade: { limiar_fund: [1, 2] } }]
+  const { id } = dataOf(await salvarProtocolo({ nome: 'Errado', passos }))
+  const cases = [
+    [await rodarLote(request({ fato: 1 })), /"fato".*"fator"/],
+    [await rodarProtocolo(id, cohortId), /"limiar_fund".*"limiar_fundo"/],
+  ] as const
+  for (const [answer, error] of cases) {
+    expect(answer).toMatchObject({
+      code: 'PARAMETRO_DESCONHECIDO',
+      error: expect.stringMatching(error),
+    })
+  }
+  expect(listJobs()).toEqual([])
+})
+
+test('whoever was scanned twice runs once a batch says which scan it takes', async () => {
+  const run = (n: number) => scan('sub-01').replace('_T1w', `_run-${n}_T1w`)
+  rmSync(scan('sub-01'))
+  for (const n of [1, 2]) write(run(n), `${n}`)
+  cohortId = dataOf(await build(dataOf(await createProject({ name: 'E', rootPath: folder })).id)).id
+  const [first] = (await ended(dataOf(await rodarLote(request())))).itens
+  expect(first!.erro).toMatch(/T1w_run-1 \(sub-01_run-1_T1w.nii.gz\), T1w_run-2/)
+  const second = await ended(dataOf(await rodarLote({ ...request(), mapeamento: { 'T1w_run-2': 'x' } })))
+  expect(getJob(second.itens[0]!.jobId!)!.inputFiles).toEqual([run(2)])
+})
+
 test('a protocol runs every combination, and keeps its versions', async () => {
   const passo = { scriptId: 'palavras', mapeamento: { T1w: 'imagem' } }
-  const passos = [{ ...passo, params: { outro: 1 }, grade: { fator: [1, 2] } }, passo]
+  const passos = [{ ...passo, params: { n: 1 }, grade: { fator: [1, 2] } }, passo]
   const { id } = dataOf(await salvarProtocolo({ nome: 'Dois', passos: [...passos, {}] }))
   const lotes = dataOf(await rodarProtocolo(id, cohortId))
-  expect(lotes.map(({ params }) => params)).toEqual([{ outro: 1, fator: 1 }, { outro: 1, fator: 2 }, {}])
+  expect(lotes.map(({ params }) => params)).toEqual([{ n: 1, fator: 1 }, { n: 1, fator: 2 }, {}])
   expect(JSON.parse(read(lotes[1]!, 'grade.json'))).toMatchObject({
     exploratorio: true,
     combinacao: { fator: 2 },

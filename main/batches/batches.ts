@@ -3,7 +3,7 @@ import type { BatchRecord, BatchRequest } from '../../shared/batches'
 import type { IpcResult } from '../../shared/result'
 import { type ScriptCode, secretParameter } from '../../shared/scripts'
 import { isRecord, textoDe } from '../../shared/values'
-import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
+import { envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
 import { readScript } from '../scripts'
 import { type BatchCohort, carregarCoorte } from './cohort'
 import { chaveDoItem, hasResult, montarItens, type PreparedItem } from './items'
@@ -15,6 +15,7 @@ import {
   mapeamentoDoRegistro,
   pastaDoLote,
 } from './output'
+import { requireParameters } from './parameters'
 import { emitBatch, iniciarExecucao, stopRun } from './run'
 import { abandoned, gravarLote, isBatchRunning, markRunning, obterLote } from './store'
 
@@ -26,7 +27,7 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
   return envelope(async () => {
     const { cohortId, scriptId, mapeamento, params = {}, paralelismo } = requireRequest(pedido)
     const coorte = await requireCohort(cohortId)
-    const cartao = await requireCard(scriptId)
+    const cartao = await requireCard(scriptId, params)
     const queue = await montarItens(coorte, Object.keys(mapeamento))
     if (queue.length === 0) recusar('erro.lote.coorte_vazia', undefined, 'COORTE_VAZIA')
     if (queue.length > MAX_ITEMS) recusar('erro.lote.itens_demais', { teto: `${MAX_ITEMS}` }, 'ITENS_DEMAIS')
@@ -62,7 +63,7 @@ export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
     let hasStarted = false
     try {
       const coorte = await requireCohort(lote.cohortId)
-      const cartao = await requireCard(lote.scriptId)
+      const cartao = await requireCard(lote.scriptId, lote.params)
       await requireAnswers(lote.saida)
       const papeis = Object.keys(await mapeamentoDoRegistro(lote))
       if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
@@ -126,14 +127,16 @@ async function requireCohort(id: string): Promise<BatchCohort> {
   return coorte
 }
 
-async function requireCard(id: string): Promise<ScriptCode> {
+/** The card, when a batch can run it with these parameters. */
+export async function requireCard(id: string, params: Record<string, unknown>): Promise<ScriptCode> {
   const card = await readScript(id)
   if (!card.ok) throw new Refusal(card.code ?? 'CARTAO_DESCONHECIDO', card.error)
   // A batch keeps its parameters, and writes them into its results.
   if (secretParameter(card.data.meta)) {
     recusar('erro.lote.cartao_com_segredo', { cartao: card.data.meta.title }, 'CARTAO_COM_SEGREDO')
   }
-  return dataOf(card)
+  requireParameters(card.data, Object.keys(params))
+  return card.data
 }
 
 /** The items, of which those whose results are gone have none. */

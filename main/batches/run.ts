@@ -157,7 +157,8 @@ class BatchRun {
 
   private async runAsJob({ participanteId, sessaoId }: BatchItem, inputFiles: string[]): Promise<BatchItem> {
     const { id, scriptId, scriptTitulo, params } = this.lote
-    const label = t('lote.rotulo_execucao', { cartao: scriptTitulo, participante: participanteId })
+    const participante = [participanteId, sessaoId].filter(Boolean).join(' ')
+    const label = t('lote.rotulo_execucao', { cartao: scriptTitulo, participante })
     const started = await runJob({ scriptId, inputFiles, params, label }, id)
     if (!started.ok) return { participanteId, sessaoId, estado: 'erro', erro: started.error, duracaoS: 0 }
 
