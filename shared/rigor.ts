@@ -41,7 +41,7 @@ export interface MaskReviewRecord extends MaskReview {
   hashProposta?: string
 }
 
-export interface RecordedInput {
+export interface RecordedFile {
   arquivo: string
   /** Of what the file holds, uncompressed. */
   sha256: string
@@ -51,17 +51,22 @@ export interface RecordedInput {
   marca: string
 }
 
-/** What a run read, in the run's folder. */
+/**
+ * The files among the person's data that a run opened, in the run's folder. Where nobody can tell, because its code reads
+ * files in ways of its own, also those that it was given and what lies beside them.
+ */
 export interface InputsRecord {
   jobId: string
   gravadoEm: string
-  arquivos: RecordedInput[]
+  arquivos: RecordedFile[]
   /** Inputs that could not be read. */
   ausentes: string[]
   /** Files that changed while the run lasted: nobody can tell what it read. */
   alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
+  /** The run's folder when this was written: by it, files in a profile that has moved are found. */
+  jobDir: string
 }
 
 export interface InputsCheckResult {

@@ -3,8 +3,8 @@ import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
-import { createStore, encodeRecords } from '../app'
-import { currentDigest, inputMarks } from '../rigor'
+import { createStore, currentDigest, encodeRecords } from '../app'
+import { inputMarks } from '../rigor'
 
 /** Results that can be used again when card, software, parameters and inputs are the same. */
 export interface BatchCacheEntry {

@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/result'
 import type { ScriptCode } from '../../shared/scripts'
 import { emit, log, t } from '../app'
 import { cancelJob, getJob, jobEnd, runJob } from '../jobs'
+import { inputsHaveChanged } from '../rigor'
 import { buscarNoCache, chaveDeCache, guardarNoCache } from './cache'
 import { descreverAmbiente } from './environment'
 import { chaveDoItem, hasResult, type PreparedItem } from './items'
@@ -137,7 +138,7 @@ class BatchRun {
     if (chave) this.contexto.chaves.set(key, chave)
     const { participanteId, sessaoId } = item
     const known = chave ? buscarNoCache(chave) : null
-    if (known && (await haveFiles(known.artefatos))) {
+    if (known && (await haveFiles(known.artefatos)) && !(await inputsHaveChanged(known.jobId))) {
       const { jobId, artefatos } = known
       this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })
       return this.put({ participanteId, sessaoId, estado: 'pulado', jobId, duracaoS: 0 })

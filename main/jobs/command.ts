@@ -4,6 +4,7 @@ import { log } from '../app'
 import { type RCommand, type RScript, scriptCommand } from '../r'
 import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
+import { JOB_LOG_FILE } from './run-log'
 
 /** What starts a job's script; only a card's script has an input file. */
 export async function buildCommand(
@@ -18,7 +19,7 @@ export async function buildCommand(
     script: join(jobDir, JOB_SCRIPT_FILE),
     secrets,
     ...(hasInput && { input: join(jobDir, JOB_INPUT_FILE) }),
-    ...(python && { ambiente: { TV_PYTHON: python } }),
+    ambiente: { TV_OPENED: join(jobDir, JOB_LOG_FILE), ...(python && { TV_PYTHON: python }) },
   })
 }
 

@@ -2,10 +2,19 @@ import { dirname, join } from 'node:path'
 import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
 import type { FreezeCheckResult, FrozenWeightEntry } from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
-import { createStore, envelope, isPathInside, log, modelsDir, Refusal, t } from '../app'
+import {
+  createStore,
+  currentDigest,
+  envelope,
+  isPathInside,
+  log,
+  modelsDir,
+  Refusal,
+  readDigest,
+  t,
+} from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
 import { tamanhoDe } from './content'
-import { currentDigest, readDigest } from './digests'
 import { originsOf } from './origins'
 import { requireProject, writeFailed } from './values'
 

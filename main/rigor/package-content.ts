@@ -6,6 +6,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
 import { currentHost, dataOf, digestOf, paths, Refusal, t, tn } from '../app'
 import {
+  filesLeft,
   JOB_CONSOLE_FILE,
   JOB_INPUT_FILE,
   JOB_RESULTS_FILE,
@@ -14,17 +15,16 @@ import {
   readJobResults,
 } from '../jobs'
 import { definicao, definicoes, nomeDaLicenca } from '../models'
-import { inputCaveats, weightCaveats } from './caveats'
+import { inputCaveats, outputCaveats, weightCaveats } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { gravarEntradas, requireRun } from './inputs'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
-import { varrerSaida } from './outputs'
 import { isReview } from './review'
 import { listModelCards, type RecordedWeight, readRunWeights } from './run-models'
 import { recordWritten } from './run-record'
 import { listarValidacoes } from './validations'
-import { caminhoDe } from './values'
+import { caminhoDe, MOST_FOLDERS } from './values'
 
 /** Larger files are named with their digest, and stay where they are. */
 const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
@@ -63,7 +63,8 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
-  const found = await varrerSaida(job)
+  const left = await filesLeft(job, MOST_FOLDERS)
+  const found = left.filter(({ state }) => state !== 'missing')
   for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
@@ -99,6 +100,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     ambiente,
     ressalvas: [
       ...(await inputCaveats(job, entradas)),
+      ...(await outputCaveats(left.filter(({ relativo }) => !isReview(relativo)))),
       ...(await weightCaveats(pesos)),
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
     ],
@@ -149,11 +151,11 @@ function retratoDoRegistro(job: JobRecord) {
 }
 
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */
-async function inputsOf({ id: jobId }: JobRecord): Promise<InputsRecord> {
+async function inputsOf({ id: jobId, jobDir }: JobRecord): Promise<InputsRecord> {
   const answer = await gravarEntradas(jobId)
   return answer.ok
     ? answer.data
-    : { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true }
+    : { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
 }
 
 /** One lies on top. Of several, two from different folders may have one name, which the first keeps. */

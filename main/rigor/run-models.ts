@@ -2,11 +2,10 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { JobRecord } from '../../shared/jobs'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { readJson } from '../app'
+import { currentDigest, fileMark, readJson } from '../app'
 import { getJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico } from './content'
-import { currentDigest, fileMark } from './digests'
 import { pastaDoModelo } from './frozen'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
 
@@ -24,7 +23,7 @@ export async function weightMarks(modelIds: string[]): Promise<Map<string, strin
 export async function recordModelCards(
   { id: jobId, jobDir }: JobRecord,
   modelIds: string[],
-  marcas: Map<string, string>,
+  marcas: ReadonlyMap<string, string>,
 ): Promise<string[]> {
   const digests = new Map<string, string>()
   for (const [path, marca] of marcas) {

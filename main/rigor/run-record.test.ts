@@ -1,16 +1,18 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { JobRequest } from '../../shared/jobs'
+import type { RecordedFile } from '../../shared/rigor'
 import { dataOf, paths, useHost } from '../app'
-import { getJob, handToJobs, runJob } from '../jobs'
+import { filesLeft, getJob, handToJobs, jobDirFor, newRecord, runJob, saveJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { checkAnalysisWeights, congelarPeso, findProjectsWith, pastaDoModelo } from './frozen'
+import { lerEntradas } from './inputs'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
-import { followRun, recordWritten } from './run-record'
+import { finishRecords, followRun, recordWritten } from './run-record'
 
 const MODEL = 'synthstroke'
 const resources = resolve(import.meta.dirname, '../..')
@@ -80,6 +82,75 @@ test('what a run read is known when all of it has been replaced', async () => {
   expect(manifesto.ressalvas).toEqual([
     expect.stringContaining(`${atlas} não é mais o mesmo`),
     expect.stringContaining(`${weights} não é mais o mesmo`),
+  ])
+})
+
+test('of a run that uses the library, the files that it opened are recorded, and no others', async () => {
+  const library = 'source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")\n'
+  const folder = join(root, 'João\tMaria')
+  const [scan, , people, unread] = ['a.nii', 'a.json', 'participants.tsv', 'b.csv'].map((name) =>
+    put(join(folder, name), name),
+  )
+  const reading = `tv_run({
+    setwd(dirname(tv_file()))
+    con <- gzfile("a.nii")
+    readLines(con, warn = FALSE)
+    tv_parallel(1:2, function(i, path) utils::read.delim(path), path = file.path(getwd(), "participants.tsv"))
+    write.csv(1, "made.csv")
+    read.csv("made.csv")
+  })`
+  for (const { code, files } of [
+    { code: reading, files: [scan, people] },
+    {
+      code: reading.replace('con <-', 'system("true"); con <-'),
+      files: [scan, unread, join(folder, 'a.json'), people],
+    },
+    {
+      code: reading.replace('con <-', 'requireNamespace("RNifti"); con <-'),
+      files: [scan, unread, join(folder, 'a.json'), people],
+    },
+  ]) {
+    const { read } = await run({ code: library + code, inputFiles: [scan!, unread!] })
+    expect(read('entradas.json').arquivos.map(({ arquivo }: RecordedFile) => arquivo)).toEqual(files)
+  }
+})
+
+test('the next start finishes the records of a run after which the application ended', async () => {
+  const id = 'interrompida'
+  const job = newRecord({
+    id,
+    scriptId: 's',
+    scriptTitle: 'S',
+    label: 'S',
+    inputFiles: [atlas],
+    jobDir: jobDirFor(id),
+  })
+  const table = put(join(job.jobDir, 'out', 'tabela.csv'), '3')
+  const mask = put(join(job.jobDir, 'out', 'mascara.nii'), '3')
+  saveJob({
+    ...job,
+    state: 'running',
+    artifacts: [table, mask].map((path) => ({ type: 'file', title: path, path })),
+  })
+  followRun(job, [])
+  await expect.poll(() => existsSync(join(job.jobDir, 'start.json'))).toBe(true)
+  writeFileSync(mask, '4')
+  put(join(job.jobDir, 'out', 'corrigida.nii'), '3')
+
+  useHost(createFakeHost({ folders: { userData: root, documents: join(root, 'documents'), resources } }))
+  await finishRecords()
+  expect(readdirSync(job.jobDir).sort()).toEqual([
+    'ambiente.json',
+    'entradas.json',
+    'out',
+    'outputs.json',
+    'record.json',
+  ])
+  expect(await lerEntradas(id)).toMatchObject({ arquivos: [{ arquivo: atlas }], tardio: false })
+  expect((await filesLeft(getJob(id)!)).map(({ relativo, state }) => [relativo, state])).toEqual([
+    ['tabela.csv', 'same'],
+    ['mascara.nii', 'later'],
+    ['corrigida.nii', 'later'],
   ])
 })
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
 import type { IpcResult } from '../../../shared/result'
 import { currentHost, diskReason, envelope, Refusal, readJson, safeResolve, t } from '../../app'
-import { sondarPython, sondarR } from './probes'
+import { softwareChangedSince, sondarPython, sondarR } from './probes'
 import { normalizarAmbiente } from './snapshot'
 
 export { compararAmbientes } from './compare'
@@ -31,6 +31,16 @@ export async function capturarAmbiente({ consultarRuntime = true } = {}): Promis
     pacotesPy: python.packages,
     naoConsultado: [...r.unknown, ...python.unknown],
   })
+}
+
+/** What `engines` noted of an earlier moment, with what R and Python have installed if that is still the same. */
+export async function environmentSince(
+  engines: EnvironmentSnapshot,
+  ms: number,
+): Promise<EnvironmentSnapshot> {
+  const now = await capturarAmbiente()
+  const { app, node, electron, plataforma, capturadoEm } = engines
+  return (await softwareChangedSince(ms)) ? engines : { ...now, app, node, electron, plataforma, capturadoEm }
 }
 
 /** Writes a run's environment once; a folder that has one keeps it. */
