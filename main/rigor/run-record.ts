@@ -5,7 +5,7 @@ import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { dataOf, log, perHost, readJson } from '../app'
+import { log, perHost, readJson } from '../app'
 import {
   capturarAmbiente,
   digestLeft,
@@ -19,7 +19,7 @@ import {
   normalizarAmbiente,
 } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { conferirEntradas, inputMarks, lerEntradas, recordInputs } from './inputs'
+import { inputMarks, lerEntradas, recordInputs } from './inputs'
 import { recordModelCards, weightMarks } from './run-models'
 
 /**
@@ -77,12 +77,6 @@ export async function recordWritten(jobId: string): Promise<void> {
     })
   }
   await recording().get(jobId)
-}
-
-/** Whether a file that the run opened is gone by now, or holds something else. */
-export async function inputsHaveChanged(jobId: string): Promise<boolean> {
-  await recordWritten(jobId)
-  return getJob(jobId) !== null && dataOf(await conferirEntradas(jobId)).divergencias.length > 0
 }
 
 /** For the runs of earlier starts. */
