@@ -28,7 +28,7 @@ export function rolesLike(arquivos: Record<string, string>, papel: string): stri
 }
 
 export function hasRole(arquivos: Record<string, string>, papel: string): boolean {
-  return rolesLike(arquivos, papel).length > 0
+  return Object.hasOwn(arquivos, papel) || rolesLike(arquivos, papel).length > 0
 }
 
 /** The long form of a wide table: a row for each unit and measure. */

@@ -2,7 +2,7 @@ import { currentDigest, dataOf } from '../app'
 import { getJob } from '../jobs'
 import { checkAnalysisWeights } from './frozen'
 import { conferirEntradas, lerEntradas } from './inputs'
-import { readRunWeights } from './run-models'
+import { readModelCards } from './run-models'
 import { recordWritten } from './run-record'
 
 /**
@@ -15,12 +15,12 @@ export async function wouldReadTheSame(jobId: string, inputFiles: string[]): Pro
   const read = await lerEntradas(jobId)
   if (!job || !read || read.alterados.length > 0 || read.ausentes.length > 0) return false
   if (!dataOf(await conferirEntradas(jobId)).confere) return false
-  const weights = await readRunWeights(job.jobDir)
-  for (const { path, sha256 } of weights) {
-    const now = await currentDigest(path, 'bytes').catch(() => null)
-    if (now?.sha256 !== sha256) return false
-  }
-  for (const modelId of new Set(weights.map((weight) => weight.modelId))) {
+  for (const { modelId, pesos } of await readModelCards(job.jobDir)) {
+    if (pesos.length === 0) return false
+    for (const { path, sha256 } of pesos) {
+      const now = await currentDigest(path, 'bytes').catch(() => null)
+      if (now?.sha256 !== sha256) return false
+    }
     const frozen = await checkAnalysisWeights(modelId, inputFiles)
     if (!frozen.ok || !frozen.data.ok) return false
   }
