@@ -146,6 +146,16 @@ export function classificarCanal(
   return isOther && isOfElectrode(kind) ? 'MISC' : kind
 }
 
+/**
+ * Whether display filters are meant for a channel: those for rhythms would wipe out what changes slowly, such as oxygen or
+ * breathing, and the codes of a trigger.
+ */
+export function isForFilters({ label, unit }: Partial<SignalChannel>, kind: ChannelKind): boolean {
+  // Recorders call electrodes so that may lie anywhere.
+  const isExternal = /\bexg/i.test(label ?? '') && !OTHER_UNITS.has(unidadeNormalizada(unit))
+  return kind === 'MISC' ? isExternal : kind !== 'TRIG' && kind !== 'ANNOT'
+}
+
 /** What is measured in them comes from no electrode, whatever its name. */
 const OTHER_UNITS: ReadonlySet<string> = new Set(otherUnits.trim().split('\n'))
 

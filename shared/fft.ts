@@ -27,11 +27,17 @@ export function proximaPotenciaDeDois(n: number): number {
   return power
 }
 
-/** The symmetric window: 0 at both ends. */
-export function janelaHann(n: number): Float64Array {
-  return Float64Array.from({ length: n }, (_, i) =>
-    n === 1 ? 1 : 0.5 - 0.5 * Math.cos((2 * Math.PI * i) / (n - 1)),
-  )
+/** Of the finite values; 0 when there is none. */
+export function meanOf(samples: ArrayLike<number>, start = 0, end = samples.length): number {
+  let sum = 0
+  let count = 0
+  for (let i = start; i < end; i++) {
+    const value = samples[i]!
+    if (!Number.isFinite(value)) continue
+    sum += value
+    count++
+  }
+  return count ? sum / count : 0
 }
 
 function reorder(real: Float64Array, imaginary: Float64Array) {
