@@ -1,4 +1,4 @@
-import { fft, meanOf, proximaPotenciaDeDois } from '../../shared/fft'
+import { meanOf, proximaPotenciaDeDois, reorder, toFrequencies, toSamples } from '../../shared/fft'
 import type { DisplayFilters } from '../../shared/signals'
 
 /** From 0 at `a` to 1 at `b`, along half a cosine. */
@@ -64,9 +64,10 @@ export function filterTogether(signals: Stretch[], gain: Gain): Stretch[] {
   signals.forEach((signal, i) => {
     mirror(signal.data, means[i]!, missing, parts[i]!)
   })
-  fft(...parts)
-  weigh(...parts, gainsOf(size, rate, gain))
-  fft(...parts, true)
+  toFrequencies(...parts)
+  const gains = gainsOf(size, rate, gain)
+  for (const values of parts) weigh(values, gains)
+  toSamples(...parts)
   return signals.map((signal, i) => ({
     ...signal,
     data: shifted(parts[i]!, missing, data.length, means[i]!),
@@ -84,13 +85,8 @@ function mirror(samples: Float32Array, mean: number, before: number, out: Float6
   }
 }
 
-function weigh(real: Float64Array, imaginary: Float64Array, gains: Float64Array) {
-  const { length } = real
-  for (let k = 0; k < length; k++) {
-    const gain = gains[k <= length / 2 ? k : length - k]!
-    real[k]! *= gain
-    imaginary[k]! *= gain
-  }
+function weigh(values: Float64Array, gains: Float64Array) {
+  for (let k = 0; k < values.length; k++) values[k]! *= gains[k]!
 }
 
 function shifted(values: Float64Array, from: number, length: number, by: number): Float32Array {
@@ -103,11 +99,14 @@ function shifted(values: Float64Array, from: number, length: number, by: number)
 const MOST_GAINS = 8
 const knownGains = new Map<string, Float64Array>()
 
+/** In the order of the transform, whose way back multiplies by the size. */
 function gainsOf(size: number, rate: number, { name, at }: Gain): Float64Array {
   const key = `${size} ${rate} ${name}`
   const known = knownGains.get(key)
   if (known) return known
-  const gains = Float64Array.from({ length: size / 2 + 1 }, (_, k) => at((k * rate) / size))
+  const gains = new Float64Array(size)
+  for (let k = 0; k <= size / 2; k++) gains[k] = gains[(size - k) % size] = at((k * rate) / size) / size
+  reorder(gains)
   if (knownGains.size >= MOST_GAINS) knownGains.delete(knownGains.keys().next().value!)
   knownGains.set(key, gains)
   return gains
