@@ -130,6 +130,25 @@ test('every marker can be reached, also those too near to an end to stand in the
   expect(useStore.getState().toasts).toHaveLength(1)
 })
 
+test('a scored epoch is on one page, and so are those that follow', () => {
+  const view = open({ markers: [0, 30, 60, 90], seconds: 600 })
+  for (const epoch of view.annotations()) Object.assign(epoch, { duration: 30 })
+  view.setState({ windowSeconds: 30 })
+  const starts = [() => irParaEvento(view, 1), () => stepWindow(view, 1), () => irParaEvento(view, 1)].map(
+    (go) => {
+      go()
+      return view.getState().start
+    },
+  )
+  expect(starts).toEqual([30, 60, 90])
+  irParaEvento(view, -1)
+  expect(view.getState().start).toBe(60)
+  // One that is far longer than the window shows what came before it, too.
+  view.setState({ windowSeconds: 10 })
+  irParaEvento(view, 1)
+  expect(view.getState().start).toBe(85)
+})
+
 test('the scale fits the middle trace of its kind', () => {
   const view = open({ count: 4, amplitudes: [10, 20, 40, 80] })
   autoGain(view)
