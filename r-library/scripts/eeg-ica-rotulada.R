@@ -150,9 +150,11 @@ channels_of <- function(solution, channels, path) {
   own
 }
 
-# Every step-th sample of some channels without drifts, and the means that they had.
+# Every step-th sample of some channels without drifts, and the means that they had. Pauses are left out.
 read_signals <- function(recording, which, step, progress) {
   rows <- seq(1, recording$samples, by = step)
+  good <- tv_good_samples(recording)
+  rows <- rows[good[rows]]
   data <- matrix(0, length(rows), length(which), dimnames = list(NULL, recording$channels$label[which]))
   means <- numeric(length(which))
   low <- tv_param("passa_alta_hz")
@@ -162,8 +164,8 @@ read_signals <- function(recording, which, step, progress) {
     if (!all(is.finite(read))) {
       tv_fail("Faltam valores no registro. Passe-o antes pelo cartão de higiene, que liga as falhas.")
     }
-    means[some] <- colMeans(read)
-    data[, some] <- tv_filter(read, recording$rate, low = if (low > 0) low)[rows, ]
+    means[some] <- colMeans(read[good, , drop = FALSE])
+    data[, some] <- tv_filter(read, recording$rate, low = if (low > 0) low, edges = tv_pause_edges(recording))[rows, ]
   }
   list(data = data, means = means)
 }
@@ -216,7 +218,8 @@ spectrum_of <- function(recording, own, weights) {
   recording$channels <- data.frame(label = names, column = seq_along(names))
   from <- max(0, seconds / 2 - 150)
   stretch <- data.frame(from = from, to = min(seconds, from + 300))
-  tv_recording_spectrum(recording, stretch, min(4, seconds), progress = c(60, 70))
+  stretches <- tv_cut_out(stretch, tv_bad_stretches(recording))
+  tv_recording_spectrum(recording, stretches, min(4, max(stretches$to - stretches$from)), progress = c(60, 70))
 }
 
 # How far up (Hz) the recording tells anything.

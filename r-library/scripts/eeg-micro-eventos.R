@@ -257,7 +257,7 @@ pieces_of <- function(recording, stages) {
         "estágios escolhidos."
       )
     }
-    return(data.frame(from = from, to = to, stage = WHOLE))
+    return(tv_cut_out(data.frame(from = from, to = to, stage = WHOLE), tv_bad_stretches(recording)))
   }
   gaps <- data.frame(from = c(from, stages$to), to = c(stages$from, to), stage = UNSCORED)
   pieces <- rbind(stages, gaps)
@@ -266,7 +266,7 @@ pieces_of <- function(recording, stages) {
   kept <- switch(wanted,
     todos = c(tv_stage_names(), UNSCORED), vigilia = "W", nrem = c("N1", "N2", "N3"), n2n3 = c("N2", "N3"), rem = "R"
   )
-  pieces <- pieces[pieces$to > pieces$from & pieces$stage %in% kept, ]
+  pieces <- tv_cut_out(pieces[pieces$to > pieces$from & pieces$stage %in% kept, ], tv_bad_stretches(recording))
   if (nrow(pieces) == 0) {
     tv_fail("O trecho analisado não tem os estágios escolhidos. Escolha outros, ou confira se os estágios são deste registro.")
   }

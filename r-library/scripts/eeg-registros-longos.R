@@ -109,11 +109,14 @@ analysis <- function() {
   }
 
   columns <- recording$channels$column[derivation$channels]
+  good <- tv_good_samples(recording)
   trends <- tv_trends(
     function(from, count) {
-      recording$read(columns, span$first + from, count) * rep(unit$factors, each = count)
+      data <- recording$read(columns, span$first + from, count) * rep(unit$factors, each = count)
+      data[!good[span$first + from + seq_len(count)], ] <- NA
+      data
     },
-    span$samples, rate, epoch, round(recording$breaks * rate) - span$first, settings$aeeg, settings$suppression,
+    span$samples, rate, epoch, tv_pause_edges(recording, span$first) - 1, settings$aeeg, settings$suppression,
     settings$spectrum, function(share) tv_progress(5 + 80 * share, "Medindo as épocas")
   )
   epochs <- trends$epochs
