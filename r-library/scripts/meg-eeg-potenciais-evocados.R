@@ -48,7 +48,6 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- chosen_channels(tv_chosen_signal())
-  recording$events <- recording$events[!tv_is_remark(recording$events$label), ]
   recording$events$label[!nzchar(recording$events$label)] <- "evento"
   window <- checked_window()
   conditions <- chosen_conditions(recording)
@@ -146,14 +145,16 @@ checked_window <- function() {
 }
 
 chosen_conditions <- function(recording) {
-  if (nrow(recording$events) == 0) {
+  labels <- recording$events$label
+  labels <- labels[!tv_is_remark(labels)]
+  if (length(labels) == 0) {
     tv_fail(
       "“", basename(recording$path), "” não tem eventos. Informe um arquivo de eventos, com as colunas onset, duration e ",
       "trial_type."
     )
   }
   # Of equally frequent conditions the first of the alphabet is A for every participant.
-  conditions <- unlist(tv_two_conditions(sort(recording$events$label)), use.names = FALSE)
+  conditions <- unlist(tv_two_conditions(sort(labels)), use.names = FALSE)
   if (length(conditions) == 2 && tv_same_label(conditions[1], conditions[2])) {
     tv_fail("As condições A e B são a mesma. Escolha duas, ou deixe uma delas vazia.")
   }
@@ -341,6 +342,17 @@ stretches <- function(responses, tested, name) {
   table
 }
 
+# The stretches of time that hold most of what was found, the largest three of them; "count" tells in how many channels at
+# each time. As many as may be false discoveries don't matter.
+main_stretches <- function(count) {
+  runs <- tv_true_runs(count > 0)
+  size <- mapply(function(first, last) sum(count[first:last]), runs$first, runs$last)
+  largest <- order(-size)
+  before <- cumsum(size[largest]) - size[largest]
+  kept <- utils::head(largest[before < (1 - tv_param("alfa_fdr")) * sum(size)], 3)
+  runs[sort(kept), ]
+}
+
 long_table <- function(responses, conditions) {
   size <- dim(responses$mean)
   data.frame(
@@ -356,10 +368,12 @@ report <- function(responses, conditions, tested, window) {
     if (!is.null(tested)) {
       some <- colSums(tested$found) > 0
       if (any(some)) {
-        times <- responses$time[rowSums(tested$found) > 0]
+        main <- main_stretches(rowSums(tested$found))
         paste0(
           "As respostas a ", conditions[1], " e ", conditions[2], " diferem em ", sum(some), " de ", length(some), " canais, ",
-          "entre ", tv_number(min(times)), " e ", tv_number(max(times)), " s."
+          "sobretudo ", tv_enumeration(paste0(
+            "entre ", tv_number(responses$time[main$first]), " e ", tv_number(responses$time[main$last]), " s"
+          )), "."
         )
       } else {
         paste0(
@@ -368,7 +382,7 @@ report <- function(responses, conditions, tested, window) {
         )
       }
     },
-    if (any(tested$found[early, ])) {
+    if (sum(tested$found[early, ]) > tv_param("alfa_fdr") * sum(tested$found)) {
       "Há diferença também antes do evento, onde não pode haver resposta. Confira os eventos e a linha de base."
     },
     paste0("Entraram na média ", tv_enumeration(paste(responses$count, "épocas de", conditions)), "."),
