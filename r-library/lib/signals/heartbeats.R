@@ -54,6 +54,23 @@ tv_beat_intervals <- function(beats, tolerance = 20, breaks = numeric(0)) {
   intervals[intervals$interval < 3 * usual, ]
 }
 
+# The pace (a minute) at which moments follow one another as heartbeats do, some of which may be missing: most intervals last
+# one, two or three times something between 0.45 and 1.5 s. NA for all others.
+tv_heart_pace <- function(time) {
+  steps <- diff(sort(time))
+  periods <- seq(0.45, 1.5, by = 0.02)
+  found <- vapply(periods, function(period) {
+    times <- round(steps / period)
+    told <- times >= 1 & times <= 3
+    fits <- told & abs(steps / period - times) < 0.15
+    c(sum(told), sum(fits), sum(fits & times == 1))
+  }, numeric(3))
+  # By chance three in ten fit.
+  p <- stats::pbinom(found[2, ] - 1, found[1, ], 0.3, lower.tail = FALSE) * length(periods)
+  fits <- p < 0.001 & found[2, ] >= 0.6 * length(steps) & found[3, ] >= 0.25 * found[2, ]
+  if (any(fits)) 60 / periods[fits][which.max(found[2, fits])] else NA
+}
+
 # What the intervals tell in time (Task Force 1996): the mean rate (a minute), the mean interval, sdnn and rmssd (ms), and
 # pnn50 (%), the share of neighbours more than 50 ms apart. Differences are only taken between intervals that follow one
 # another.
