@@ -2,9 +2,10 @@
 # marked as bad.
 
 # Marks the pauses of a recording, in which all its channels of brain signal (without any, all but triggers) stand still at
-# once. No head does that. "all" are the channels of the whole file, whichever ones the recording was opened with. The search
-# needs the samples as they were recorded: a filter leaves waves in a pause.
-tv_mark_pauses <- function(recording, all = recording$channels) {
+# once. No head does that. All channels of the file are asked, whichever ones were chosen. The search needs the samples as
+# they were recorded: a filter leaves waves in a pause.
+tv_mark_pauses <- function(recording) {
+  all <- if (is.null(recording$all)) recording$channels else recording$all
   all <- all[abs(all$rate / recording$rate - 1) < 1e-6, ]
   brain <- tv_is_brain(all)
   columns <- all$column[if (any(brain)) brain else !tv_types_of(all) %in% c("TRIG", "ANNOT")]

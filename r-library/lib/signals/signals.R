@@ -46,7 +46,7 @@ tv_read_segments <- function(recording, first, number, size, step, work, told) {
 # coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
 # events, and "triggers" names the channel. With "pauses", those during which the recorder went on writing are marked among
 # the events, and the person hears that the card leaves them out: tv_stretches(), tv_epochs() and tv_pause_edges() tell
-# where.
+# where. "all" are the channels of the whole file.
 tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
   declared <- tv_param("taxa_amostragem")
   if (identical(as.numeric(declared), 0)) declared <- NULL
@@ -59,7 +59,7 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
     recording$events <- rbind(recording$events, triggers$events)
     recording$triggers <- triggers$channel
   }
-  all <- recording$channels
+  recording$all <- recording$channels
   recording <- tv_read_signal(recording, channels, if (brain) BRAIN, data = FALSE)
   if (recording$native && !is.null(declared) && abs(declared / recording$rate - 1) > 0.001) {
     tv_warn(
@@ -78,7 +78,7 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
     }
   }
   if (pauses) {
-    recording <- tv_mark_pauses(recording, all)
+    recording <- tv_mark_pauses(recording)
     tv_warn_of_pauses(recording)
   }
   recording
