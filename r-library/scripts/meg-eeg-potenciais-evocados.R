@@ -302,9 +302,9 @@ compare <- function(responses) {
   usual <- lapply(error, colMeans)
   df <- (usual[[1]] + usual[[2]])^2 /
     (usual[[1]]^2 / (responses$count[1] - 1) + usual[[2]]^2 / (responses$count[2] - 1))
-  q <- 2 * stats::pt(-abs(difference) / sqrt(together), rep(df, each = nrow(difference)))
-  q[] <- stats::p.adjust(q, "BH")
-  list(difference = difference, q = q, found = !is.na(q) & q <= tv_param("alfa_fdr"))
+  p <- 2 * stats::pt(-abs(difference) / sqrt(together), rep(df, each = nrow(difference)))
+  q <- replace(p, TRUE, stats::p.adjust(p, "BH"))
+  list(difference = difference, p = p, q = q, found = !is.na(q) & q <= tv_param("alfa_fdr"))
 }
 
 # The peak of each channel and condition. Its direction is that of the conditions' mean, so that both are asked about
@@ -342,15 +342,20 @@ stretches <- function(responses, tested, name) {
   table
 }
 
-# The stretches of time that hold most of what was found, the largest three of them; "count" tells in how many channels at
-# each time. As many as may be false discoveries don't matter.
-main_stretches <- function(count) {
-  runs <- tv_true_runs(count > 0)
+# The stretches of time that hold most of what was found: "count" tells in how many channels at each time. Those at most
+# "gap" samples apart are one, and what is small beside the largest may be false discoveries.
+main_stretches <- function(count, gap) {
+  runs <- tv_true_runs(count > 0, gap)
   size <- mapply(function(first, last) sum(count[first:last]), runs$first, runs$last)
-  largest <- order(-size)
-  before <- cumsum(size[largest]) - size[largest]
-  kept <- utils::head(largest[before < (1 - tv_param("alfa_fdr")) * sum(size)], 3)
-  runs[sort(kept), ]
+  runs[size >= max(size) / 3, ]
+}
+
+# Some discoveries before the event may be the false ones that the test allows beside many true ones, and neighbouring
+# instants err together. More than these are left when the time before the event is tested by itself, for any dependence.
+differs_before <- function(tested, early) {
+  allowed <- tv_param("alfa_fdr")
+  alone <- stats::p.adjust(tested$p[early, ], "BY")
+  sum(tested$found[early, ]) > allowed * sum(tested$found) && any(alone <= allowed, na.rm = TRUE)
 }
 
 long_table <- function(responses, conditions) {
@@ -368,11 +373,12 @@ report <- function(responses, conditions, tested, window) {
     if (!is.null(tested)) {
       some <- colSums(tested$found) > 0
       if (any(some)) {
-        main <- main_stretches(rowSums(tested$found))
+        main <- main_stretches(rowSums(tested$found), 0.05 / stats::median(diff(responses$time)))
         paste0(
           "As respostas a ", conditions[1], " e ", conditions[2], " diferem em ", sum(some), " de ", length(some), " canais, ",
           "sobretudo ", tv_enumeration(paste0(
-            "entre ", tv_number(responses$time[main$first]), " e ", tv_number(responses$time[main$last]), " s"
+            ifelse(main$first == main$last, "em ", paste0("entre ", tv_number(responses$time[main$first]), " e ")),
+            tv_number(responses$time[main$last]), " s"
           )), "."
         )
       } else {
@@ -382,7 +388,7 @@ report <- function(responses, conditions, tested, window) {
         )
       }
     },
-    if (sum(tested$found[early, ]) > tv_param("alfa_fdr") * sum(tested$found)) {
+    if (!is.null(tested) && differs_before(tested, early)) {
       "Há diferença também antes do evento, onde não pode haver resposta. Confira os eventos e a linha de base."
     },
     paste0("Entraram na média ", tv_enumeration(paste(responses$count, "épocas de", conditions)), "."),
