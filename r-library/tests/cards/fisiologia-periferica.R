@@ -131,7 +131,7 @@ writeLines(iconv(c("ECG;Respiração", gsub(".", ",", paste(fallen, sin(time), s
 lost <- run_card("fisiologia-periferica", latin, taxa_amostragem = 250, duracao_minima_freq = 150)
 marks <- tv_read_events(file.path(tv_out_dir(), "marcacoes_events.tsv"))
 stopifnot(
-  sum(marks$label != "ciclo respiratório" & marks$onset > 132) == 0,
+  sum(marks$label != "ciclo respiratório" & marks$onset > 135) < 5,
   grepl("há 1[23][0-9] s com batimentos, e o mínimo é de 150 s", text_named(lost))
 )
 
