@@ -21,9 +21,9 @@
 #'   sono. A taxa é sempre dada estágio por estágio, pelos minutos analisados de cada um.
 #' param: espicula_k | Limiar da espícula (vezes o fundo) | number | 4.5 | min=1, max=50,
 #'   step=0.05, help=Quanto maior, menos marcas. O fundo é medido só na banda da espícula: com 4,5
-#'   sobre a mediana são achadas quase todas as que têm o dobro da altura das ondas em volta, e um
-#'   fundo sem espículas dá no máximo cerca de uma marca por hora e canal. O autoteste de cada
-#'   execução mede essa taxa. Sobre a distribuição log-normal, o valor publicado é 3,65.
+#'   sobre a mediana são achadas quase todas as que têm o dobro da altura das ondas em volta, mas
+#'   com um ritmo alfa forte cerca de um quarto delas se perde. Um fundo sem espículas dá no máximo
+#'   cerca de uma marca por hora e canal. O autoteste de cada execução mede essa taxa.
 #' param: espicula_limiar_modo | Fundo da espícula | select | fundo | options=fundo:A mediana da
 #'   envoltória, moda:O ajuste log-normal da envoltória, help=De que o limiar é múltiplo. O ajuste
 #'   log-normal soma a moda e a mediana da distribuição, como no detector publicado para eletrodos

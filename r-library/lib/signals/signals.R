@@ -69,7 +69,9 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
   }
   if (!is.null(events)) {
     bad <- recording$events[tv_is_remark(recording$events$label), c("onset", "duration", "label")]
-    recording$events <- rbind(tv_read_events(events, recording), bad)
+    read <- tv_read_events(events, recording)
+    refuse_other_units(read$onset, basename(events), recording)
+    recording$events <- rbind(read, bad)
     if (length(recording$breaks)) {
       tv_warn(
         "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
@@ -82,6 +84,17 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
     tv_warn_of_pauses(recording)
   }
   recording
+}
+
+# Events in milliseconds or samples lie beyond the end, but for a few.
+refuse_other_units <- function(onset, file, recording) {
+  seconds <- recording$samples / recording$rate
+  last <- max(onset, 0)
+  if (length(onset) < 2 || mean(onset > seconds) <= 0.5 || last / max(1000, recording$rate) > seconds) return(invisible())
+  tv_fail(
+    "Os eventos de “", file, "” vão até ", tv_number(last, 7), ", e o registro dura ", tv_number(seconds, 6), " s: eles parecem estar em ",
+    "milissegundos ou em amostras. Passe a coluna do início, e a da duração, para segundos."
+  )
 }
 
 # The part of a recording that the parameters inicio_min and duracao_min ask for: its first sample, from 0, and the number of

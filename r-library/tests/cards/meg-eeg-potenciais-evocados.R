@@ -90,6 +90,10 @@ stopifnot(identical(runs$first, c(7L, 15L)), identical(runs$last, c(10L, 15L)))
 
 refuses <- function(pattern, files = example, ...) expect_refusal(pattern, "meg-eeg-potenciais-evocados", files, ...)
 refuses("não tem eventos", signal)
+# A table of presentation programs may count otherwise.
+milliseconds <- tempfile(fileext = ".tsv")
+writeLines(c("onset\tduration\ttrial_type", paste0(1000 * 0:18, "\t100\tsom")), milliseconds)
+refuses("vão até 18000, e o registro dura 20 s: eles parecem estar em milissegundos", signal, arquivo_eventos = milliseconds)
 refuses("Não há a condição “alvos”.*padrao, alvo", condicao_a = "alvos")
 refuses("são a mesma", condicao_a = "alvo", condicao_b = "Alvo")
 refuses("linha de base é mais longa", linha_base = 0.5)
