@@ -172,6 +172,8 @@ export interface DicomFrame {
   invert: boolean
   frameIndex: number
   frameCount: number
+  /** Toward which sides of the body the picture leads (R L A P S I), when the file says it. */
+  sides?: { right: string; bottom: string }
   lossyWarning?: string
 }
 
