@@ -38,6 +38,8 @@ export interface NiftiStats {
   p98: number
   histogram: { bins: number[]; counts: number[] }
   nonZeroVoxels: number
+  /** `min` or `max` lies so far from all other values that only `p2` and `p98` tell where there is something to see. */
+  hasOutliers?: true
 }
 
 export interface NiftiVolume {

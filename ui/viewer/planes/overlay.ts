@@ -9,6 +9,7 @@ import { leastLabel } from './labels'
 import { readVolume } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
+import { reachOf } from './window'
 
 /** The analysis that brings one volume onto the grid of another. */
 export const SCRIPT_REAMOSTRAGEM = 'reamostrar-volume'
@@ -135,9 +136,10 @@ async function load(
 }
 
 /** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
-export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+export function firstLimits({ stats, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+  const { min, max } = reachOf(stats)
   const least = leastLabel(data)
-  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: max }
+  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: stats.max }
   if (max > 0) return { lowerThreshold: 0.25 * max, upperThreshold: max }
   return { lowerThreshold: min, upperThreshold: max > min ? max : min + 1 }
 }

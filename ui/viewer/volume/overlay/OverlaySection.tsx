@@ -8,6 +8,7 @@ import {
 } from '../../planes/overlay'
 import { useProbe, valueText } from '../../planes/probe'
 import { useView } from '../../planes/view'
+import { reachOf } from '../../planes/window'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { isBusy, useEditor } from '../../segmentation/state'
 import { AddOverlay } from './AddOverlay'
@@ -50,7 +51,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
   const view = useView()
   const { t } = useI18n()
   const { path, volume, cmapNome, opacidade, lowerThreshold, upperThreshold, visivel, probabilidade } = layer
-  const { min, max } = volume.stats
+  const { min, max } = reachOf(volume.stats)
   const busy = useEditor(isBusy)
   const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
   const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
