@@ -21,6 +21,7 @@ import {
   t,
   writeLargeFileAtomic,
 } from '../app'
+import { convertedFrom } from '../convert'
 import { getStatus } from '../portal'
 
 const ENDING = '.draft'
@@ -41,12 +42,21 @@ export async function volumesWithDrafts(): Promise<string[]> {
 /** The signed-in person's, the newest first. */
 export function listDrafts(kinds: readonly DraftKind[], of: string | null): Promise<Draft[]> {
   // What is being written now is one of them.
-  return state().inTurn(async () =>
-    Array.from(await readHeads())
-      .filter(([, head]) => isOwn(head) && kinds.includes(head.kind) && (of === null || head.of === of))
-      .map(([id, { person, ...head }]) => ({ id, ...head }))
-      .sort((a, b) => b.savedAt.localeCompare(a.savedAt)),
-  )
+  return state().inTurn(async () => {
+    const wanted = of === null ? null : await originalOf(of)
+    const found: Draft[] = []
+    for (const [id, head] of await readHeads()) {
+      if (!isOwn(head) || !kinds.includes(head.kind)) continue
+      const { person, ...draft } = head
+      if (wanted === null || (await originalOf(head.of)) === wanted) found.push({ id, ...draft })
+    }
+    return found.sort((a, b) => b.savedAt.localeCompare(a.savedAt))
+  })
+}
+
+/** Work may have begun on a conversion, which lies elsewhere once it is made anew. */
+async function originalOf(path: string): Promise<string> {
+  return (await convertedFrom(path)) ?? path
 }
 
 export function keepDraft({ id, text, bytes, ...draft }: DraftToKeep): Promise<null> {

@@ -94,16 +94,24 @@ export function carregarSobreposicao(
   return load(view, overlayOf(view), path, { probabilidade, fromAddress: false })
 }
 
+/** Reads the overlay's file once more, and draws it as before. */
+export function rereadOverlay(view: VolumeView) {
+  const store = overlayOf(view)
+  const { layer } = store.getState()
+  if (layer) load(view, store, layer.path, { ...layer, before: layer })
+}
+
 interface LoadOptions {
   probabilidade?: boolean
   fromAddress: boolean
+  before?: OverlayLayer
 }
 
 async function load(
   { volume: base, ended }: VolumeView,
   store: StoreApi<OverlayState>,
   path: string,
-  { probabilidade, fromAddress }: LoadOptions,
+  { probabilidade, fromAddress, before }: LoadOptions,
 ) {
   const request = { fromAddress }
   const finish = (result: Partial<OverlayState>) => {
@@ -128,11 +136,19 @@ async function load(
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
         misplaced: misplacementOf(base, volume),
         fromAddress,
+        ...(before && lookOf(before)),
       },
     })
   } catch (error) {
     finish({ error: errorMessage(error) })
   }
+}
+
+/** How a person has it drawn. Limits that nobody chose follow the file's values. */
+function lookOf({ cmapNome, opacidade, visivel, volume, lowerThreshold, upperThreshold }: OverlayLayer) {
+  const first = firstLimits(volume)
+  const isChosen = lowerThreshold !== first.lowerThreshold || upperThreshold !== first.upperThreshold
+  return { cmapNome, opacidade, visivel, ...(isChosen && { lowerThreshold, upperThreshold }) }
 }
 
 /** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */

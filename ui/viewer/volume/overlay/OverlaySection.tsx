@@ -1,4 +1,4 @@
-import { Button, baseName, getColormap, Switch, Tag, useI18n } from '../../../shell'
+import { Button, baseName, getColormap, number, Switch, Tag, useI18n } from '../../../shell'
 import { Colorbar, ColormapSelect, NumberField, Slider, sample, valueAt } from '../../kit'
 import {
   atualizarSobreposicao,
@@ -60,6 +60,11 @@ function Layer({ layer }: { layer: OverlayLayer }) {
       <p className="small cut" title={path}>
         {baseName(path)}
       </p>
+      {volume.timePoints > 1 && (
+        <p className="small dim">
+          {t('nifti.sobreposicao.primeiro_volume', { total: number(volume.timePoints) })}
+        </p>
+      )}
       {probabilidade && (
         <p className="small dim">
           <Tag>{t('mascara.probabilidade.rotulo')}</Tag> {t('mascara.probabilidade.ajuda')}
