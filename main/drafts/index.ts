@@ -43,20 +43,21 @@ export async function volumesWithDrafts(): Promise<string[]> {
 export function listDrafts(kinds: readonly DraftKind[], of: string | null): Promise<Draft[]> {
   // What is being written now is one of them.
   return state().inTurn(async () => {
-    const wanted = of === null ? null : await originalOf(of)
+    const wanted = of === null ? null : new Set(await sourcesOf(of))
     const found: Draft[] = []
     for (const [id, head] of await readHeads()) {
       if (!isOwn(head) || !kinds.includes(head.kind)) continue
       const { person, ...draft } = head
-      if (wanted === null || (await originalOf(head.of)) === wanted) found.push({ id, ...draft })
+      const isWanted = !wanted || (await sourcesOf(head.of)).some((source) => wanted.has(source))
+      if (isWanted) found.push({ id, ...draft })
     }
     return found.sort((a, b) => b.savedAt.localeCompare(a.savedAt))
   })
 }
 
 /** Work may have begun on a conversion, which lies elsewhere once it is made anew. */
-async function originalOf(path: string): Promise<string> {
-  return (await convertedFrom(path)) ?? path
+async function sourcesOf(path: string): Promise<string[]> {
+  return (await convertedFrom(path))?.files ?? [path]
 }
 
 export function keepDraft({ id, text, bytes, ...draft }: DraftToKeep): Promise<null> {

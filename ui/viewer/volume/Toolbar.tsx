@@ -10,7 +10,7 @@ import {
   Tag,
   useI18n,
 } from '../../shell'
-import { Choice, descreverViewport, type Plane, type Projection } from '../kit'
+import { Choice, descreverViewport, NumberField, type Plane, type Projection } from '../kit'
 import { isReading } from '../planes/frames'
 import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from '../planes/view'
 import { CaptureButton } from './figure/CaptureButton'
