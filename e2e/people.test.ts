@@ -74,11 +74,11 @@ test('whoever signs in after a session has ended finds nothing of the other one,
   await page.getByRole('application', { name: /Axial/ }).click({ position: { x: 120, y: 120 } })
   await endSession()
   await signIn(RUI)
-  await expect.poll(() => page.evaluate(() => location.hash)).toBe('#/painel')
+  await expect.poll(() => page.evaluate('location.hash')).toBe('#/painel')
   await open('examples/cabeca-t2.nii.gz')
   await page.getByRole('tab', { name: 'cabeca-t2.nii.gz' }).waitFor()
   expect(await tab.count()).toBe(0)
-  expect(await page.evaluate(() => lumacrest.drafts.list(['mask'], null))).toEqual({ ok: true, data: [] })
+  expect(await page.evaluate(() => lumacrest.drafts.list(['mask']))).toEqual({ ok: true, data: [] })
 
   await endSession()
   await signIn(ANA)
