@@ -203,14 +203,14 @@ tell_people <- function(person) {
   guessed <- attr(person, "guessed")
   if (!any(guessed)) return(invisible())
   several <- unique(person[guessed][duplicated(person[guessed])])
+  alone <- !all(person[guessed] %in% several)
   tv_warn_first(
     "Nem todos os nomes dizem a pessoa como em sub-01. ",
     if (length(several)) {
-      paste0("Exames cujos nomes só diferem na visita ou na data contaram como de uma pessoa (", tv_listed(several, 5), "), e cada um dos ")
-    } else {
-      "Cada um desses "
+      paste0("Exames cujos nomes só diferem na visita ou na data contaram como de uma pessoa (", tv_listed(several, 5), "). ")
     },
-    if (length(several)) "outros" else "exames", " como de outra. Confira na tabela “Pares”: quem está dos dois lados infla as medidas."
+    if (alone) paste0("Cada um dos ", if (length(several)) "outros" else "exames sem esse nome", " contou como de uma pessoa própria. "),
+    "Confira na tabela “Pares”: quem está dos dois lados infla as medidas."
   )
 }
 

@@ -451,7 +451,8 @@ MARKS <- c(0x00120062, 0x00120063)
 marks <- function(rules) {
   method <- c(
     "Trevalion Lumacrest: part of the DICOM PS3.15 basic profile", "Header only, some texts kept",
-    if (!is.null(rules$shift)) "Shifted dates kept", if (rules$descriptions) "Descriptions kept", if (rules$private) "Private attributes kept unchecked"
+    if (!is.null(rules$shift)) "Shifted dates kept", if (rules$descriptions) "Descriptions kept",
+    if (rules$private) "Private attributes kept unchecked"
   )
   list(
     list(tag = MARKS[1], type = "CS", value = padded("YES")),

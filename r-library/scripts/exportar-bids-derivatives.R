@@ -114,8 +114,8 @@ target_folder <- function(raw) {
   }
   if (is.null(raw) && !is.null(chosen) && is_in_raw_data(target)) {
     tv_fail(
-      "A pasta de destino fica dentro de um conjunto de dados brutos, que nunca é alterado. Escolha outra, que nele só pode ficar em ",
-      "“derivatives”."
+      "A pasta de destino fica dentro de um conjunto de dados brutos, que nunca é alterado. Escolha uma fora dele, ou na pasta ",
+      "“derivatives” dele."
     )
   }
   if (file.exists(target) && !dir.exists(target)) tv_fail("“", target, "” é um arquivo, não uma pasta.")
