@@ -8,7 +8,7 @@ const algorithms = './ui/viewer/segmentation/algorithms'
 const { edtQuadrada } = (await runnerImport<FromPage>(`${algorithms}/distances.ts`)).module
 const { rotularComponentes } = (await runnerImport<FromPage>(`${algorithms}/components.ts`)).module
 const measures = await runnerImport<FromPage>('./ui/viewer/segmentation/review/measures.ts')
-const { contarEdicao, compararSegmentos } = measures.module
+const { countEdits, compararSegmentos } = measures.module
 
 const SIZE = 256
 const DIMS = [SIZE, SIZE, SIZE]
@@ -22,7 +22,7 @@ function measure(segments: number) {
   const proposed = labels.map((label, i) => label && 1 + (Math.floor(i / 4096) % segments))
   const current = proposed.slice().fill(0, 0, labels.length / 2.5)
   const list = Array.from({ length: segments }, (_, i) => ({ id: i + 1, nome: '' }))
-  return () => void compararSegmentos!(contarEdicao!(proposed, current), list)
+  return () => void compararSegmentos!(countEdits!(proposed, current), list)
 }
 
 /** A folded ball, with loose pieces around it. */

@@ -1,9 +1,9 @@
 import type { ColormapName } from './constants'
-import type { Idioma } from './i18n'
+import type { Language } from './i18n'
 
 export interface AppInfo {
   version: string
-  systemLanguage: Idioma
+  systemLanguage: Language
   hostVersion: string
   runtimeVersion: string
   webEngineVersion: string
@@ -16,10 +16,11 @@ export interface AppInfo {
 
 export interface AppSettings {
   portalUrl: string
+  /** The one in use. */
   workspacePath: string
   rscriptPath: string | null
   offlineGraceDays: number
-  language: 'auto' | Idioma
+  language: 'auto' | Language
   assistantContextLevel: 'estrutura' | 'completo'
   telemetry: false
   viewer: {
@@ -35,6 +36,12 @@ export interface AppSettings {
     minimap: boolean
   }
   syncHistoryWithPortal: boolean
+}
+
+/** As the page gets them. */
+export interface ShownSettings extends AppSettings {
+  /** The workspace that the settings file names, where it isn't the one in use. */
+  otherWorkspacePath?: string
 }
 
 /** Members to change; whatever isn't valid is left out. */

@@ -23,7 +23,7 @@ export function numeroOuNulo(valor: unknown): number | null {
 
 /** The number that a text writes out, with a point; null for all else, such as an empty text or "0x10". */
 export function numberIn(text: string): number | null {
-  const value = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) ? Number(text) : Number.NaN
+  const value = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(text) ? Number(text) : Number.NaN
   return Number.isFinite(value) ? value : null
 }
 

@@ -1,9 +1,9 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { codeOf } from './refusal'
 import { t } from './translation'
 
-const REASONS = new Map<string | undefined, Chave>([
+const REASONS = new Map<string | undefined, TextKey>([
   ['ENOENT', 'erro.arquivo.ausente'],
   ['EACCES', 'erro.arquivo.sem_permissao'],
   ['EPERM', 'erro.arquivo.sem_permissao'],

@@ -1,14 +1,14 @@
 import {
-  type Chave,
-  type ChavePlural,
   formatarNumero,
   IDIOMA_PADRAO,
-  type Idioma,
   idiomaEfetivo,
+  type Language,
   normalizarIdioma,
+  type PluralKey,
+  type TextKey,
+  type TextValues,
   traduzir,
   traduzirPlural,
-  type Valores,
 } from '../../shared/i18n'
 import { readCataloguesWith } from '../../shared/i18n/catalogue'
 import { readCatalogue } from './catalogues'
@@ -18,7 +18,7 @@ import { languageSetting } from './settings'
 readCataloguesWith(readCatalogue)
 
 /** The operating system's language, or Portuguese when it is none of ours. */
-export function idiomaDoSistema(): Idioma {
+export function idiomaDoSistema(): Language {
   try {
     return normalizarIdioma(currentHost().facts().locale) ?? IDIOMA_PADRAO
   } catch {
@@ -27,7 +27,7 @@ export function idiomaDoSistema(): Idioma {
 }
 
 /** Worked out at every call, so that a change of the setting reaches the very next text. */
-export function idiomaAtual(): Idioma {
+export function idiomaAtual(): Language {
   try {
     return idiomaEfetivo(languageSetting(), idiomaDoSistema())
   } catch {
@@ -35,11 +35,11 @@ export function idiomaAtual(): Idioma {
   }
 }
 
-export function t(chave: Chave, valores?: Valores): string {
+export function t(chave: TextKey, valores?: TextValues): string {
   return traduzir(idiomaAtual(), chave, valores)
 }
 
-export function tn(chave: ChavePlural, n: number, valores?: Valores): string {
+export function tn(chave: PluralKey, n: number, valores?: TextValues): string {
   return traduzirPlural(idiomaAtual(), chave, n, valores)
 }
 

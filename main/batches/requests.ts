@@ -1,6 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { BatchRequest } from '../../shared/batches'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { success } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { recusar, registrarResult, textOrUndefined } from '../app'
@@ -76,7 +76,7 @@ function normalizarPedido(valor: unknown): BatchRequest {
   return pedido
 }
 
-function exigir(valor: unknown, motivo: Chave): string {
+function exigir(valor: unknown, motivo: TextKey): string {
   return textOrUndefined(valor) ?? recusar(motivo, undefined, INVALID_INPUT)
 }
 

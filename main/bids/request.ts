@@ -1,5 +1,5 @@
 import { isAbsolute, normalize } from 'node:path'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { isRecord, lista, textoDe } from '../../shared/values'
 import { Refusal, t } from '../app'
 import type { DicomBidsRequest, RequestedSeries } from './records'
@@ -51,7 +51,7 @@ function pathOf(value: unknown): string | null {
   return isAbsolute(path) ? normalize(path) : null
 }
 
-function refuse(chave: Chave): never {
+function refuse(chave: TextKey): never {
   throw new Refusal('entrada-invalida', t(chave))
 }
 

@@ -1,5 +1,5 @@
 import { ENDINGS } from '../../shared/files'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { Refusal, t } from '../app'
 import type { Signature, Target } from './target'
 
@@ -62,7 +62,7 @@ export function labelOf({ label }: Reader): string {
 }
 
 function nameOf(label: string): string {
-  return label.startsWith('conversao.') ? t(label as Chave) : label
+  return label.startsWith('conversao.') ? t(label as TextKey) : label
 }
 
 /** Chooses by name, then by the file's first bytes, or refuses with the reason. */

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
-import { open, readdir, readFile, stat } from 'node:fs/promises'
+import { open, readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { ENDINGS } from '../../shared/files'
-import { Refusal, safeResolve, t } from '../app'
+import { Refusal, readAt, safeResolve, t } from '../app'
 
 const SIGNATURE_BYTES = 1024
+/** As much as the reader looks through for the end of an NRRD header. */
+const NRRD_HEADER_BYTES = 2 ** 20
 const STATUS_AT_ONCE = 256
 
 /** What is to be converted: a file, or the folder of a CTF recording. */
@@ -102,8 +104,8 @@ async function companionOf(path: string, ext: string): Promise<string | undefine
   const partner = OTHER_HALF.get(ext)
   if (partner) return path.slice(0, -ext.length) + partner
   if (ext !== 'nhdr') return undefined
-  const header = await readFile(path, 'latin1').catch(() => '')
-  const name = /^data ?file: *(\S.*?)\s*$/im.exec(header)?.[1]
+  const header = (await readHead(path, NRRD_HEADER_BYTES)).toString('latin1')
+  const name = /^data ?file:(.*)$/im.exec(header)?.[1]?.trim()
   return name && resolve(dirname(path), name)
 }
 
@@ -123,16 +125,20 @@ export type Signature =
   | 'fiff'
 
 async function lerAssinatura(path: string): Promise<Signature | ''> {
+  return reconhecerAssinatura(await readHead(path, SIGNATURE_BYTES))
+}
+
+/** Empty when the file can't be read. */
+async function readHead(path: string, length: number): Promise<Buffer> {
   try {
     const file = await open(path, 'r')
     try {
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(SIGNATURE_BYTES), 0, SIGNATURE_BYTES, 0)
-      return reconhecerAssinatura(buffer.subarray(0, bytesRead))
+      return await readAt(file, 0, Buffer.alloc(length))
     } finally {
       await file.close()
     }
   } catch {
-    return ''
+    return Buffer.alloc(0)
   }
 }
 

@@ -1,6 +1,6 @@
 import type { MenuItem, MenuRole } from '../../host/host'
 import { APP_NAME, DEFAULT_PORTAL_URL, OPENNEURO_SITE, ROUTES, type RouteKey } from '../../shared/constants'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { abrirPastaLocal, openExternalUrl } from '../app/external'
 import { log } from '../app/logger'
 import { irPara } from '../app/main-window'
@@ -15,7 +15,7 @@ const URL_SUPORTE = `${DEFAULT_PORTAL_URL}/contato`
 const URL_PROJETO_R = 'https://www.r-project.org/'
 
 /** The screens with a digit of their own, in the order of the digits. */
-const SECOES: [Chave, RouteKey][] = [
+const SECOES: [TextKey, RouteKey][] = [
   ['menu.secao.painel', 'dashboard'],
   ['menu.secao.explorar', 'explore'],
   ['menu.secao.meus_dados', 'workspace'],
@@ -205,15 +205,15 @@ function menuAjuda(mac: boolean): MenuItem {
   }
 }
 
-function goTo(label: Chave, route: string, accelerator?: string): MenuItem {
+function goTo(label: TextKey, route: string, accelerator?: string): MenuItem {
   return { label: t(label), accelerator, click: () => irPara(route) }
 }
 
-function action(label: Chave, click: () => void): MenuItem {
+function action(label: TextKey, click: () => void): MenuItem {
   return { label: t(label), click }
 }
 
 /** What the system does by itself, with its own accelerator when none is given. */
-function role(label: Chave, name: MenuRole, accelerator?: string): MenuItem {
+function role(label: TextKey, name: MenuRole, accelerator?: string): MenuItem {
   return { label: t(label), role: name, accelerator }
 }

@@ -7,15 +7,16 @@ import { diskReason } from '../app/disk-reason'
 import { modelsDir, paths } from '../app/paths'
 import { currentHost } from '../app/platform'
 import { exigirCaminho, exigirCaminhoPermitido, recusar } from '../app/requests/validators'
+import { listDownloads } from '../openneuro'
 import { getRInfo } from '../r'
 import { getPyInfo } from '../runtimes'
 import { listProjects } from '../workspace'
 
-/** Types that a system may run where it would show others. */
+/** Types that a system may run where it would show others, or that a program opens by running what they hold. */
 const EXECUTABLES = new Set(
   (
     'app appimage bash bat cmd com command cpl csh deb desktop dmg exe fish gadget hta inf ins jar js jse ksh ' +
-    'lnk mjs msc msi msp pif pkg pl ps1 psm1 py pyc pyw rb reg rpm run scf scpt scr sct sh terminal url vb ' +
+    'lnk mjs msc msi msp pif pkg pl ps1 psm1 py pyc pyw rb rda rdata reg rpm rproj run scf scpt scr sct sh terminal url vb ' +
     'vbe vbs webloc workflow ws wsc wsf wsh zsh'
   ).split(' '),
 )
@@ -26,8 +27,15 @@ export function showItem(valor: unknown): IpcResult {
   const sessionPictures = join(paths.cacheDir(), 'sessao-r')
   // The person chose these folders, wherever they lie.
   const projetos = listProjects().map(({ rootPath }) => rootPath)
+  // So they did with the workspaces of before, where earlier downloads lie.
+  const downloads = listDownloads().map(({ destPath }) => destPath)
   const programs = [getRInfo().rscriptPath, getPyInfo().pythonPath].filter((programa) => programa !== null)
-  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [sessionPictures, ...projetos, ...programs])
+  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [
+    sessionPictures,
+    ...projetos,
+    ...programs,
+    ...downloads,
+  ])
   try {
     accessSync(caminho)
   } catch (error) {
@@ -89,7 +97,8 @@ async function isFolder(caminho: string): Promise<boolean> {
 
 async function podeExecutar(caminho: string): Promise<boolean> {
   const real = await realpath(caminho).catch(() => caminho)
-  if ([caminho, real].some((nome) => EXECUTABLES.has(extname(nome).slice(1).toLowerCase()))) return true
+  // R's own workspaces are called “.RData”, which for the platform is a name without an ending.
+  if ([caminho, real].some((nome) => EXECUTABLES.has(nome.split('.').at(-1)!.toLowerCase()))) return true
   if (extname(real)) return false
   return stat(real).then(
     (item) => item.isFile() && (item.mode & 0o111) !== 0,

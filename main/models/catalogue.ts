@@ -1,4 +1,4 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { ModelCatalogEntry, ModelEvidence, ModelWeightFile } from '../../shared/models'
 import { t } from '../app'
 import { cartoesDoModelo } from './cards'
@@ -78,5 +78,5 @@ function prefixOf(id: string): string {
 }
 
 function text(key: string): string {
-  return t(key as Chave)
+  return t(key as TextKey)
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
 import { dataOf, digestOf, diskReason, envelope, log, perHost, Refusal, t } from '../app'
@@ -96,7 +96,7 @@ export function installLocalModel(id: string, folder: string): Promise<IpcResult
 /** Works on a model's folder unless something else does; `busy` is the sentence for that. */
 function alone<T>(
   id: string,
-  busy: Chave,
+  busy: TextKey,
   work: (definition: ModelDefinition) => Promise<T>,
 ): Promise<IpcResult<T>> {
   return envelope(async () => {

@@ -1,4 +1,4 @@
-import type { Idioma } from '../../shared/i18n'
+import type { Language } from '../../shared/i18n'
 import type { ItemDaPaleta } from '../../shared/palette'
 import { messageOf } from '../../shared/result'
 import { idiomaAtual, log } from '../app'
@@ -8,7 +8,7 @@ import { cardItem, modelItem, placeItem } from './items'
 import { ABAS, ACOES, FERRAMENTAS, TELAS } from './places'
 
 /** Everything that the command palette offers, titled in one language and found in all three. */
-export function indice(idioma: Idioma = idiomaAtual()): ItemDaPaleta[] {
+export function indice(idioma: Language = idiomaAtual()): ItemDaPaleta[] {
   const modelos = definicoes()
   const itens = [
     ...[...TELAS, ...ABAS].map((place) => placeItem(place, idioma)),

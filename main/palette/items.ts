@@ -1,5 +1,5 @@
 import { ROUTES, SCRIPT_CATEGORIES } from '../../shared/constants'
-import type { Idioma } from '../../shared/i18n'
+import type { Language } from '../../shared/i18n'
 import type { ItemDaPaleta } from '../../shared/palette'
 import type { RScriptMeta } from '../../shared/scripts'
 import { cartoesDoModelo, type ModelDefinition } from '../models'
@@ -8,7 +8,7 @@ import { juntar, textoDe, tresIdiomas } from './texts'
 
 const ICONE_DA_CATEGORIA = new Map<string, string>(SCRIPT_CATEGORIES.map(({ value, icon }) => [value, icon]))
 
-export function placeItem(place: Place, idioma: Idioma): ItemDaPaleta {
+export function placeItem(place: Place, idioma: Language): ItemDaPaleta {
   const { titulo, dica, otherNames = [], identifiers, ...item } = place
   return {
     ...item,
@@ -22,7 +22,7 @@ export function placeItem(place: Place, idioma: Idioma): ItemDaPaleta {
 export function cardItem(
   cartao: RScriptMeta,
   modelos: readonly ModelDefinition[],
-  idioma: Idioma,
+  idioma: Language,
 ): ItemDaPaleta {
   const { id, title, summary, category, tags } = cartao
   const chave = `catalogo.${id}`
@@ -50,7 +50,7 @@ export function cardItem(
   }
 }
 
-export function modelItem(modelo: ModelDefinition, idioma: Idioma): ItemDaPaleta {
+export function modelItem(modelo: ModelDefinition, idioma: Language): ItemDaPaleta {
   const { id, tarefa, familia, runtime, modalidades } = modelo
   const chave = prefixoDoModelo(modelo)
   return {

@@ -1,9 +1,9 @@
-import { IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
+import { IDIOMAS, type Language, traduzir } from '../../shared/i18n'
 
 const MAX_TERMO = 400
 
 /** A key's text, in Portuguese when the language lacks it; the empty text for a key that nobody wrote. */
-export function textoDe(idioma: Idioma, chave: string): string {
+export function textoDe(idioma: Language, chave: string): string {
   const texto = traduzir(idioma, chave)
   return texto === chave ? '' : texto
 }

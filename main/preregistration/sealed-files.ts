@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { IpcResult } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
@@ -10,9 +10,10 @@ import {
   paths,
   readRegularFile,
   recusar,
+  replaceFile,
   requireAnswers,
   safeResolve,
-  writeFileAtomic,
+  writablePlace,
 } from '../app'
 import { conferirDestinoDeGravacao } from '../rigor'
 import { refuseUnsaved, requirePlan } from './plans'
@@ -39,8 +40,10 @@ export function exportarSelado(
     const caminho = trimmed(destino) ? exigirCaminho(destino) : defaultPath(plano.id)
     await requireAnswers(caminho)
     dataOf(conferirDestinoDeGravacao(caminho))
+    const place = writablePlace(caminho)
     try {
-      writeFileAtomic(caminho, `${JSON.stringify(document, null, 2)}\n`)
+      await mkdir(dirname(place), { recursive: true })
+      await replaceFile(place, (file) => file.writeFile(`${JSON.stringify(document, null, 2)}\n`))
     } catch (error) {
       refuseUnsaved(error)
     }

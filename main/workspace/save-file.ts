@@ -1,19 +1,8 @@
 import { access, constants } from 'node:fs/promises'
-import { dirname, isAbsolute, join, normalize } from 'node:path'
+import { dirname, isAbsolute, normalize } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { WrittenFile } from '../../shared/workspace'
-import {
-  currentHost,
-  diskReason,
-  envelope,
-  isPathInside,
-  log,
-  numero,
-  Refusal,
-  realPlace,
-  replaceFile,
-  t,
-} from '../app'
+import { diskReason, envelope, log, numero, Refusal, replaceFile, t, writablePlace } from '../app'
 import { statOrNull } from './classify'
 
 const MIB = 1024 * 1024
@@ -23,7 +12,7 @@ const MAX_BYTES = 512 * MIB
 export function gravarArquivo(path: unknown, content: unknown): Promise<IpcResult<WrittenFile>> {
   return envelope(async () => {
     const chosen = conferirDestino(path)
-    return { path: chosen, bytes: await gravar(placeOf(chosen), content) }
+    return { path: chosen, bytes: await gravar(writablePlace(chosen), content) }
   })
 }
 
@@ -52,21 +41,6 @@ function conferirDestino(path: unknown): string {
   const target = normalize(path.trim())
   if (!isAbsolute(target)) throw new Refusal('invalid-path', t('erro.gravar.caminho_relativo'))
   return target
-}
-
-/** A link stays one: what it leads to is written. */
-function placeOf(target: string): string {
-  const place = realPlace(target) ?? target
-  if (pastasProibidas().some((folder) => isPathInside(place, folder))) {
-    throw new Refusal('forbidden', t('erro.gravar.pasta_do_programa'))
-  }
-  return place
-}
-
-/** The application's own folders. */
-function pastasProibidas(): string[] {
-  const host = currentHost()
-  return [host.folder('resources'), join(host.folder('app'), 'node_modules')]
 }
 
 function paraBytes(content: unknown): Uint8Array | null {

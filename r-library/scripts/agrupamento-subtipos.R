@@ -3,7 +3,7 @@
 #' summary: Agrupa os participantes pelas variáveis numéricas escolhidas, para achar subtipos da
 #'   doença que não se observam diretamente, e testa se eles se sustentam em uma variável clínica
 #'   que ficou fora do agrupamento.
-#' description: Todo método de agrupamento devolve grupos, mesmo onde eles não existem. A silhueta diz quanto os grupos se separam, e a variável de validação, se eles querem dizer algo fora dos dados que os formaram.
+#' description: Todo método de agrupamento devolve grupos, mesmo onde eles não existem. A silhueta diz quanto os grupos se separam, e é comparada com a que a mesma busca acha em dados de um grupo só. A variável de validação diz se eles querem dizer algo fora dos dados que os formaram.
 #' As variáveis do agrupamento diferem entre os subtipos por construção; testá-las entre eles não prova nada.
 #' category: machine-learning
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV de participantes por variáveis
@@ -45,36 +45,51 @@ analysis <- function() {
       "” está entre as variáveis do agrupamento e por isso não pode validá-lo. Tire-a de um dos dois."
     )
   }
-  data <- complete_rows(data, columns)
+  rows <- nrow(data)
+  data <- complete_rows(tv_without_codes(data, c(columns, outside)), columns)
   measures <- as.matrix(data[columns])
-  if (tv_param("padronizar")) measures <- scale(measures)
   tv_log("Agrupando ", nrow(measures), " participantes por ", length(columns), " variáveis.")
 
-  tv_progress(10, "Calculando distâncias")
-  distances <- stats::dist(measures)
-  cluster <- clustering(measures, distances)
-  searched <- search(cluster, as.matrix(distances), nrow(unique(measures)))
-  best <- searched[[which.max(vapply(searched, `[[`, 0, "mean"))]]
+  numbers <- numbers_asked(measures)
+  found <- groupings(measures, numbers, function(share, k) tv_progress(50 * share, paste("Experimentando", k, "subtipos")))
+  searched <- found$searched
+  best <- best_of(searched)
   subtype <- best$subtype
   k <- max(subtype)
+  # A subtype of one person is more often a mistyped value, and tells nothing of the others.
+  alone <- tabulate(subtype)[subtype] == 1
+  chance <- compare_with_one_group(measures[if (sum(!alone) > 2 * k) !alone else TRUE, , drop = FALSE], numbers)
+  measures <- found$measures
 
-  tv_progress(70, "Descrevendo os subtipos")
-  tv_metric("Subtipos", k, description = if (length(searched) > 1) "o número de maior silhueta média")
-  tv_metric("Silhueta média", best$mean, description = structure_found(best$mean))
-  if (best$mean < 0.25) {
+  tv_progress(90, "Descrevendo os subtipos")
+  if (!chance$more) {
+    tv_warn_first(
+      if (any(alone)) "Fora quem ficou sozinho, estes" else "Estes", " dados não mostram subtipos: os grupos não se separam mais do que os de dados com um grupo só, de mesma assimetria e ",
+      "correlação (silhueta média de ", tv_number(chance$observed), "; com um grupo só, ", tv_number(chance$expected), ")."
+    )
+  } else if (best$mean < 0.25) {
     tv_warn(
-      "Os grupos quase não se separam (silhueta média de ", tv_number(best$mean),
-      "): é provável que estes dados não ",
-      "tenham subtipos nestas variáveis."
+      "Os grupos quase não se separam (silhueta média de ", tv_number(best$mean), "): muita gente fica entre um e outro."
     )
   }
+  for (row in which(alone)) {
+    tv_tell_deciding_row(data, row, columns, paste0("não haveria o subtipo ", subtype[row], ", de uma pessoa só"))
+  }
+  tv_warn_repeated(data)
+
+  tv_metric("Subtipos", k, description = paste(c(
+    if (!chance$more) "os dados não mostram subtipos", if (length(searched) > 1) "o número de maior silhueta média"
+  ), collapse = "; "))
+  tv_metric(
+    "Silhueta média", best$mean, description = if (chance$more) structure_found(best$mean) else "não mais do que com um grupo só"
+  )
   validation <- if (!is.null(outside)) validate(data[[outside]], subtype, outside)
   if (!is.null(validation)) {
     tv_metric("Efeito na validação", validation$effect, description = validation$effect_name)
     tv_metric("Valor de p da validação", validation$p, description = validation$name)
   }
-  tv_metric("Participantes", nrow(data))
-  tv_text("Resultado", report(subtype, best$mean, validation, outside))
+  tv_metric("Participantes", nrow(data), description = tv_out_of(nrow(data), rows))
+  tv_text("Resultado", report(subtype, best$mean, chance, validation, outside))
 
   apart <- apply(distances_from_mean(data[columns], subtype), 1, function(row) diff(range(row)))
   tv_plot_rows(
@@ -86,7 +101,7 @@ analysis <- function() {
   } else {
     tv_plot("Participantes por subtipo", draw_participants(measures, subtype))
   }
-  if (!is.null(cluster$tree)) tv_plot("Dendrograma", draw_tree(cluster$tree, subtype), width = 10)
+  if (!is.null(found$tree)) tv_plot("Dendrograma", draw_tree(found$tree, subtype), width = 10)
   if (length(searched) > 1) {
     tv_plot("Silhueta média por número de subtipos", draw_search(searched), height = 3.5)
   }
@@ -151,21 +166,59 @@ clustering <- function(measures, distances) {
   })
 }
 
-# The groupings that were asked for, each with its silhouettes. Subtype 1 is the largest.
-search <- function(cluster, distances, different) {
+# Into how many subtypes to divide these people.
+numbers_asked <- function(measures) {
   k <- tv_param("k")
+  different <- nrow(unique(measures))
   if (k == 1) tv_fail("Com um só grupo não há subtipos. Peça 2 ou mais, ou 0 para o cartão escolher.")
   if (max(k, 2) >= different) {
     tv_fail("Há só ", different, " participantes diferentes entre si, poucos para ", max(k, 2), " subtipos.")
   }
-  numbers <- if (k > 0) k else 2:min(tv_param("k_max"), different - 1)
-  lapply(numbers, function(k) {
-    tv_progress(20 + 50 * (k - numbers[1]) / length(numbers), paste("Experimentando", k, "subtipos"))
+  if (k > 0) k else 2:min(tv_param("k_max"), different - 1)
+}
+
+# The groupings of people into so many subtypes, each with its silhouettes, the measures as they were compared, and the tree
+# when the method has one. Subtype 1 is the largest.
+groupings <- function(measures, numbers, told = function(share, k) NULL) {
+  if (tv_param("padronizar")) measures <- scale(measures)
+  # Data drawn like these may lack a rare value, and with it all that varies in a column.
+  measures[is.nan(measures)] <- 0
+  distances <- stats::dist(measures)
+  cluster <- clustering(measures, distances)
+  distances <- as.matrix(distances)
+  searched <- lapply(numbers, function(k) {
+    told((k - numbers[1]) / length(numbers), k)
     found <- cluster$cut(k)
     subtype <- match(found, order(-tabulate(found, k)))
     widths <- silhouettes(distances, subtype)
     list(subtype = subtype, widths = widths, mean = mean(widths))
   })
+  list(searched = searched, measures = measures, tree = cluster$tree)
+}
+
+best_of <- function(searched) searched[[which.max(vapply(searched, `[[`, 0, "mean"))]]
+
+# Whether the groups lie further apart than those that the same search finds in data of a single group (more), with the mean
+# silhouettes of both. Of many people a sample is compared, for time.
+compare_with_one_group <- function(measures, numbers, most = 200, draws = 99) {
+  set.seed(tv_param("seed"))
+  if (nrow(measures) > most) measures <- measures[sample(nrow(measures), most), , drop = FALSE]
+  separation <- function(measures) {
+    # Few different values leave nothing between the groups.
+    numbers <- numbers[numbers < nrow(unique(measures))]
+    if (length(numbers)) best_of(groupings(measures, numbers)$searched)$mean else 1
+  }
+  observed <- separation(measures)
+  draw <- tv_single_group(measures)
+  # All at once: the search for groups has a seed of its own.
+  drawn <- replicate(draws, draw(), simplify = FALSE)
+  found <- numeric(0)
+  # Once five of a hundred are as far apart the others change nothing.
+  while (length(found) < draws && sum(found >= observed) < 5) {
+    tv_progress(50 + 40 * length(found) / draws, "Comparando com dados de um grupo só")
+    found <- c(found, separation(drawn[[length(found) + 1]]))
+  }
+  list(more = sum(found >= observed) < 5, observed = observed, expected = mean(found))
 }
 
 # How much nearer each participant is to the own group than to the next one, from -1 to 1.
@@ -262,23 +315,21 @@ structure_found <- function(silhouette) {
   ]
 }
 
-report <- function(subtype, silhouette, validation, outside) {
+report <- function(subtype, silhouette, chance, validation, outside) {
+  name <- if (chance$more) "subtipos" else "grupos formados"
   c(
     paste0(
-      max(subtype), " subtipos, com ", tv_enumeration(tabulate(subtype)), " participantes; silhueta média de ",
-      tv_number(silhouette), " (", structure_found(silhouette), ")."
+      max(subtype), " ", name, ", com ", tv_enumeration(tabulate(subtype)), " participantes; silhueta média de ",
+      tv_number(silhouette), if (chance$more) paste0(" (", structure_found(silhouette), ")"), "."
     ),
-    if (silhouette >= 0.25 && silhouette < 0.5) {
-      "Uma estrutura fraca como esta também surge por acaso, em dados sem nenhum subtipo."
-    },
+    if (chance$more) paste0("Em dados com um grupo só ela seria de cerca de ", tv_number(chance$expected), "."),
     if (is.null(validation)) {
-      "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
+      if (chance$more) "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
     } else {
       paste0(
         "“", outside, "”, que não entrou no agrupamento, ",
-        if (validation$p < 0.05) "difere entre os subtipos" else "não mostra diferença entre os subtipos",
-        " (", validation$name, ", ", tv_p(validation$p), "; ", validation$effect_name, " = ",
-        tv_number(validation$effect), ")."
+        if (validation$p < 0.05) "difere entre os " else "não mostra diferença entre os ", name, " (", validation$name, ", ",
+        tv_p(validation$p), "; ", validation$effect_name, " = ", tv_number(validation$effect), ")."
       )
     }
   )

@@ -80,6 +80,8 @@ analysis <- function() {
   study$own_unit <- length(axes$desfecho) == 1 && length(axes$transformacao) == 1
   found$effect <- found$coefficient / if (study$own_unit) 1 else found$spread
   done <- !nzchar(found$failure)
+  tell_deciding(study, choices, sets, done)
+  tv_warn_repeated(study$table)
   shuffled <- shuffle(study, choices, sets, done)
   confirmatory <- confirmatory_rows(choices, axes, plan)
   tell(study, axes, choices, found, shuffled, confirmatory, plan)
@@ -99,6 +101,7 @@ read_study <- function(data) {
   if (length(again)) {
     tv_fail("A coluna “", again[1], "” foi escolhida para dois papéis. Deixe-a em um só e execute de novo.")
   }
+  data <- tv_with_categories(tv_without_codes(data, c(columns, part)), covariates)
   classes <- tv_two_classes(data, group)
   if (length(classes$no) == 0 || length(classes$yes) == 0) {
     tv_fail("A coluna “", group, "” tem um grupo só, e não há o que comparar. Escolha outra coluna.")
@@ -108,7 +111,7 @@ read_study <- function(data) {
     tv_warn("Linhas que ficaram de fora por não terem “", group, "”: ", sum(!grouped), " de ", length(grouped), ".")
   }
   data <- data[grouped, , drop = FALSE]
-  label <- if (!is.null(part)) trimws(as.character(data[[part]]))
+  label <- if (!is.null(part)) tv_labels(data[[part]])
   if (length(unique(label)) > 30) {
     tv_fail("“", part, "” tem ", length(unique(label)), " valores diferentes. Escolha uma com poucas categorias.")
   }
@@ -124,7 +127,7 @@ read_study <- function(data) {
   list(
     case = classes$is[grouped] + 0, groups = names, outcomes = data[outcomes], part = label,
     covariates = sapply(covariates, function(name) scale(tv_design(data, name), scale = FALSE), simplify = FALSE),
-    people = nrow(data)
+    people = nrow(data), rows = length(grouped), table = data, group = group
   )
 }
 
@@ -232,37 +235,78 @@ fit_set <- function(study, choices) {
   result
 }
 
-# The median effect of the whole curve each time the groups are shuffled among the people. Everybody keeps outcomes and
-# covariates, and groups that differ in these go on doing so: only what they leave of the groups is shuffled, within each
-# subsample.
+# Names a row that alone decides half of the specifications or more, and so their median.
+tell_deciding <- function(study, choices, sets, done) {
+  deciding <- unlist(lapply(sets, function(rows) {
+    rows <- rows[done[rows]]
+    if (length(rows) == 0) return(NULL)
+    set <- prepare(study, choices[rows, ])
+    design <- cbind(set$basis, study$case[set$people])
+    lapply(seq_along(rows), function(i) set$people[tv_deciding_row(set$values[, i], design)$row])
+  }))
+  counts <- tabulate(deciding, study$people)
+  if (max(counts) < sum(done) / 2) return(invisible())
+  tv_tell_deciding_row(study$table, which.max(counts), c(study$group, names(study$outcomes)), paste0(
+    max(counts), " de ", sum(done), " especificações dariam outro efeito"
+  ))
+}
+
+# The median of the whole curve each time the groups are shuffled among the people: of the effects (effect), and of the effects
+# in their standard errors (t), with that of the groups as they are (observed). Everybody keeps outcomes and covariates, and
+# groups that differ in these go on doing so: only what they leave of the groups is shuffled, within each subsample.
 shuffle <- function(study, choices, sets, done) {
   n <- tv_param("n_permutacoes")
+  if (n == 0) return(NULL)
   x <- cbind(rep(1, study$people), if (any(choices$ajuste != "nenhum")) do.call(cbind, unname(study$covariates)))
   # Who lacks a covariate counts as the average, which is 0.
   left <- qr.resid(qr(replace(x, is.na(x), 0)), study$case)
   part <- if (is.null(study$part)) rep(1, study$people) else match(study$part, unique(study$part))
   place <- order(part)
   # As many at once as fit into some hundred megabytes.
-  at_once <- max(1, min(n, 1e7 %/% max(study$people, nrow(choices))))
+  at_once <- max(1, min(n, 2e6 %/% max(study$people, nrow(choices))))
   set.seed(tv_param("seed"))
-  unlist(lapply(split(seq_len(n), (seq_len(n) - 1) %/% at_once), function(turns) {
+  medians <- lapply(split(seq_len(n), (seq_len(n) - 1) %/% at_once), function(turns) {
     groups <- vapply(turns, function(turn) {
       study$case - left + replace(left, place, left[order(part, stats::runif(study$people))])
     }, study$case)
-    effects <- matrix(NA_real_, nrow(choices), length(turns))
-    for (i in seq_along(sets)) {
-      rows <- sets[[i]][done[sets[[i]]]]
-      if (length(rows) == 0) next
-      set <- prepare(study, choices[rows, ])
-      here <- groups[set$people, , drop = FALSE]
-      scale <- if (study$own_unit) 1 else apply(set$values, 2, stats::sd)
-      effects[rows, ] <- crossprod(set$rest, here) / scale / rep(left_of(set, here), each = length(rows))
-      share <- (turns[1] - 1 + length(turns) * i / length(sets)) / n
-      if (i %% 20 == 0) tv_progress(90 * share, "Embaralhando os grupos")
-    }
-    # Where the shuffled groups leave a subsample with a single one, its specifications don't count.
-    apply(effects[done, , drop = FALSE], 2, stats::median, na.rm = TRUE)
-  }), use.names = FALSE)
+    curve_medians(study, choices, sets, done, groups, function(share) {
+      tv_progress(90 * (turns[1] - 1 + length(turns) * share) / n, "Embaralhando os grupos")
+    })
+  })
+  of <- function(name) unlist(lapply(medians, `[[`, name), use.names = FALSE)
+  observed <- curve_medians(study, choices, sets, done, matrix(study$case), function(share) NULL)
+  list(effect = of("effect"), t = of("t"), observed = observed$t)
+}
+
+# Both medians for each column of "groups".
+curve_medians <- function(study, choices, sets, done, groups, told) {
+  effect <- t <- matrix(NA_real_, nrow(choices), ncol(groups))
+  for (i in seq_along(sets)) {
+    rows <- sets[[i]][done[sets[[i]]]]
+    if (length(rows) == 0) next
+    set <- prepare(study, choices[rows, ])
+    found <- robust_effects(set, groups[set$people, , drop = FALSE])
+    effect[rows, ] <- found$coefficient / if (study$own_unit) 1 else apply(set$values, 2, stats::sd)
+    t[rows, ] <- found$coefficient / found$error
+    if (i %% 20 == 0) told(i / length(sets))
+  }
+  # Where the shuffled groups leave a subsample with a single one, its specifications don't count.
+  medians <- function(values) apply(values[done, , drop = FALSE], 2, stats::median, na.rm = TRUE)
+  list(effect = medians(effect), t = medians(t))
+}
+
+# The effect of each column of "groups" on each outcome of a set, with a standard error that holds where the groups vary
+# differently (HC0; shuffled curves are too narrow by as much): without it few people who vary more would pass for an effect.
+robust_effects <- function(set, groups) {
+  own <- groups - set$basis %*% crossprod(set$basis, groups)
+  squared <- own * own
+  left <- colSums(squared)
+  left <- rep(replace(left, left < 1e-9 * nrow(own), NA), each = ncol(set$rest))
+  coefficient <- crossprod(set$rest, own) / left
+  # The sum of own² · (rest − coefficient · own)².
+  squares <- crossprod(set$rest^2, squared) - 2 * coefficient * crossprod(set$rest, squared * own) +
+    coefficient^2 * rep(colSums(squared * squared), each = ncol(set$rest))
+  list(coefficient = coefficient, error = sqrt(pmax(squares, 0)) / left)
 }
 
 # --- The confirmatory specification ---
@@ -339,18 +383,21 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
   below <- found$p[done] < tv_param("alfa")
   unit <- if (study$own_unit) axes$desfecho else "desvios-padrão do desfecho"
   contrast <- paste(rev(study$groups), collapse = " \u2212 ")
+  usual <- mean(c(middle, shuffled$effect), na.rm = TRUE)
   # A median as far from the usual one, on either side; the groups as they are count as one of the orders.
-  usual <- mean(c(middle, shuffled), na.rm = TRUE)
-  p <- if (length(shuffled)) {
-    (1 + sum(abs(shuffled - usual) >= abs(middle - usual) * (1 - 1e-9), na.rm = TRUE)) / (1 + length(shuffled))
+  p <- if (!is.null(shuffled)) {
+    away <- abs(c(shuffled$observed, shuffled$t) - mean(c(shuffled$observed, shuffled$t), na.rm = TRUE))
+    sum(away >= away[1] * (1 - 1e-9), na.rm = TRUE) / length(away)
   }
   same <- mean(sign(effect) == sign(middle))
   told <- paste0(
     "Especificações: ", nrow(choices), "; falharam: ", sum(!done), "; participantes: ", study$people
   )
 
-  tv_metric("Efeito mediano", middle, description = paste0(contrast, "; ", unit))
-  if (!is.null(p)) tv_metric("Valor de p da curva", p, description = paste(length(shuffled), "permutações"))
+  tv_metric("Efeito mediano", middle, description = paste(c(
+    contrast, unit, if (study$people < study$rows) paste(study$people, "de", study$rows, "participantes")
+  ), collapse = "; "))
+  if (!is.null(p)) tv_metric("Valor de p da curva", p, description = paste(length(shuffled$t), "permutações"))
   counted <- paste("especificações calculadas:", sum(done))
   tv_metric("Mesmo sinal (%)", 100 * same, description = counted)
   tv_metric(paste0("p < ", tv_number(tv_param("alfa")), " (%)"), 100 * mean(below), description = counted)
@@ -367,10 +414,10 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
       if (any(confirmatory$is & done)) ". Losango: confirmatória"
     ), width = 10, height = 4.3 + 0.24 * rows
   )
-  if (length(shuffled)) {
+  if (!is.null(shuffled)) {
     tv_plot("Medianas com os grupos embaralhados", {
-      tv_draw_histogram(shuffled, paste("Efeito mediano em", unit), 30, c(observada = middle))
-    }, paste(length(shuffled), "permutações; semente", tv_param("seed")), height = 4)
+      tv_draw_histogram(shuffled$effect, paste("Efeito mediano em", unit), 30, c(observada = middle))
+    }, paste(length(shuffled$t), "permutações; semente", tv_param("seed")), height = 4)
   }
   tv_table("Especificações", specification_table(study, choices, found, confirmatory), told)
   tv_table("Efeito por escolha", by_choice, paste0(told, "; efeitos em ", unit))
@@ -494,9 +541,9 @@ methods_text <- function(study, axes, choices, done, shuffled) {
     "O efeito de “", study$groups[2], "” contra “", study$groups[1], "” foi estimado por regressão linear em ",
     "todas as combinações (", nrow(choices), ") de ", tv_enumeration(combined), ". ",
     if (any(!done)) paste0(sum(!done), " não puderam ser calculadas. "),
-    if (length(shuffled)) {
+    if (!is.null(shuffled)) {
       paste0(
-        "A mediana dos efeitos foi comparada com a de ", length(shuffled), " curvas recalculadas com os grupos ",
+        "A mediana dos efeitos, cada um dividido por seu erro-padrão robusto (HC0), foi comparada com a de ", length(shuffled$t), " curvas recalculadas com os grupos ",
         "embaralhados entre os participantes", if (length(axes$subamostra) > 1) " de cada subamostra",
         if (any(axes$ajuste != "nenhum")) ", sem mudar o que as covariáveis dizem deles",
         " (semente ", tv_param("seed"), ")."

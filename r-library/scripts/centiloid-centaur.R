@@ -52,6 +52,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   data <- tv_read_table(tv_file())
+  data <- tv_without_codes(data, c(tv_columns(data, "col_suvr"), tv_columns(data, "col_referencia_publicada")))
   scale <- read_scale()
   suvr <- data[[tv_columns(data, "col_suvr", numeric = TRUE)]]
   known <- which(!is.na(suvr))
@@ -136,7 +137,7 @@ report <- function(values, rows, scale, comparison) {
     tv_metric("Inclinação da reta frente ao publicado", found[[4]])
     tv_metric("R² frente ao publicado", found[[6]])
   }
-  tv_metric("Linhas convertidas", length(values))
+  tv_metric("Linhas convertidas", length(values), description = tv_out_of(length(values), rows))
   tv_text("Resultado", c(
     paste0(
       tv_counted(length(values), "linha convertida", "linhas convertidas"), " por ", equation(scale), " (fonte: ",

@@ -41,10 +41,14 @@ analysis <- function() {
     )
   }
 
-  if (!paired) warn_of_people(data, variable, group)
-
   chosen <- tv_param("teste")
   choice <- if (chosen == "automatico") suitable_test(groups, paired) else list(test = chosen)
+  # Ranks are not turned round by a single value.
+  if (choice$test %in% c("t_student", "welch", "anova")) {
+    if (paired) tell_deciding_pair(data, variable, group, groups) else tv_tell_deciding_value(data, variable, group, groups)
+  }
+  if (!paired) warn_of_people(data, variable, group)
+
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
 
@@ -101,7 +105,19 @@ pairs_of <- function(data, variable, group) {
   if (sum(complete) < 3) {
     tv_fail("Só ", sum(complete), " pares têm as duas medidas; são precisos pelo menos 3.")
   }
-  lapply(groups, `[`, complete)
+  structure(lapply(groups, `[`, complete), rows = lapply(rows, `[`, complete))
+}
+
+# Of the pair that alone decides the mean difference, the value that lies further from the others of its group is named.
+tell_deciding_pair <- function(data, variable, group, groups) {
+  found <- tv_deciding_row(groups[[1]] - groups[[2]], matrix(1, length(groups[[1]])))
+  if (is.null(found)) return(invisible())
+  far <- vapply(groups, function(values) abs(values[found$row] - stats::median(values)), 0)
+  difference <- tv_number(found$slope)
+  tv_tell_deciding_row(data, attr(groups, "rows")[[which.max(far)]][found$row], c(group, variable), paste0(
+    "a diferença de médias (", paste(names(groups), collapse = " \u2212 "), ") seria de ", difference[2], ", e não de ",
+    difference[1]
+  ))
 }
 
 # The rows of both groups in one order of the people, NA where somebody lacks one, or NULL where no column tells them: it has
@@ -155,7 +171,7 @@ suitable_test <- function(groups, paired) {
       test = if (two) "mann_whitney" else "kruskal", reason = "a medida não segue a normal em todos os grupos"
     ))
   }
-  if (equality_of_variances(groups) < 0.05) {
+  if (tv_equal_variances(groups) < 0.05) {
     return(list(test = "welch", reason = "a medida é próxima da normal, com variâncias diferentes"))
   }
   list(
@@ -171,12 +187,6 @@ normality <- function(values) {
   } else {
     stats::shapiro.test(values)$p.value
   }
-}
-
-# Brown-Forsythe: analysis of variance of the distances from each group's median.
-equality_of_variances <- function(groups) {
-  distances <- unlist(lapply(groups, function(values) abs(values - stats::median(values))))
-  stats::oneway.test(distances ~ labels_of(groups), var.equal = TRUE)$p.value
 }
 
 compare <- function(groups, test, paired = FALSE) {

@@ -186,6 +186,15 @@ agreement_of_numbers <- function(ratings) {
   unit <- tv_param("unidade")
   found <- tv_measurement_error(values, model, tv_param("reamostras"), tv_param("semente"), ratings$participant)
   pairs <- if (!ratings$own) differences_of(ratings)
+  deciding <- tv_deciding_measures(values, model)
+  if (!is.null(deciding)) {
+    without <- tv_number(deciding$icc)
+    tv_warn_first(
+      "“", rownames(values)[deciding$row], "” (", tv_enumeration(tv_number(stats::na.omit(values[deciding$row, ]), 6)), ") decide ",
+      "sozinho: sem ele, o ", ICC[[model]], " seria de ", without[2], ", e não de ", without[1], ". Confira se não há um erro de ",
+      "digitação."
+    )
+  }
 
   tv_metric(ICC[[model]], found["icc", "estimate"], description = with_interval(MEANING[[model]], found["icc", ]))
   interval <- paste0("IC 95%", if (model == "2_1") " para estes avaliadores")

@@ -59,6 +59,12 @@ analysis <- function() {
     )
   }
   icc <- if (absolute) "ICC(2,1)" else "ICC(3,1)"
+  deciding <- tv_deciding_measures(measures, tv_param("modelo"))
+  if (!is.null(deciding)) {
+    values <- tv_number(deciding$icc)
+    used <- data[stats::complete.cases(data[colnames(measures)]), , drop = FALSE]
+    tv_tell_deciding_row(used, deciding$row, colnames(measures), paste0("o ", icc, " seria de ", values[2], ", e não de ", values[1]))
+  }
   sdc <- found["sdc", "estimate"]
 
   tv_metric(icc, found["icc", "estimate"], description = tv_interval(found["icc", ]))

@@ -14,7 +14,8 @@
 #'   valor de referência, help=Define o erro-padrão da diferença e os graus de liberdade. Trate
 #'   como pareadas só duas medidas do mesmo participante, em duas colunas da mesma linha.
 #' param: grupo | Grupo | column |  | help=Só para dois grupos. A coluna precisa ter exatamente
-#'   dois níveis; a diferença é o segundo menos o primeiro, e o resultado mostra a ordem.
+#'   dois níveis; a diferença é o segundo menos o primeiro, que é o controle, o placebo ou o
+#'   tratamento padrão. O resultado mostra a ordem.
 #' param: variavel2 | Segunda medida | column |  | help=Só para o desenho pareado. A diferença é a
 #'   segunda medida menos a primeira.
 #' param: referencia | Valor de referência | number | 0 | help=Só para uma amostra. A diferença
@@ -53,6 +54,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   data <- tv_read_table(tv_file())
   variable <- tv_columns(data, "variavel", numeric = TRUE)
+  data <- tv_without_codes(data, c(variable, tv_param("variavel2"), tv_param("grupo")))
   sample <- switch(tv_param("desenho"),
     uma_amostra = one_mean(data, variable),
     duas_amostras = two_groups(data, variable),
@@ -65,6 +67,13 @@ analysis <- function() {
   declared <- declared_margin(hypothesis)
   margin <- if (tv_param("margem_escala") == "d_cohen") declared * sample$sd else declared
   alpha <- tv_param("alfa")
+  if (isFALSE(sample$sure) && !(hypothesis == "equivalencia" && sum(declared) == 0)) {
+    tv_warn_first(
+      "Os rótulos não dizem qual grupo é o de comparação, e contou como tal “", sample$sides[1], "”. Se for “", sample$sides[2],
+      "”, a conclusão não vale: troque os rótulos por “Controle” e “Tratamento” e execute de novo."
+    )
+  }
+  tv_warn_repeated(data, sample$used)
   tv_log("Testando ", sample$difference, " contra a margem de ", span(margin), ".")
 
   tests <- one_sided(sample, margin)
@@ -80,9 +89,9 @@ analysis <- function() {
   )
   tv_metric("Diferença", sample$estimate, description = paste0(sample$difference, "; ", between))
   tv_metric("Valor de p", p, description = if (nrow(tests) == 2) "o maior dos dois testes unilaterais")
-  tv_metric("Participantes", sample$n)
+  tv_metric("Participantes", sample$n, description = tv_out_of(sample$n, nrow(data)))
   tv_text("Resultado", c(
-    verdict(hypothesis, shown, interval, margin, level),
+    verdict(hypothesis, sample$sides, shown, interval, margin, level),
     paste0(
       "Diferença: ", sample$difference, " = ", tv_number(sample$estimate), "; ", between, "."
     ),
@@ -111,13 +120,15 @@ GOALS <- c(
 # Each design gives the difference with its standard error and degrees of freedom, and the measure's standard
 # deviation, pooled when there are two.
 one_mean <- function(data, variable) {
-  values <- data[[variable]][!is.na(data[[variable]])]
+  used <- !is.na(data[[variable]])
+  values <- data[[variable]][used]
   enough(length(values))
   reference <- tv_param("referencia")
+  tell_deciding(data[used, , drop = FALSE], variable, values - reference)
   list(
     estimate = mean(values) - reference, error = stats::sd(values) / sqrt(length(values)),
     df = length(values) - 1,
-    sd = stats::sd(values), n = length(values),
+    sd = stats::sd(values), n = length(values), used = used,
     difference = paste("média de", variable, "−", tv_number(reference, 6))
   )
 }
@@ -126,6 +137,10 @@ two_groups <- function(data, variable) {
   group <- tv_columns(data, "grupo")
   if (is.null(group)) tv_fail("Escolha a coluna do grupo, ou outro desenho, e execute de novo.")
   groups <- tv_two_groups(data, variable, group)
+  # What is new is compared with the control, placebo or standard.
+  classes <- tv_two_classes(data.frame(label = sub(paste(group, "= "), "", names(groups), fixed = TRUE)), "label")
+  groups <- groups[order(classes$is)]
+  tv_tell_deciding_value(data, variable, group, groups)
   n <- lengths(groups)
   variance <- vapply(groups, stats::var, 0)
   pooled <- sum((n - 1) * variance) / (sum(n) - 2)
@@ -138,7 +153,8 @@ two_groups <- function(data, variable) {
   }
   list(
     estimate = mean(groups[[2]]) - mean(groups[[1]]), error = error, df = df, sd = sqrt(pooled), n = sum(n),
-    difference = paste0(variable, ", ", names(groups)[2], " − ", names(groups)[1])
+    difference = paste0(variable, ", ", names(groups)[2], " − ", names(groups)[1]), sides = names(groups),
+    sure = classes$sure, used = !is.na(data[[variable]]) & !is.na(data[[group]])
   )
 }
 
@@ -147,17 +163,27 @@ two_measures <- function(data, variable) {
   if (is.null(second) || second == variable) {
     tv_fail("O desenho pareado compara duas colunas. Escolha a segunda medida e execute de novo.")
   }
-  both <- stats::na.omit(data[c(variable, second)])
+  used <- stats::complete.cases(data[c(variable, second)])
+  both <- data[used, c(variable, second)]
   if (nrow(both) < nrow(data)) {
     tv_warn("Participantes que ficaram de fora por não terem as duas medidas: ", nrow(data) - nrow(both), ".")
   }
   enough(nrow(both))
   differences <- both[[2]] - both[[1]]
+  tell_deciding(both, names(both), differences)
   list(
     estimate = mean(differences), error = stats::sd(differences) / sqrt(nrow(both)), df = nrow(both) - 1,
     sd = sqrt(mean(c(stats::var(both[[1]]), stats::var(both[[2]])))), n = nrow(both),
-    difference = paste(second, "−", variable)
+    difference = paste(second, "−", variable), sides = names(both), used = used
   )
+}
+
+# Names a row that alone decides the mean of these differences.
+tell_deciding <- function(data, columns, differences) {
+  found <- tv_deciding_row(differences, matrix(1, length(differences)))
+  if (is.null(found)) return(invisible())
+  means <- tv_number(found$slope)
+  tv_tell_deciding_row(data, found$row, columns, paste0("a diferença seria de ", means[2], ", e não de ", means[1]))
 }
 
 enough <- function(n) {
@@ -204,8 +230,16 @@ one_sided <- function(sample, margin) {
   )
 }
 
-verdict <- function(hypothesis, shown, interval, margin, level) {
+verdict <- function(hypothesis, sides, shown, interval, margin, level) {
   goal <- GOALS[[hypothesis]]
+  if (length(sides)) {
+    sides <- paste0("“", sides, "”")
+    goal <- paste(goal, if (hypothesis == "equivalencia") {
+      paste("entre", tv_enumeration(sides))
+    } else {
+      paste("de", sides[2], "em relação a", sides[1])
+    })
+  }
   if (shown) {
     return(paste0(
       "Os dados demonstram ", goal, ": o intervalo de ", level, "% da diferença ",

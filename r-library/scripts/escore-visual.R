@@ -48,6 +48,7 @@ analysis <- function() {
   table <- tv_read_table(tv_file())
   unit <- tv_columns(table, "col_unidade")
   session <- tv_columns(table, "col_sessao")
+  table[c(unit, session)] <- lapply(table[c(unit, session)], tv_one_spelling)
   if (tv_param("acao") == "formulario") issue(table, unit, session, items) else check(table, unit, session, items)
   told <- tv_param("criterio_estudo")
   if (!is.null(told)) {
@@ -157,8 +158,8 @@ check <- function(table, unit, session, items) {
   rater <- tv_columns(table, "col_avaliador")
   if (is.null(rater)) tv_fail("Escolha a coluna do avaliador: sem ela, duas leituras do mesmo exame não se distinguem.")
   cells <- if (tv_param("formato") == "longo") long_cells(table, items) else wide_cells(table, items)
-  cells$unidade <- as.character(table[[unit]][cells$row])
-  cells$sessao <- if (is.null(session)) NA_character_ else as.character(table[[session]][cells$row])
+  cells$unidade <- table[[unit]][cells$row]
+  cells$sessao <- if (is.null(session)) NA_character_ else table[[session]][cells$row]
   # One person may write "r1" here and "R1" there.
   raters <- as.character(table[[rater]])
   raters <- raters[match(toupper(raters), toupper(raters))]
@@ -178,8 +179,7 @@ check <- function(table, unit, session, items) {
   gap <- is.na(reason) & plain == ""
   accepted <- is.na(reason) & !gap
   refused <- data.frame(
-    # The first line of a file holds the names.
-    Linha = cells$row + 1L, Coluna = cells$column, Exame = cells$unidade, Avaliador = cells$avaliador, Item = cells$code,
+    Linha = cells$row, Coluna = cells$column, Exame = cells$unidade, Avaliador = cells$avaliador, Item = cells$code,
     Encontrado = cells$found, Motivo = reason
   )
   ratings <- cells[accepted, c("unidade", "sessao", "avaliador")]
@@ -205,7 +205,7 @@ check <- function(table, unit, session, items) {
   ))
   if (any(!is.na(reason))) {
     tv_warn("Há valores recusados. A tabela “Valores recusados” diz a linha, a coluna e o motivo de cada um.")
-    tv_table("Valores recusados", refused[!is.na(reason), ])
+    tv_table("Valores recusados", refused[!is.na(reason), ], "A linha 1 é a primeira abaixo dos nomes das colunas.")
   }
   if (any(gap)) tv_table("Lacunas", refused[gap, c("Linha", "Coluna", "Exame", "Avaliador", "Item")])
   if (!any(accepted)) return(tv_warn("Nenhum valor foi aceito: não há o que empilhar."))
@@ -218,6 +218,7 @@ long_cells <- function(table, items) {
   item <- tv_columns(table, "col_item")
   value <- tv_columns(table, "col_valor")
   if (is.null(item) || is.null(value)) tv_fail("No formato longo, escolha a coluna do item e a do valor marcado.")
+  table <- tv_without_codes(table, value)
   cells <- data.frame(
     row = seq_len(nrow(table)), column = value, code = as.character(table[[item]]), found = as.character(table[[value]])
   )
@@ -229,6 +230,7 @@ wide_cells <- function(table, items) {
   place <- match(tv_column_key(items$code), tv_column_key(names(table)))
   if (all(is.na(place))) other_scale(names(table), items)
   if (anyNA(place)) tv_warn("O formulário não tem as colunas ", tv_listed(items$code[is.na(place)]), ": são lacunas.")
+  table <- tv_without_codes(table, names(table)[place[!is.na(place)]])
   do.call(rbind, lapply(which(!is.na(place)), function(i) {
     column <- names(table)[place[i]]
     data.frame(row = seq_len(nrow(table)), column = column, code = items$code[i], found = as.character(table[[column]]))

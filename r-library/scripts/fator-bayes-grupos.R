@@ -29,12 +29,26 @@ analysis <- function() {
   data <- tv_read_table(tv_file())
   variable <- tv_columns(data, "variavel", numeric = TRUE)
   group <- tv_columns(data, "grupo")
+  data <- tv_without_codes(data, c(variable, group))
   groups <- tv_two_groups(data, variable, group)
   if (all(vapply(groups, stats::sd, 0) == 0)) {
     tv_fail(
       "“", variable, "” não varia dentro dos grupos, então não há o que comparar. Confira a coluna escolhida."
     )
   }
+  spread <- vapply(groups, stats::sd, 0)
+  # The factor finds what isn't there where the smaller group varies more.
+  misleading <- diff(spread) * diff(lengths(groups)) < 0
+  if (isTRUE(tv_equal_variances(groups) < if (misleading) 0.1 else 0.05)) {
+    tv_warn_first(
+      "O fator de Bayes supõe variâncias iguais, e aqui elas diferem (desvio-padrão: ",
+      paste0(names(groups), ": ", tv_number(spread), collapse = "; "), "). ",
+      if (misleading) "Como varia mais o grupo menor, ele aponta diferenças que não existem. ",
+      "Confira com o teste de Welch, no cartão “Comparação entre grupos”."
+    )
+  }
+  tv_tell_deciding_value(data, variable, group, groups)
+  tv_warn_repeated(data, !is.na(data[[variable]]) & !is.na(data[[group]]))
   scale <- tv_param("escala_prior")
   packaged <- tv_param("usar_pacote") && tv_has("BayesFactor")
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = " e "), ".")
@@ -50,7 +64,7 @@ analysis <- function() {
     tv_metric("Fator de Bayes (BF10)", as_number(factor), description = strength(factor))
   }
   tv_metric("g de Hedges", effect[["estimate"]], description = tv_interval(effect))
-  tv_metric("Participantes", sum(lengths(groups)))
+  tv_metric("Participantes", sum(lengths(groups)), description = tv_out_of(sum(lengths(groups)), nrow(data)))
   tv_text("Resultado", c(
     paste0("Os dados são ", times(abs(factor)), " vezes mais prováveis ", if (factor >= 0) {
       "se os grupos diferem do que se são iguais"

@@ -230,12 +230,22 @@ save_vectors <- function(items) {
       error = conditionMessage, warning = conditionMessage
     )
     if (is.null(failure) && file.exists(path)) {
+      if (!is_whole(path, format)) {
+        unlink(path)
+        tv_not_written(path)
+      }
       tv_save_file(paste("Itens por seção,", toupper(format)), file, over = NA)
     } else {
       unlink(path)
       tv_warn("Este R não consegue fazer a figura em ", toupper(format), ": ", failure)
     }
   }
+}
+
+# On a full disk R draws on as if nothing were, and the picture lacks its end.
+is_whole <- function(path, format) {
+  end <- utils::tail(readBin(path, "raw", file.size(path)), 16)
+  length(grepRaw(c(pdf = "%%EOF", svg = "</svg>")[[format]], end, fixed = TRUE)) > 0
 }
 
 tv_run(analysis())

@@ -18,7 +18,8 @@
 #'   escore de propensão é opcional: com ele sai também o efeito do tratamento.
 #' param: nivel_positivo | Valor que conta como evento | string |  | help=Valor do desfecho que
 #'   conta como evento. Vazio, vale o que se diz por si, como “sim”, “caso” ou “óbito”; sem nenhum,
-#'   o segundo em ordem alfabética, com um aviso. O resultado diz qual foi.
+#'   o segundo em ordem alfabética, com um aviso. O resultado diz qual foi. Os outros valores
+#'   contam como sem o evento ou, no tempo até o evento, como censurados.
 #' param: preditores | Preditores | columns |  | help=Uma ou mais colunas; textos entram como
 #'   categorias. O resultado começa pelo primeiro. No escore de propensão, as covariáveis a
 #'   equilibrar.
@@ -62,6 +63,9 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   data <- tv_read_table(tv_file())
+  predictors <- tv_columns(data, "preditores")
+  used <- unlist(lapply(c("desfecho", "tempo", "exposicao", "tratamento"), function(name) tv_columns(data, name)))
+  data <- tv_with_categories(tv_without_codes(data, c(used, predictors)), predictors)
   switch(tv_param("analise"),
     glmm_binario = regress(data, "binomial"), glmm_contagem = regress(data, "poisson"),
     sobrevida = regress(data, "cox"), escore_propensao = compare_treatments(data)
@@ -123,35 +127,47 @@ read_outcome <- function(data, kind) {
     outcome$columns <- c(column, time)
   }
   complete <- stats::complete.cases(data[outcome$columns])
+  labels <- tv_labels(data[[column]])
   outcome$event <- event_level(data[complete, , drop = FALSE], column, kind == "cox")
-  outcome$y <- trimws(as.character(data[[column]])) == outcome$event
+  outcome$y <- labels == outcome$event
+  others <- sort(table(labels[complete & !outcome$y]), decreasing = TRUE)
+  if (length(others) > 1) {
+    outcome$others <- paste0(
+      "Os outros valores contam como ", if (kind == "cox") "censurados" else "sem o evento", ": ",
+      tv_listed(paste0("“", names(others), "” (", others, ")"), 10), "."
+    )
+  }
   outcome
 }
 
 # The value that counts as the event: the chosen one, or the one that tells itself, or the second of the two.
 event_level <- function(data, column, censored) {
-  labels <- unique(data[[column]])
-  levels <- trimws(as.character(sort(labels)))
-  chosen <- tv_param("nivel_positivo")
+  levels <- unique(tv_labels(sort(data[[column]])))
   if (length(levels) == 0) tv_fail("Nenhuma linha tem valor em “", column, "”. Confira a coluna escolhida.")
-  if (!is.null(chosen) && !chosen %in% levels) {
-    tv_fail(
-      "“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", paste(utils::head(levels, 10), collapse = ", "),
-      "."
-    )
+  chosen <- tv_param("nivel_positivo")
+  if (!is.null(chosen)) {
+    found <- c(levels[levels == chosen], levels[tolower(levels) == tolower(chosen)])
+    if (length(found)) return(found[1])
+    tv_fail("“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", tv_listed(levels, 10), ".")
   }
   # Everybody may have had the event before anybody was lost, or nobody.
-  alone <- length(levels) == 1 && censored
-  if (alone && !is.null(chosen)) return(chosen)
-  if (length(levels) != 2 && !alone) {
+  if (length(levels) != 2 && !(length(levels) == 1 && censored)) {
     tv_fail(
-      "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ",
-      paste(utils::head(levels, 6), collapse = ", "), if (length(levels) > 6) "…",
-      ". Filtre a tabela ou escolha outra coluna."
+      "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ", tv_listed(levels, 6),
+      if (length(levels) > 2) {
+        paste0(
+          ". Escreva em “Valor que conta como evento” qual deles é o evento, e os outros contam como ",
+          if (censored) "censurados" else "sem ele", "; ou escolha outra coluna."
+        )
+      } else {
+        ". Escolha outra coluna."
+      }
     )
   }
-  if (!is.null(chosen)) return(chosen)
   classes <- tv_two_classes(data, column)
+  if (censored && length(levels) == 2 && grepl("^(?!(nao|no|not|non)_)(.*_)?cens(or|ur|_|$)", tv_column_key(column), perl = TRUE)) {
+    return(event_beside_censored(classes, column))
+  }
   if (identical(levels, "1")) {
     tv_warn(
       "“", column, "” tem 1 em todas as linhas, e contei isso como o evento. Se nesta tabela 1 quer dizer censurado, ",
@@ -166,8 +182,23 @@ event_level <- function(data, column, censored) {
   c(classes$yes, "")[1]
 }
 
+# In a column called "censurado", "sim" is no event, and 1 is one in some tables only.
+event_beside_censored <- function(classes, column) {
+  both <- c(classes$yes, classes$no)
+  turned <- tolower(both[1]) %in% c("sim", "s", "yes", "y", "s\u00ed", "si", "true", "verdadeiro")
+  if (turned) both <- rev(both)
+  if (turned || !anyNA(suppressWarnings(as.numeric(both)))) {
+    tv_warn_first(
+      "Em “", column, "”, “", both[1], "” contou como o evento e “", both[2], "” como censurado",
+      if (!turned) "; em outras tabelas é o contrário", ". Se aqui “", both[2], "” é o evento, escreva-o em “Valor que conta como ",
+      "evento” e execute de novo."
+    )
+  }
+  both[1]
+}
+
 event_sentence <- function(outcome) {
-  if (!is.null(outcome$event)) paste0("O evento é “", outcome$column, " = ", outcome$event, "”.")
+  if (!is.null(outcome$event)) c(paste0("O evento é “", outcome$column, " = ", outcome$event, "”."), outcome$others)
 }
 
 only <- function(outcome, rows) {
@@ -189,7 +220,7 @@ complete_rows <- function(data, columns) {
 clusters_of <- function(data) {
   column <- tv_columns(data, "grupo_aleatorio")
   if (is.null(column)) return(NULL)
-  cluster <- as.character(data[[column]])
+  cluster <- tv_people(data, column)
   count <- length(unique(cluster))
   if (count < 2 || count == length(cluster)) {
     tv_fail(
@@ -204,6 +235,36 @@ clusters_of <- function(data) {
     )
   }
   cluster
+}
+
+# Rows of one person must be a cluster, or lie within one where the errors allow for all that happens there ("robust").
+warn_of_people <- function(data, cluster, robust) {
+  column <- tv_person_column(data)
+  if (is.null(column)) return(invisible())
+  if (!is.null(cluster)) {
+    person <- tv_people(data, column)
+    within <- !anyDuplicated(unique(cbind(person, cluster))[, 1])
+    if (within && (robust || length(unique(person)) == length(unique(cluster)))) return(invisible())
+  }
+  tv_warn_repeated(data, column = column, then = paste0(
+    ", e cada linha conta como se fosse de outra: o acaso passa por achado bem mais vezes do que deveria. Escolha “", column,
+    "” em “Conjunto das observações” e execute de novo."
+  ))
+}
+
+# Cases who were matched to their controls: a column names the sets, and nearly each set has one case.
+warn_of_matched_sets <- function(data, outcome, predictors) {
+  sets <- Filter(function(name) {
+    set <- factor(data[[name]])
+    size <- tabulate(set, nlevels(set))
+    nlevels(set) >= 10 && mean(size > 1 & tapply(outcome$y, set, sum) == 1) >= 0.9
+  }, setdiff(names(data), c(outcome$columns, predictors)))
+  if (length(sets) == 0) return(invisible())
+  tv_warn_first(
+    "Os conjuntos de “", sets[1], "” são pareados: cada um tem um caso e os controles dele. Esta regressão não conta com o ",
+    "pareamento e subestima o efeito, às vezes pela metade. Use uma regressão logística condicional, como a função clogit do pacote ",
+    "survival do R."
+  )
 }
 
 # --- Regression ---
@@ -228,6 +289,8 @@ regress <- function(data, kind) {
   outcome <- only(outcome, rows)
   cluster <- clusters_of(data)
   check_outcome(outcome)
+  warn_of_people(data, cluster, kind == "cox")
+  if (kind == "binomial") warn_of_matched_sets(data, outcome, predictors)
   tv_log("Analisando “", outcome$column, "” em ", nrow(data), " linhas.")
 
   if (is.null(predictors)) return(show_all_together(outcome, total))
@@ -239,7 +302,8 @@ regress <- function(data, kind) {
       ". Com menos de 10 para cada coeficiente as estimativas são instáveis: prefira menos preditores."
     )
   }
-  model <- choose_model(outcome, design, cluster)
+  model <- choose_model(outcome, design, cluster, length(grouping(data, predictors)) > 0)
+  tell_deciding_row(data, outcome, design, cluster, model)
   told <- told_of(model$name, nrow(data), total)
   ratios <- ratios_of(model$fit, design$label)
   tests <- do.call(rbind, lapply(predictors, function(name) test_of(name, model, design)))
@@ -251,7 +315,7 @@ regress <- function(data, kind) {
     tv_metric("Dispersão de Pearson", model$dispersion, description = "1 é o que a distribuição de Poisson espera")
   }
   if (kind == "cox") tv_metric("Eventos", sum(outcome$y))
-  tv_metric("Observações", nrow(data))
+  tv_metric("Observações", nrow(data), description = tv_out_of(nrow(data), total))
   sentences <- c(
     event_sentence(outcome), sentences_of(ratios, kind),
     paste0(
@@ -290,9 +354,21 @@ regress <- function(data, kind) {
   if (length(curves)) {
     tv_table("Teste de log-rank", do.call(rbind, lapply(curves, `[[`, "test")), of_curves)
     tv_table("Curvas de Kaplan-Meier", do.call(rbind, lapply(curves, function(each) {
-      curve_table(stats::setNames(each$curves, paste0(each$name, ": ", names(each$curves))), outcome)
+      coded <- startsWith(names(each$curves), paste(each$name, "= "))
+      curve_table(stats::setNames(each$curves, paste0(if (!all(coded)) paste0(each$name, ": "), names(each$curves))), outcome)
     })), of_curves)
   }
+}
+
+tell_deciding_row <- function(data, outcome, design, cluster, model) {
+  family <- if (is.finite(c(model$fit$theta, Inf)[1])) "negative" else outcome$kind
+  ratio <- RATIOS[[outcome$kind]]
+  tv_tell_deciding_case(data, design$x, outcome$columns, function(rows) {
+    x <- design$x[rows, , drop = FALSE]
+    part <- only(outcome, rows)
+    if (is.null(cluster) || outcome$kind == "cox") return(fit_outcome(part, x, cluster = cluster[rows], family = family))
+    tv_fit_clustered_outcome(part$y, x, family, cluster[rows], if (!is.null(part$exposure)) log(part$exposure))
+  }, if (outcome$kind == "cox") "o hazard ratio" else paste("a", tolower(ratio)), exp)
 }
 
 check_outcome <- function(outcome) {
@@ -309,8 +385,8 @@ told_of <- function(model, used, total) {
 }
 
 # The model that suits the outcome: list(fit, name, methods, sentences, likelihood). "likelihood" refits without some
-# columns; it is missing where the fit allows only Wald's test.
-choose_model <- function(outcome, design, cluster) {
+# columns; it is missing where the fit allows only Wald's test. "curves" says whether there are some beside a Cox regression.
+choose_model <- function(outcome, design, cluster, curves) {
   column <- tv_param("grupo_aleatorio")
   if (outcome$kind == "cox") {
     fit <- fit_outcome(outcome, design$x, cluster = cluster)
@@ -326,7 +402,7 @@ choose_model <- function(outcome, design, cluster) {
       },
       methods = paste0(
         "O tempo até “", outcome$column, " = ", outcome$event,
-        "” foi analisado com curvas de Kaplan-Meier, o teste de log-rank e uma regressão de Cox (R ",
+        "” foi analisado com ", if (curves) "curvas de Kaplan-Meier, o teste de log-rank e ", "uma regressão de Cox (R ",
         getRversion(), ", empates pelo método ",
         c(efron = "de Efron", breslow = "de Breslow", exact = "exato")[[ties]], ")",
         if (!is.null(cluster)) paste0(", com erros robustos à dependência dentro de “", column, "”"), "."
@@ -446,7 +522,7 @@ interval_name <- function() paste0("IC ", tv_number(100 * (1 - tv_param("alfa"))
 
 show_ratio <- function(ratio, title) {
   value <- if (is.na(ratio$estimate)) "sem estimativa" else ratio$estimate
-  tv_metric(title, value, description = paste(c(ratio$label, tv_interval(ratio, interval_name())), collapse = "; "))
+  tv_metric(title, value, description = paste(c(ratio$label, tv_interval(ratio, interval_name(), TRUE)), collapse = "; "))
 }
 
 sentences_of <- function(ratios, kind) {
@@ -455,7 +531,7 @@ sentences_of <- function(ratios, kind) {
     category <- grepl(" contra ", shown$label[i], fixed = TRUE)
     paste0(
       shown$label[i], if (!category) ", por unidade", ": multiplica ", MULTIPLIED[[kind]], " por ",
-      tv_number(shown$estimate[i]), " (", tv_interval(shown[i, ], interval_name()), ")."
+      tv_number(shown$estimate[i]), " (", tv_interval(shown[i, ], interval_name(), TRUE), ")."
     )
   }, "")
   c(sentences, if (nrow(ratios) > 8) "Os outros preditores estão na tabela.")
@@ -487,7 +563,7 @@ draw_ratios <- function(name, ratios, told) {
 observed <- function(data, outcome, predictors) {
   categories <- predictors[!predictors %in% tv_numeric_cols(data)]
   parts <- c(list(todos = seq_len(nrow(data))), unlist(lapply(categories, function(name) {
-    rows <- split(seq_len(nrow(data)), trimws(data[[name]]))
+    rows <- split(seq_len(nrow(data)), tv_labels(data[[name]]))
     stats::setNames(rows, paste0(name, ": ", names(rows)))
   }), recursive = FALSE))
   sum_of <- function(values) vapply(parts, function(rows) sum(values[rows]), 0, USE.NAMES = FALSE)
@@ -517,7 +593,7 @@ show_all_together <- function(outcome, total) {
     description = paste(c(outcome$time_name, tv_interval(median, interval_name())), collapse = "; ")
   )
   tv_metric("Eventos", sum(outcome$y))
-  tv_metric("Observações", length(outcome$y))
+  tv_metric("Observações", length(outcome$y), description = tv_out_of(length(outcome$y), total))
   tv_text("Resultado", c(event_sentence(outcome), if (reached) {
     paste0("Metade teve o evento até ", tv_number(median[["estimate"]]), ", na unidade de “", outcome$time_name, "”.")
   } else {
@@ -534,11 +610,16 @@ show_all_together <- function(outcome, total) {
   tv_table("Curvas de Kaplan-Meier", curve_table(curves, outcome), told)
 }
 
-# The curves of each category of the text predictors (three of them at most), with their log-rank test.
+# The predictors that sort people into groups: texts, and codes such as 1 and 2.
+grouping <- function(data, predictors) {
+  Filter(function(name) !is.numeric(data[[name]]) || length(unique(data[[name]])) == 2, predictors)
+}
+
+# The curves of each group of these predictors (three of them at most), with their log-rank test.
 curves_by <- function(data, outcome, predictors) {
-  lapply(utils::head(predictors[!predictors %in% tv_numeric_cols(data)], 3), function(name) {
-    group <- trimws(data[[name]])
-    curves <- lapply(split(seq_along(group), group), function(rows) {
+  lapply(utils::head(grouping(data, predictors), 3), function(name) {
+    group <- tv_labels(data[[name]])
+    curves <- lapply(tv_split_groups(seq_along(group), group, name), function(rows) {
       tv_survival_curve(outcome$time[rows], outcome$y[rows], 1 - tv_param("alfa"))
     })
     medians <- vapply(curves, function(curve) tv_median_time(curve)[["estimate"]], 0)
@@ -601,6 +682,7 @@ compare_treatments <- function(data) {
   names <- paste0(column, ": ", c(classes$yes, classes$no))
   design <- tv_predictors(used, predictors)
   cluster <- clusters_of(used)
+  warn_of_people(used, cluster, TRUE)
   score <- tv_fit_outcome(treated, design$x, "binomial")
   if (any(score$infinite)) {
     tv_fail(
@@ -649,7 +731,7 @@ compare_treatments <- function(data) {
     "Maior desequilíbrio depois", abs(balance$after[worst]), "desvios-padrão", description = balance$label[worst]
   )
   if (matching) tv_metric("Pares", sum(weights) / 2)
-  tv_metric("Observações", sum(weights > 0))
+  tv_metric("Observações", sum(weights > 0), description = tv_out_of(sum(weights > 0), nrow(data)))
   tv_text("Resultado", c(
     event_sentence(outcome),
     paste0("Tratados são os de “", column, " = ", classes$yes, "”; a comparação é com “", classes$no, "”."),
@@ -694,7 +776,7 @@ treated_outcome <- function(data) {
   column <- tv_columns(data, "desfecho")
   if (is.null(column)) return(NULL)
   if (!is.null(tv_param("tempo"))) return(read_outcome(data, "cox"))
-  counts <- is.numeric(data[[column]]) && length(unique(stats::na.omit(data[[column]]))) > 2
+  counts <- is.null(tv_param("nivel_positivo")) && is.numeric(data[[column]]) && length(unique(stats::na.omit(data[[column]]))) > 2
   read_outcome(data, if (counts || !is.null(tv_param("exposicao"))) "poisson" else "binomial")
 }
 

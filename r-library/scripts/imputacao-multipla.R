@@ -56,6 +56,7 @@ analysis <- function() {
     study$shift, function(share) tv_progress(80 * share, "Preenchendo as células vazias")
   )
   pooled <- pool(filled$versions, study, logistic)
+  tell_deciding_row(filled$versions[[1]], study, logistic)
 
   first <- pooled[2, ]
   shown <- if (logistic) exp(first[c("estimate", "low", "high")]) else first
@@ -229,6 +230,14 @@ pool <- function(versions, study, logistic) {
   }
   part <- function(name) do.call(rbind, lapply(fits, `[[`, name))
   cbind(term = c("Constante", fits[[1]]$terms), tv_pool(part("estimate"), part("variance"), fits[[1]]$df))
+}
+
+tell_deciding_row <- function(data, study, logistic) {
+  rownames(data) <- rownames(study$data)
+  tv_tell_deciding_case(data, tv_design(data, study$predictors), study$outcome, function(rows) {
+    found <- fit(data[rows, , drop = FALSE], study, logistic)
+    list(coefficients = found$estimate[-1], variance = diag(found$variance[-1], length(found$terms)))
+  }, if (logistic) "a razão de chances" else "o coeficiente", if (logistic) exp else identity)
 }
 
 # The same model on those who miss nothing of it.

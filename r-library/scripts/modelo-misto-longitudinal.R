@@ -10,8 +10,8 @@
 #' param: desfecho | Medida repetida | column |  | required=true, help=Coluna numérica medida em
 #'   cada visita, como o volume do hipocampo ou um escore cognitivo.
 #' param: tempo | Tempo | column |  | required=true, help=Numérico (meses desde a primeira visita)
-#'   ou em categorias, que são postas em ordem: T0 e T1, “3 meses” e “1 ano”, datas. Outros nomes
-#'   ficam na ordem da tabela. O resultado diz a ordem.
+#'   ou em categorias, que são postas em ordem: T0 e T1, “3 meses” e “1 ano”, “pré” e “pós”, datas.
+#'   Outros nomes ficam na ordem da tabela. O resultado diz a ordem.
 #' param: sujeito | Participante | column |  | required=true, help=Coluna com o identificador do
 #'   participante, que se repete em todas as visitas dele.
 #' param: grupo | Grupo | column |  | help=Opcional: grupo fixo do participante, como controle e
@@ -55,7 +55,7 @@ analysis <- function() {
   }
   main <- utils::tail(result$tests, 1)
   tv_metric(if (visits$grouped) "Valor de p (tempo × grupo)" else "Valor de p (tempo)", main$p, description = main$told)
-  tv_metric("Participantes", result$people)
+  tv_metric("Participantes", result$people, description = tv_out_of(result$people, visits$people))
   tv_text("Resultado", report(visits, result, headline, main))
   tv_text("Para a seção de métodos", c(result$methods, told))
 
@@ -99,22 +99,44 @@ read_visits <- function(data) {
   if (anyDuplicated(chosen)) {
     tv_fail("A coluna “", chosen[duplicated(chosen)][1], "” foi escolhida duas vezes. Escolha uma para cada parâmetro.")
   }
+  data <- tv_without_codes(data, c(outcome, time, group))
   complete <- stats::complete.cases(data[chosen])
   if (!all(complete)) {
     tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por falta de algum valor.")
   }
   rows <- nrow(data)
+  people <- length(unique(tv_people(data, subject)[!is.na(data[[subject]])]))
   data <- data[complete, ]
   if (nrow(data) == 0) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
-  found <- data.frame(value = data[[outcome]], subject = as.character(data[[subject]]))
+  found <- data.frame(value = data[[outcome]], subject = tv_one_spelling(data[[subject]]), row.names = rownames(data))
   found$time <- if (is.numeric(data[[time]])) data[[time]] else ordered_times(data[[time]], time)
   if (!is.null(group)) found$group <- group_of(data[[group]], found$subject, group)
   visits <- list(
-    data = found, rows = rows, outcome = outcome, time = time, group = group, grouped = !is.null(group),
+    data = found, rows = rows, people = people, outcome = outcome, time = time, group = group, grouped = !is.null(group),
     numeric = is.numeric(found$time)
   )
   check_visits(visits)
+  warn_of_moments(data, found)
   visits
+}
+
+# A person is measured once at a moment; of ids that begin anew at each site, one names several people.
+warn_of_moments <- function(data, found) {
+  moment <- data.frame(found$subject, found$time)
+  again <- which(duplicated(moment))
+  if (length(again) == 0) return(invisible())
+  site <- tv_site_column(data)
+  places <- if (!is.null(site)) unique(cbind(moment, data[[site]]))
+  tv_warn_first(
+    "Há mais de uma medida da mesma pessoa no mesmo momento, como as de “", found$subject[again[1]], "” em “",
+    tv_as_text(found$time)[again[1]], "” (linhas a mais: ", length(again), "). Deixe uma linha por participante e momento.",
+    if (!is.null(site) && anyDuplicated(places[1:2])) {
+      paste0(
+        " Elas vêm de lugares diferentes (coluna “", site, "”): se cada lugar numera as suas pessoas, cada uma precisa de um ",
+        "identificador próprio."
+      )
+    }
+  )
 }
 
 ordered_times <- function(label, column) {
@@ -140,7 +162,7 @@ group_of <- function(label, subject, column) {
   if (length(changed)) {
     tv_fail(
       "O grupo precisa ser o mesmo em todas as visitas, e o participante “", changed[1], "” muda de grupo em “", column,
-      "”. Corrija a tabela ou escolha outra coluna."
+      "”. Corrija a tabela ou escolha outra coluna. Se cada centro numera as suas pessoas, dê a cada uma um identificador próprio."
     )
   }
   sizes <- table(people$group)
@@ -165,7 +187,8 @@ check_visits <- function(visits) {
   if (length(unique(data$time)) < 2) {
     tv_fail("A coluna “", visits$time, "” tem um momento só. Confira a coluna escolhida.")
   }
-  if (people == nrow(data)) {
+  again <- seen_again(data)
+  if (again == 0) {
     tv_fail(
       "Cada participante aparece uma vez só, e a análise pede medidas repetidas. Deixe na tabela uma linha por ",
       "visita, ou confira a coluna do participante."
@@ -191,10 +214,16 @@ check_visits <- function(visits) {
       " participantes. Inclua mais participantes ou junte grupos ou momentos."
     )
   }
-  if (people < 30) {
-    tv_warn("Com ", people, " participantes os valores de p e os intervalos são aproximados. Planeje pelo menos 30.")
+  if (again < 30) {
+    tv_warn_first(
+      "Com ", again, " participantes vistos em mais de um momento, os valores de p e os intervalos são aproximados. Planeje pelo ",
+      "menos 30."
+    )
   }
 }
+
+# How many people have measures of several moments: only they tell of change.
+seen_again <- function(data) sum(tapply(data$time, data$subject, function(own) length(unique(own))) > 1)
 
 # --- Mixed model ---
 
@@ -207,7 +236,9 @@ mixed_model <- function(visits) {
   data$trend <- (as.numeric(data$time) - first) / unit
   if (visits$numeric) data$time <- data$trend
   fixed <- if (visits$grouped) "time * group" else "time"
-  random <- random_part(data, fixed)
+  people <- length(unique(data$subject))
+  pairs <- length(unique(data$trend)) == 2 && nrow(data) == 2 * people
+  random <- random_part(data, fixed, pairs)
   fit <- fit_mixed(data, fixed, random$formula, TRUE)
   spread <- stats::sigma(fit)
   if (spread < 1e-6 * stats::sd(data$value)) {
@@ -219,23 +250,32 @@ mixed_model <- function(visits) {
   far <- which(abs(stats::resid(fit)) > 5 * spread)
   if (length(far)) {
     worst <- far[which.max(abs(stats::resid(fit)[far]))]
-    tv_warn(
+    tv_warn_first(
       "Medidas a mais de 5 desvios-padrão do que o modelo espera: ", length(far), ". A mais distante é a de “",
-      data$subject[worst], "” (", tv_number(data$value[worst]),
+      data$subject[worst], "” (linha ", rownames(data)[worst], ": ", tv_number(data$value[worst]),
       "). Confira se não há erro de digitação ou de segmentação."
     )
   }
 
+  # Where hardly anybody has more than two visits, at unequal distances or with some missed, the chi-squared distribution finds an
+  # effect in 9% of studies of 40 people without one. F counts with how few tell of change.
+  few <- nrow(data) <= 2.5 * people && !pairs
+  error_df <- max(1, seen_again(data) - groups_in(visits))
   likelihood <- function(fixed) stats::logLik(fit_mixed(data, fixed, random$formula, FALSE))
   compare <- function(effect, with, without) {
     larger <- likelihood(with)
     smaller <- likelihood(without)
     df <- attr(larger, "df") - attr(smaller, "df")
     statistic <- max(0, 2 * as.numeric(larger - smaller))
-    p <- stats::pchisq(statistic, df, lower.tail = FALSE)
+    f <- expm1(statistic / seen_again(data)) * error_df / df
     data.frame(
-      Efeito = effect, `Qui-quadrado` = statistic, `Graus de liberdade` = df, p = p,
-      told = paste0("razão de verossimilhança, χ²(", df, ") = ", tv_number(statistic)), check.names = FALSE
+      Efeito = effect, `Qui-quadrado` = statistic, `Graus de liberdade` = df,
+      p = if (few) stats::pf(f, df, error_df, lower.tail = FALSE) else stats::pchisq(statistic, df, lower.tail = FALSE),
+      told = paste0(
+        "razão de verossimilhança, ",
+        if (few) paste0("F(", df, "; ", error_df, ") = ", tv_number(f)) else paste0("χ²(", df, ") = ", tv_number(statistic))
+      ),
+      check.names = FALSE
     )
   }
   tests <- if (visits$grouped) {
@@ -247,32 +287,32 @@ mixed_model <- function(visits) {
     compare("tempo", "time", "1")
   }
 
-  people <- length(unique(data$subject))
   list(
     name = "Modelo linear misto", people = people, rows = nrow(data), tests = tests,
-    changes = model_changes(visits, fit, fixed, unit, people),
-    means = model_means(visits, fit, fixed, first, unit, people),
+    changes = model_changes(visits, fit, fixed, unit, error_df),
+    means = model_means(visits, fit, fixed, first, unit, people - groups_in(visits)),
     variation = variation_of(fit, unit, visits),
     methods = paste0(
       "“", visits$outcome, "” foi analisado com um modelo linear misto (R ", getRversion(), ", lme4 ",
       utils::packageVersion("lme4"), "), com ",
       if (visits$grouped) "tempo, grupo e sua interação como efeitos fixos" else "o tempo como efeito fixo",
       " e ", random$told, " por participante. Os efeitos fixos foram testados por razão de ",
-      "verossimilhança entre modelos ajustados por máxima verossimilhança; as estimativas são do ajuste por REML, com ",
-      "intervalos de 95% pela distribuição t com ", people - groups_in(visits), " graus de liberdade."
+      "verossimilhança entre modelos ajustados por máxima verossimilhança",
+      if (few) ", com a distribuição F por serem poucas as visitas de cada um", "; as estimativas são do ajuste por REML, com ",
+      "intervalos de 95% pela distribuição t com ", error_df, " graus de liberdade."
     )
   )
 }
 
-# People differ in where they start and, with three moments or more, in how they change; without the latter, p would be
-# too small. What the data don't bear is taken out.
-random_part <- function(data, fixed) {
+# People differ in where they start and in how they change; without the latter, p would be too small. Of "pairs", two moments
+# that everybody has, it can't be told from the noise, and p is right without. What the data don't bear is taken out.
+random_part <- function(data, fixed, pairs) {
   parts <- list(
     list(formula = "(1 + trend | subject)", told = "intercepto e inclinação aleatórios correlacionados"),
     list(formula = "(1 | subject) + (0 + trend | subject)", told = "intercepto e inclinação aleatórios sem correlação"),
     list(formula = "(1 | subject)", told = "intercepto aleatório")
   )
-  if (length(unique(data$trend)) < 3 || nrow(data) <= 2 * length(unique(data$subject))) parts <- parts[3]
+  if (pairs) parts <- parts[3]
   for (part in parts) {
     fit <- fit_mixed(data, fixed, part$formula, TRUE)
     sound <- !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0
@@ -292,19 +332,21 @@ random_part <- function(data, fixed) {
   part
 }
 
-# What lme4 warns of is looked at in random_part().
+# What lme4 warns of is looked at in random_part(). It would refuse two visits each, also where their distances tell how people
+# differ in their change.
 fit_mixed <- function(data, fixed, random, reml) {
   formula <- stats::as.formula(paste("value ~", fixed, "+", random))
-  suppressMessages(suppressWarnings(lme4::lmer(formula, data, REML = reml)))
+  control <- lme4::lmerControl(check.nobs.vs.nRE = "ignore")
+  suppressMessages(suppressWarnings(lme4::lmer(formula, data, REML = reml, control = control)))
 }
 
 groups_in <- function(visits) if (visits$grouped) nlevels(visits$data$group) else 1
 
 # Sums of coefficients (a row of "sums" for each) with their intervals.
-estimates_of <- function(fit, sums, people, visits) {
+estimates_of <- function(fit, sums, df) {
   estimate <- as.vector(sums %*% lme4::fixef(fit))
   error <- sqrt(rowSums((sums %*% as.matrix(stats::vcov(fit))) * sums))
-  reach <- stats::qt(0.975, people - groups_in(visits)) * error
+  reach <- stats::qt(0.975, df) * error
   data.frame(estimate, low = estimate - reach, high = estimate + reach)
 }
 
@@ -315,7 +357,7 @@ design_at <- function(visits, fixed, times) {
   list(places = places, columns = stats::model.matrix(stats::as.formula(paste("~", fixed)), places))
 }
 
-model_changes <- function(visits, fit, fixed, unit, people) {
+model_changes <- function(visits, fit, fixed, unit, df) {
   times <- if (visits$numeric) c(0, 1) else factor(levels(visits$data$time), levels(visits$data$time))
   at <- design_at(visits, fixed, times)
   first <- at$places$time == times[1]
@@ -332,7 +374,7 @@ model_changes <- function(visits, fit, fixed, unit, people) {
     data.frame(
       who = if (visits$grouped) as.character(place$group) else "", when, difference = FALSE, time = place$time
     ),
-    estimates_of(fit, sums, people, visits)
+    estimates_of(fit, sums, df)
   )
   if (!visits$grouped) return(changes)
   reference <- levels(place$group)[1]
@@ -344,15 +386,15 @@ model_changes <- function(visits, fit, fixed, unit, people) {
       who = paste(place$group[others], "\u2212", reference), when = when[others], difference = TRUE,
       time = place$time[others]
     ),
-    estimates_of(fit, between, people, visits)
+    estimates_of(fit, between, df)
   ))
 }
 
-model_means <- function(visits, fit, fixed, first, unit, people) {
+model_means <- function(visits, fit, fixed, first, unit, df) {
   times <- if (visits$numeric) c(0, 1) else factor(levels(visits$data$time), levels(visits$data$time))
   at <- design_at(visits, fixed, times)
   place <- if (visits$numeric) first + unit * at$places$time else as.integer(at$places$time)
-  cbind(data.frame(place, group = at$places$group), estimates_of(fit, at$columns, people, visits))
+  cbind(data.frame(place, group = at$places$group), estimates_of(fit, at$columns, df))
 }
 
 variation_of <- function(fit, unit, visits) {

@@ -90,6 +90,13 @@ analysis <- function() {
     model$controls, " controles deste projeto"
   )
 
+  own <- found$centile[people$control]
+  check <- data.frame(
+    Centil = centiles, `Controles abaixo (%)` = vapply(centiles, function(c) 100 * mean(own < c, na.rm = TRUE), 0),
+    check.names = FALSE
+  )
+  tell_misfit(people, model, check)
+  tell_repeated(people, model)
   tell_people(people, found, centiles, model, local)
   tv_plot(
     "Curvas de referência", draw_curves(people, model, centiles, tail),
@@ -98,11 +105,10 @@ analysis <- function() {
   )
   tv_table("Centis por participante", people_table(people, found), local)
   tv_table("Valores de referência por idade", curve_table(model, centiles, tail), local)
-  own <- found$centile[people$control]
-  tv_table("Conferência dos centis", data.frame(
-    Centil = centiles, `Controles abaixo (%)` = vapply(centiles, function(c) 100 * mean(own < c, na.rm = TRUE), 0),
-    check.names = FALSE
-  ), paste0(local, "; as duas colunas ficam próximas quando as curvas descrevem bem os controles"))
+  tv_table(
+    "Conferência dos centis", check,
+    paste0(local, "; as duas colunas ficam próximas quando as curvas descrevem bem os controles")
+  )
   tv_table("Modelo", model_table(people, model, found), local)
   tv_text("Para a seção de métodos", methods_text(people, model, found))
 }
@@ -125,16 +131,23 @@ read_people <- function(data) {
   sex <- tv_columns(data, "col_sexo")
   site <- tv_columns(data, "col_sitio")
   id <- tv_columns(data, "col_id")
+  data <- tv_without_codes(data, c(measure, age, sex, site))
   complete <- stats::complete.cases(data[c(measure, age, sex, site)])
   if (!all(complete)) {
     tv_warn("Linhas que ficaram de fora por falta de algum dado: ", sum(!complete), " de ", nrow(data), ".")
   }
-  control <- controls_in(data)[complete]
-  line <- paste("linha", seq_len(nrow(data)))[complete]
+  control <- controls_in(data)
+  person <- if (is.null(id)) seq_len(nrow(data)) else tv_people(data, id)
+  controls <- length(unique(person[control]))
+  control <- control[complete]
+  person <- person[complete]
   data <- data[complete, ]
+  names <- paste("linha", rownames(data))
+  if (!is.null(id)) names <- ifelse(is.na(data[[id]]), names, trimws(tv_as_text(data[[id]])))
   people <- list(
     measure = measure, value = data[[measure]], age = data[[age]], control = control, left = sum(!complete),
-    person = if (is.null(id)) line else ifelse(is.na(data[[id]]), line, trimws(data[[id]])), named = !is.null(id),
+    # However a person is written, the first spelling counts.
+    person = names[match(person, person)], named = !is.null(id), controls = controls, table = data,
     sex = if (!is.null(sex)) categories(data, sex, 4), site = if (!is.null(site)) categories(data, site, 100),
     label = if (!is.null(tv_param("col_referencia"))) data[[tv_param("col_referencia")]]
   )
@@ -167,7 +180,7 @@ controls_in <- function(data) {
 }
 
 categories <- function(data, column, most) {
-  label <- trimws(data[[column]])
+  label <- tv_labels(data[[column]])
   if (length(unique(label)) > most) {
     tv_fail(
       "A coluna “", column, "” tem ", length(unique(label)), " valores diferentes. Escolha uma com poucas categorias."
@@ -410,6 +423,80 @@ notes <- function(found, tail) {
   apply(parts, 1, function(row) paste(row[nzchar(row)], collapse = "; "))
 }
 
+# --- Whether the curves can be relied on ---
+
+# Says so when the controls don't lie about the curves as they should, and names the transformation that helps most, or else the
+# one row that is the cause.
+tell_misfit <- function(people, model, check) {
+  reference <- model$reference
+  names <- c(log = "Logaritmo", raiz_cubica = "Raiz cúbica", box_cox = "Box-Cox")
+  if (min(reference$values) <= 0) names <- names["raiz_cubica"]
+  # The difference from the age has values below 0.
+  if (!is.null(people$correction)) names <- character(0)
+  others <- setdiff(names(names), reference$transform)
+  fits <- c(list(model$fit), lapply(others, function(name) tv_fit_reference(replace(reference, "transform", name))))
+  misfit <- vapply(fits, misfit_of, 0, reference)
+  best <- which.min(misfit)
+  if (tell_deciding_control(people, model, replace(reference, "transform", c(reference$transform, others)[best]), fits[[best]])) {
+    return(invisible())
+  }
+
+  expected <- check$Centil / 100
+  below <- check$`Controles abaixo (%)` / 100
+  count <- round(below * model$controls)
+  p <- pmin(
+    stats::pbinom(count, model$controls, expected), stats::pbinom(count - 1, model$controls, expected, lower.tail = FALSE)
+  )
+  lowest <- min(vapply(each_sex(model), function(sex) min(curves(model, model$ages, sex, check$Centil[1])), 0), na.rm = TRUE)
+  impossible <- lowest < 0 && min(reference$values) >= 0
+  if (min(p) * length(p) > 0.02 && !impossible) return(invisible())
+  worst <- if (impossible && p[1] < 0.05) 1 else which.min(p)
+  tv_warn_first(
+    "As curvas não descrevem bem “", people$measure, "”, e os centis enganam: abaixo do centil ", tv_number(check$Centil[worst]),
+    " estão ", tv_number(100 * below[worst], 2), "% dos controles",
+    if (impossible) paste0(", e o centil ", tv_number(check$Centil[1]), " chega a ser negativo"), ". ",
+    if (best > 1) {
+      paste0("Execute de novo com a transformação “", names[[others[best - 1]]], "”.")
+    } else {
+      "Nenhuma transformação deste cartão os descreve melhor."
+    }
+  )
+}
+
+# How far the controls' distances from what is expected are from a normal distribution.
+misfit_of <- function(fit, reference) {
+  if (is.null(fit)) return(Inf)
+  w <- sort(tv_reference_w(fit, reference$values, reference$location, reference$dispersion))
+  max(abs(stats::pnorm(w) - (seq_along(w) - 0.5) / length(w)))
+}
+
+# One mistyped control widens the curves for everybody of that age. Gives whether there is one.
+tell_deciding_control <- function(people, model, reference, fit) {
+  row <- which.max(abs(tv_reference_w(fit, reference$values, reference$location, reference$dispersion)))
+  without <- tv_fit_reference(reference, replace(rep(1, length(reference$values)), row, 0))
+  if (is.null(without)) return(FALSE)
+  location <- reference$location[row, , drop = FALSE]
+  dispersion <- reference$dispersion[row, , drop = FALSE]
+  if (!isTRUE(abs(tv_reference_w(without, reference$values[row], location, dispersion)) > 6)) return(FALSE)
+  # As the person sees them, in the transformation that was chosen.
+  reference <- model$reference
+  without <- tv_fit_reference(reference, replace(rep(1, length(reference$values)), row, 0))
+  high <- tv_number(vapply(list(model$fit, without), tv_reference_value, 0, stats::qnorm(0.95), location, dispersion))
+  columns <- c(tv_param("col_idade"), tv_param("col_medida"))
+  tv_tell_deciding_row(people$table, which(model$used)[row], columns, paste0(
+    "o centil 95 dos controles dessa idade seria de ", high[2], ", e não de ", high[1]
+  ))
+  TRUE
+}
+
+tell_repeated <- function(people, model) {
+  if (people$named) return(invisible())
+  tv_warn_repeated(people$table, model$used, then = paste0(
+    ", e contaram como se cada linha fosse de outra: os intervalos saem estreitos demais. Escolha essa coluna em ",
+    "“Identificador do participante” e execute de novo."
+  ))
+}
+
 # --- What people see ---
 
 tell_people <- function(people, found, centiles, model, local) {
@@ -427,7 +514,10 @@ tell_people <- function(people, found, centiles, model, local) {
     tv_metric(paste("Abaixo do centil", tv_number(below)), sum(found$centile[placed] < below), description = who)
     tv_metric(paste("Acima do centil", tv_number(above)), sum(found$centile[placed] > above), description = who)
   }
-  tv_metric("Controles na referência", model$controls, description = local)
+  tv_metric(
+    "Controles na referência", model$controls,
+    description = paste(c(tv_out_of(model$controls, people$controls), local), collapse = "; ")
+  )
 
   far <- which(placed & (found$centile < below | found$centile > above))
   far <- far[order(-abs(found$w[far]))]

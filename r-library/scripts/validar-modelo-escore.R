@@ -37,6 +37,7 @@ analysis <- function() {
   data <- tv_read_table(tv_file())
   reference <- tv_columns(data, "coluna_referencia")
   prediction <- tv_columns(data, "coluna_predicao", numeric = TRUE)
+  data <- tv_without_codes(data, c(reference, prediction))
   names <- names_of_cases(data, c(reference, prediction))
   complete <- !is.na(data[[reference]]) & !is.na(data[[prediction]])
   if (!any(complete)) tv_fail("Nenhuma linha tem as duas colunas, “", reference, "” e “", prediction, "”. Confira a tabela.")
@@ -44,6 +45,11 @@ analysis <- function() {
     tv_warn("Linhas que ficaram de fora por falta da referência ou da predição: ", sum(!complete), " de ", nrow(data), ".")
   }
   data <- data[complete, ]
+  person <- tv_people(data)
+  tv_warn_repeated(data, then = paste(
+    ". Os intervalos contam pessoas, mas quem tem mais linhas pesa mais nas medidas: para que todos pesem igual, deixe uma linha de",
+    "cada um."
+  ))
   values <- unique(data[[reference]])
   if (length(values) == 1) {
     tv_fail("“", reference, "” tem sempre o mesmo valor, ", values, ", e assim não há o que medir. Confira a coluna.")
@@ -54,10 +60,11 @@ analysis <- function() {
     if (!classes$sure) {
       tv_warn("“", classes$yes, "” conta como o que o modelo prevê, e “", classes$no, "” como o contrário.")
     }
-    measure_classes(data.frame(case = classes$is, score), classes$yes)
+    measure_classes(data.frame(case = classes$is, score), classes$yes, person)
   } else {
     tv_columns(data, "coluna_referencia", numeric = TRUE)
-    measure_numbers(data.frame(known = data[[reference]], score))
+    tell_deciding_row(data, c(reference, prediction))
+    measure_numbers(data.frame(known = data[[reference]], score), person)
   }
 
   for (i in seq_along(found$shown)) {
@@ -65,7 +72,7 @@ analysis <- function() {
     measure <- found$summary[[name]]
     if (!is.null(measure)) tv_metric(MEASURES[[name]], measure$media, description = interval_of(measure))
   }
-  tv_metric("Casos", nrow(data))
+  tv_metric("Casos", nrow(data), description = tv_out_of(nrow(data), length(complete)))
   names <- names[complete]
   worst <- order(-found$distance)
   tv_text("Resultado", c(found$report, paste0(
@@ -80,7 +87,7 @@ analysis <- function() {
     Caso = names, Referência = data[[reference]], Predição = score, Distância = found$distance
   )[worst, ], found$axis)
   if (!all(complete)) found$summary$taxa_falha <- list(media = mean(!complete))
-  tv_save_validation(found$summary, nrow(data), tv_param("modelo"), tv_file())
+  tv_save_validation(found$summary, length(unique(person)), tv_param("modelo"), tv_file())
 }
 
 MEASURES <- c(
@@ -89,16 +96,23 @@ MEASURES <- c(
   kappa = "Kappa", mae = "Erro absoluto médio", vies = "Viés", icc = "ICC(2,1)", sem = "SEM", sdc95 = "SDC95"
 )
 
-# Names for the cases: the first column of texts that tells all rows apart, else the rows' numbers as a spreadsheet has them.
+# Names for the cases: the first column of texts that tells all rows apart, else the rows' numbers.
 names_of_cases <- function(data, others) {
   tells <- vapply(data, function(column) is.character(column) && !anyNA(column) && !anyDuplicated(column), NA)
   column <- setdiff(names(data)[tells], others)
-  if (length(column)) data[[column[1]]] else paste("linha", seq_len(nrow(data)) + 1)
+  if (length(column)) data[[column[1]]] else paste("linha", seq_len(nrow(data)))
+}
+
+tell_deciding_row <- function(data, columns) {
+  found <- tv_deciding_measures(as.matrix(data[columns]), "2_1")
+  if (is.null(found)) return(invisible())
+  icc <- tv_number(found$icc)
+  tv_tell_deciding_row(data, found$row, columns, paste0("o ICC(2,1) seria de ", icc[2], ", e não de ", icc[1]))
 }
 
 # --- Two categories ---
 
-measure_classes <- function(cases, yes) {
+measure_classes <- function(cases, yes, person) {
   probable <- all(cases$score >= 0 & cases$score <= 1)
   threshold <- tv_param("limiar")
   if (is.null(threshold) && probable) threshold <- 0.5
@@ -110,7 +124,7 @@ measure_classes <- function(cases, yes) {
   }
   if (is.null(threshold)) tv_warn("Sem um limiar não há sensibilidade, precisão, F1 nem kappa. Declare-o e execute de novo.")
 
-  found <- tv_bootstrap_of_cases(function(cases) {
+  found <- tv_bootstrap_of_cases(function(cases, ...) {
     case <- cases$case
     score <- cases$score
     mixed <- any(case) && !all(case)
@@ -123,7 +137,7 @@ measure_classes <- function(cases, yes) {
       sensibilidade = hits / sum(case), precisao = hits / sum(positive), f1 = 2 * hits / (sum(positive) + sum(case)),
       kappa = if (is.null(threshold)) NA else tv_kappa(positive, case)
     )
-  }, cases)
+  }, cases, person)
   summary <- lapply(split(found, row(found))[seq_len(nrow(found))], function(row) {
     tv_over_sample(stats::setNames(row, colnames(found)))
   })
@@ -157,11 +171,11 @@ true_to_life <- function(score, case) {
 
 # --- Numbers ---
 
-measure_numbers <- function(cases) {
+measure_numbers <- function(cases, person) {
   error <- cases$score - cases$known
-  summary <- list(mae = tv_over_cases(abs(error)), vies = tv_over_cases(error), icc = NULL, sem = NULL, sdc95 = NULL)
-  if (nrow(cases) >= 3) {
-    agreement <- tv_measurement_error(as.matrix(cases), "2_1", 2000, 1)
+  summary <- list(mae = tv_over_cases(abs(error), person), vies = tv_over_cases(error, person), icc = NULL, sem = NULL, sdc95 = NULL)
+  if (length(unique(person)) >= 3) {
+    agreement <- tv_measurement_error(as.matrix(cases), "2_1", 2000, 1, person)
     for (name in c("icc", "sem", "sdc")) {
       measure <- tv_over_sample(agreement[name, ])
       if (!is.null(measure)) summary[[if (name == "sdc") "sdc95" else name]] <- measure

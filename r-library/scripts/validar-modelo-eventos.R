@@ -63,7 +63,8 @@ compare_events <- function(sides) {
   sensitivity <- mean(found)
   precision <- mean(right)
   f1 <- if (any(found)) 2 * sensitivity * precision / (sensitivity + precision) else 0
-  per_day <- sum(!right) / hours_recorded() * 24
+  hours <- hours_recorded()
+  per_day <- sum(!right) / hours * 24
 
   if (nrow(reference)) tv_metric("Sensibilidade", sensitivity, description = "Eventos da referência que o modelo achou.")
   if (nrow(prediction)) tv_metric("Precisão", precision, description = "Marcas do modelo que são eventos da referência.")
@@ -75,6 +76,7 @@ compare_events <- function(sides) {
   )
   wrong <- events[events$Resultado %in% c("perdido", "falsa"), ]
   wrong <- wrong[order(-wrong$duration), ]
+  marked <- tell_time_marked(reference, prediction, hours)
   tv_text("Resultado", c(
     paste0(
       "O modelo achou ", sum(found), " de ", tv_counted(nrow(reference), "evento", "eventos"), " e fez ",
@@ -85,13 +87,37 @@ compare_events <- function(sides) {
         "O erro mais longo: ", if (wrong$Resultado[1] == "falsa") "uma marca falsa" else "um evento perdido", " em ",
         clock(wrong$onset[1]), ", de ", tv_number(wrong$duration[1]), " s."
       )
-    }
+    },
+    marked
   ))
   tv_plot("Eventos ao longo do registro", draw_events(events, wrong), "Com o horário dos erros mais longos.", height = 3.4)
   tv_table("Eventos", stats::setNames(
     events[order(events$onset), ], c("De", "Início (s)", "Duração (s)", "Rótulo", "Resultado")
   ))
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
+}
+
+# One mark over a whole recording finds every event and is never false: only the time that it covers tells.
+tell_time_marked <- function(reference, prediction, hours) {
+  marked <- covered(prediction)
+  if (marked == 0) return(NULL)
+  end <- max(reference$onset + reference$duration, prediction$onset + prediction$duration)
+  outside <- (covered(rbind(reference, prediction)) - covered(reference)) / marked
+  told <- paste0(
+    "As marcas do modelo cobrem ", tv_number(100 * marked / max(end, 3600 * hours, na.rm = TRUE)), "% do registro",
+    if (is.na(hours)) " até o último evento", ", e ", tv_number(100 * outside), "% do tempo marcado fica fora dos eventos."
+  )
+  if (outside <= 0.5) return(told)
+  tv_warn_first(told, " Sensibilidade, precisão e F1 contam as marcas, e não a duração delas.")
+  NULL
+}
+
+# How many seconds lie in one of the events or in several.
+covered <- function(events) {
+  events <- events[order(events$onset), ]
+  to <- events$onset + events$duration
+  reached <- c(-Inf, cummax(to))[seq_along(to)]
+  sum(pmax(0, to - pmax(events$onset, reached)))
 }
 
 # As the person says, or the tables do; NA when nobody knows.

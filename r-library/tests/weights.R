@@ -11,5 +11,7 @@ stopifnot(
   # A file that would run code, one that was cut, and one of another kind.
   startsWith(said[6], "O arquivo de pesos “code.pt” está danificado ou não traz só pesos"),
   startsWith(said[7], "O arquivo de pesos “a.safetensors” está danificado"),
-  startsWith(said[8], "O arquivo de pesos “page.pt” está danificado")
+  startsWith(said[8], "O arquivo de pesos “page.pt” está danificado"),
+  # A program that some versions of torch would run.
+  grepl("programa TorchScript", said[9], fixed = TRUE), said[10] == "False"
 )

@@ -1,12 +1,34 @@
 """Weights that are written, read and put into a network, for tests/weights.R."""
 import os
 import sys
+from typing import Tuple
 
 sys.path.insert(0, os.path.join(os.environ['TV_LIB_DIR'], 'python'))
 import torch
 from support.safetensors import write_safetensors
 from trevalion import Failure
 from weights import fill, read_weights
+
+
+class Trap(torch.nn.Module):
+    """Writes a file as soon as it is opened."""
+    place: str
+
+    def __init__(self, place):
+        super().__init__()
+        self.place = place
+
+    def forward(self, x):
+        return x
+
+    @torch.jit.export
+    def __getstate__(self):
+        return self.place, self.training
+
+    @torch.jit.export
+    def __setstate__(self, state: Tuple[str, bool]):
+        self.place, self.training = state
+        torch.save(torch.zeros(1), self.place)
 
 
 def refusal(work, *arguments):
@@ -41,3 +63,7 @@ print(refusal(read_weights, path('a.safetensors')))
 with open(path('page.pt'), 'wb') as file:
     file.write(b'abc')
 print(refusal(read_weights, path('page.pt')))
+
+torch.jit.script(Trap(path('ran'))).save(path('trap.pt'))
+print(refusal(read_weights, path('trap.pt')))
+print(os.path.exists(path('ran')))

@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import { type Chave, traduzir, type Valores } from '../i18n'
+import { type TextKey, type TextValues, traduzir } from '../i18n'
 import type { ModelCompatibilityInput, ModelRequirements } from '../models'
 import { avaliar, canonizar } from '.'
 
 const SAME = [1, 0, 0, -90, 0, 1, 0, -126, 0, 0, 1, -72]
 
 /** The key's end and what it was given, once its sentence has a place for each of the values. */
-function t(chave: Chave, valores: Valores = {}): string {
+function t(chave: TextKey, valores: TextValues = {}): string {
   const places = new Set(traduzir('pt', chave).match(/(?<=\{)\w+(?=\})/g))
   expect([chave, ...places].sort()).toEqual([chave, ...Object.keys(valores)].sort())
   return [chave.split('.').at(-1), ...Object.values(valores)].join('|')

@@ -1,9 +1,9 @@
 import type { ImageKind } from '../files'
-import type { Chave, Valores } from '../i18n'
+import type { TextKey, TextValues } from '../i18n'
 import type { ModelCompatibilityInput } from '../models'
 import { canonizar, isCanonical } from './roles'
 
-export type Translate = (chave: Chave, valores?: Valores) => string
+export type Translate = (chave: TextKey, valores?: TextValues) => string
 
 const TIPOS_COM_ROTULO = [
   'nifti',

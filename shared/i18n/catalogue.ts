@@ -1,17 +1,17 @@
-import { IDIOMAS, type Idioma } from './languages'
+import { IDIOMAS, type Language } from './languages'
 
 /** The texts of one language by their keys, as tools/generate.mjs writes them. */
 export type Catalogue = Readonly<Record<string, string>>
 
 const catalogues = new Map<string, Catalogue>()
-let read: ((idioma: Idioma) => Catalogue) | null = null
+let read: ((idioma: Language) => Catalogue) | null = null
 
-export function addCatalogue(idioma: Idioma, catalogue: Catalogue): void {
+export function addCatalogue(idioma: Language, catalogue: Catalogue): void {
   catalogues.set(idioma, catalogue)
 }
 
 /** Where files can be read at once, each language is, when somebody first asks for one of its texts. */
-export function readCataloguesWith(reader: (idioma: Idioma) => Catalogue): void {
+export function readCataloguesWith(reader: (idioma: Language) => Catalogue): void {
   read = reader
 }
 

@@ -1,3 +1,3 @@
 export const IDIOMAS = ['pt', 'en', 'es'] as const
-export type Idioma = (typeof IDIOMAS)[number]
-export const IDIOMA_PADRAO: Idioma = 'pt'
+export type Language = (typeof IDIOMAS)[number]
+export const IDIOMA_PADRAO: Language = 'pt'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { CompatibilityKey, ModelCompatibilityInput } from '../../shared/models'
 import {
   FichaModelo,
@@ -144,7 +144,7 @@ interface Readiness {
 }
 
 /** The first thing that keeps the model from running, as a text's key. */
-function obstacleOf({ reading, podeRodar, isAffirmed, weights }: Readiness): Chave | null {
+function obstacleOf({ reading, podeRodar, isAffirmed, weights }: Readiness): TextKey | null {
   if (reading) return 'aplicar_ia.pre.lendo'
   if (!podeRodar) return 'aplicar_ia.pre.bloqueio_falha'
   if (!isAffirmed) return 'aplicar_ia.pre.bloqueio_confirmar'

@@ -9,7 +9,7 @@ import type {
   ModelEvidence,
 } from '../../shared/models'
 import { reconhecer } from '../models'
-import { number, type Traduzir } from '../shell'
+import { number, type Translate } from '../shell'
 import type { ApplyAiDocument } from './participants'
 
 /** A model, and what it would be given. */
@@ -33,6 +33,9 @@ const MEASURED: ReadonlySet<CompatibilityKey> = new Set<CompatibilityKey>([
   'taxa_hz',
   'janela_s',
 ])
+
+/** The cards of the others lay any volume on their network's grid; this one's refuses all but that of its atlas. */
+const KEEPS_GRID = 'lst-ai'
 
 export type Ranking = Record<'serveAgora' | 'preparo' | 'outros', ModelRankItem[]>
 
@@ -59,7 +62,7 @@ export function classificar(
   catalogo: ModelCatalogEntry[],
   ativa: ModelCompatibilityInput,
   conjunto: ModelCompatibilityInput[],
-  t: Traduzir,
+  t: Translate,
 ): Ranking {
   const ranking: Ranking = { serveAgora: [], preparo: [], outros: [] }
   for (const modelo of catalogo) {
@@ -76,13 +79,13 @@ export function classificar(
 }
 
 /**
- * What a model demands beside what the files hold. The cards of models that read recordings take the channels that the
- * network knows out of more, and bring a faster signal to its rate; so neither stands in the way.
+ * What a model demands beside what the files hold. What its card does itself stands in no one's way: it takes the channels
+ * that the network knows out of more, brings a faster signal to its rate, and lays a volume on its grid.
  */
 export function conferir(
   modelo: ModelCatalogEntry,
   entradas: ModelCompatibilityInput[],
-  t: Traduzir,
+  t: Translate,
 ): ModelCompatibilityReport {
   const { canais = Infinity, taxaHz = Infinity } = modelo.requisitos ?? {}
   const relatorio = avaliar(modelo, entradas, t)
@@ -92,6 +95,8 @@ export function conferir(
       return { ...check, estado: 'indeterminado' }
     if (check.chave === 'taxa_hz' && entradas.every((entrada) => (entrada.taxaHz ?? 0) >= taxaHz))
       return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.reamostra') }
+    if ((check.chave === 'matriz' || check.chave === 'resolucao_mm') && modelo.id !== KEEPS_GRID)
+      return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.grade') }
     return check
   })
   return {
@@ -102,7 +107,7 @@ export function conferir(
   }
 }
 
-function itemOf(modelo: ModelCatalogEntry, entradas: ModelCompatibilityInput[], t: Traduzir): ModelRankItem {
+function itemOf(modelo: ModelCatalogEntry, entradas: ModelCompatibilityInput[], t: Translate): ModelRankItem {
   const chosen = escolher(modelo, entradas)
   const relatorio = conferir(modelo, chosen, t)
   return {
@@ -161,7 +166,7 @@ export function escolher(
 }
 
 /** One item of what is known of a model, in a line. */
-export function linhaDeEvidencia({ tipo, metrica, valor, n }: ModelEvidence, t: Traduzir): string {
+export function linhaDeEvidencia({ tipo, metrica, valor, n }: ModelEvidence, t: Translate): string {
   const selo = t(`galeria.evidencia.tipo.${tipo}`)
   if (!metrica || !valor) return selo
   return n === undefined

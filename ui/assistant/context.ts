@@ -5,7 +5,7 @@ import type {
   AssistantContextTable,
   ContextLevel,
 } from '../../shared/assistant'
-import { sci, type Traduzir, type TraduzirPlural } from '../shell'
+import { sci, type Translate, type TranslatePlural } from '../shell'
 
 /** How much is sent: what the context was made for, or else what the settings say. */
 export function nivelDoEnvio(context: AssistantContext | null, preferred: string | undefined): ContextLevel {
@@ -14,12 +14,12 @@ export function nivelDoEnvio(context: AssistantContext | null, preferred: string
 
 const TIPOS = ['numero', 'texto', 'fator', 'logico', 'data'] as const
 
-export function rotuloDoTipo(t: Traduzir, type: string): string {
+export function rotuloDoTipo(t: Translate, type: string): string {
   const known = TIPOS.find((tipo) => tipo === type)
   return known ? t(`assistente.tipo.${known}`) : type
 }
 
-export function detalheDaColuna(t: Traduzir, tn: TraduzirPlural, column: AssistantContextColumn): string {
+export function detalheDaColuna(t: Translate, tn: TranslatePlural, column: AssistantContextColumn): string {
   const { faixa, niveis, ausentes } = column
   return [
     faixa && t('assistente.coluna.faixa', { min: sci(faixa.min), max: sci(faixa.max) }),

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { AssistantContext, AssistantReply, AssistantStatus } from '../../shared/assistant'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, t, tellFailure, unwrap, useStore } from '../shell'
 
@@ -53,9 +53,9 @@ const INITIAL: AssistantState = {
 interface Face {
   /** Whether the summary of the last folder stays while the next one is read. */
   keepsSummary: boolean
-  chooseFolder: Chave
-  folderFailed: Chave
-  saveFailed: Chave
+  chooseFolder: TextKey
+  folderFailed: TextKey
+  saveFailed: TextKey
 }
 
 /** What one screen knows of the assistant. It outlives the screen, as answers may take minutes, and not the account. */

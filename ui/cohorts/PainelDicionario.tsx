@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { Cohort, DataDictionaryEntry } from '../../shared/cohorts'
-import { Alert, DataTable, type Traduzir, useI18n } from '../shell'
+import { Alert, DataTable, type Translate, useI18n } from '../shell'
 import type { Save } from './cohorts'
 import { PainelRecodificacao } from './PainelRecodificacao'
 
@@ -49,7 +49,7 @@ export function PainelDicionario({ coorte, onGravar }: PainelDicionarioProps) {
 
 const ORIGINS = { 'participants.tsv': 'participants', 'tabela-clinica': 'clinica' } as const
 
-function rowOf(entry: DataDictionaryEntry, t: Traduzir) {
+function rowOf(entry: DataDictionaryEntry, t: Translate) {
   return [
     entry.nome,
     t(`coorte.tipo.${entry.tipo}`),

@@ -1,10 +1,10 @@
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { JobRecord } from '../../shared/jobs'
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { PublicDatasetNode } from '../../shared/openneuro'
 import type { RScriptMeta } from '../../shared/scripts'
-import type { Traduzir } from '../shell'
+import type { Translate } from '../shell'
 
 /** How many of the latest runs and downloads are shown. */
 export const ACTIVITY_ROWS = 5
@@ -38,14 +38,14 @@ function scriptPriority({ category }: RScriptMeta): number {
   return category === 'machine-learning' ? 0 : category === 'qualidade' ? 1 : 2
 }
 
-export function categoryOf({ category }: RScriptMeta): { icon: string; label: Chave } {
+export function categoryOf({ category }: RScriptMeta): { icon: string; label: TextKey } {
   const known = SCRIPT_CATEGORIES.find(({ value }) => value === category)
   return known
-    ? { icon: known.icon, label: `painel.categoria.${known.value.replaceAll('-', '_')}` as Chave }
+    ? { icon: known.icon, label: `painel.categoria.${known.value.replaceAll('-', '_')}` as TextKey }
     : { icon: '🧩', label: 'painel.categoria.outros' }
 }
 
-export function authorsLine({ latestSnapshot: { description } }: PublicDatasetNode, t: Traduzir): string {
+export function authorsLine({ latestSnapshot: { description } }: PublicDatasetNode, t: Translate): string {
   const authors = (description.Authors ?? []).map((name) => name.trim()).filter(Boolean)
   if (authors.length === 0) return t('painel.dataset.sem_autoria')
   const autores = authors.slice(0, MAX_AUTHORS).join(', ')

@@ -1,7 +1,7 @@
 import { SCRIPT_CATEGORIES, type ScriptCategory } from '../../shared/constants'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
-import type { Traduzir } from '../shell'
+import type { Translate } from '../shell'
 
 const MAX_SUGGESTIONS = 6
 const FROM_EACH_CATEGORY = 2
@@ -36,9 +36,9 @@ function categoriesFor(hasSignals: boolean, hasVolumes: boolean): ScriptCategory
   ]
 }
 
-export function categoryLabel(category: string, t: Traduzir): string {
+export function categoryLabel(category: string, t: Translate): string {
   const isKnown = SCRIPT_CATEGORIES.some(({ value }) => value === category)
-  return isKnown ? t(`dataset.categoria.${category.replaceAll('-', '_')}` as Chave) : category
+  return isKnown ? t(`dataset.categoria.${category.replaceAll('-', '_')}` as TextKey) : category
 }
 
 export function categoryIcon(category: string): string {

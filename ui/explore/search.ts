@@ -1,13 +1,13 @@
 import { MODALITIES } from '../../shared/constants'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import {
   number,
   type Route,
   type RouteParams,
   SORT_OPTIONS,
   type SortOrder,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
 } from '../shell'
 
 /** What is looked for: the address of the screen says it, and nothing else does. */
@@ -43,11 +43,11 @@ function normalizeSort(raw: string | undefined): SortOrder {
   return SORT_OPTIONS.find(({ value }) => value === raw)?.value ?? DEFAULT_SORT
 }
 
-export function modalityKey(value: (typeof MODALITIES)[number]['value']): Chave {
+export function modalityKey(value: (typeof MODALITIES)[number]['value']): TextKey {
   return `explorar.modalidade.${value || 'todas'}`
 }
 
-export function modalityLabel(value: string, t: Traduzir): string {
+export function modalityLabel(value: string, t: Translate): string {
   const known = MODALITIES.find((modality) => modality.value === value)
   return known ? t(modalityKey(known.value)) : value.toUpperCase()
 }
@@ -56,7 +56,7 @@ export function modalityLabel(value: string, t: Traduzir): string {
 export function foundLabel(
   { words, modality }: Search,
   count: number,
-  { t, tn }: { t: Traduzir; tn: TraduzirPlural },
+  { t, tn }: { t: Translate; tn: TranslatePlural },
 ): string {
   const parts = [
     tn('explorar.subtitulo.resultados', count, { n: number(count) }),

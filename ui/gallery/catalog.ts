@@ -1,5 +1,5 @@
 import type { ImageKind } from '../../shared/files'
-import { type Chave, IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
+import { IDIOMAS, type Language, type TextKey, traduzir } from '../../shared/i18n'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { modelosQueLeem, modelosQuePedem } from '../models'
 import { normalizeText } from '../shell'
@@ -71,12 +71,12 @@ export function modalitiesOf(catalogo: ModelCatalogEntry[]): ImageKind[] {
 }
 
 /** All that a search looks at, in every language: whoever learned a name in another one finds it too. */
-export function termosDoModelo(entry: ModelCatalogEntry, languages: readonly Idioma[] = IDIOMAS): string {
+export function termosDoModelo(entry: ModelCatalogEntry, languages: readonly Language[] = IDIOMAS): string {
   const { id, repo, tarefa, familia } = entry
   const prefix = `modelos.${id.replaceAll('-', '_')}`
   const keys = [...CAMPOS_DA_BUSCA.map((field) => `${prefix}.${field}`), `galeria.familia.${familyOf(entry)}`]
   const texts = languages.flatMap((idioma) =>
-    keys.map((key) => traduzir(idioma, key as Chave)).filter((text, i) => text !== keys[i]),
+    keys.map((key) => traduzir(idioma, key as TextKey)).filter((text, i) => text !== keys[i]),
   )
   return normalizeText([id, repo, tarefa, familia, ...texts].filter(Boolean).join(' '))
 }

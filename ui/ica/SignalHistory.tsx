@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../shared/jobs'
-import { Alert, api, number, type Traduzir, unwrap, useI18n, useReading } from '../shell'
+import { Alert, api, number, type Translate, unwrap, useI18n, useReading } from '../shell'
 import {
   avisoDePosto,
   type IcaRank,
@@ -36,7 +36,7 @@ export function SignalHistory({ job, rows }: { job: JobRecord; rows: number }) {
   )
 }
 
-function eyesText(t: Traduzir, { correcaoOcular }: IcaSignalHistory): string {
+function eyesText(t: Translate, { correcaoOcular }: IcaSignalHistory): string {
   const { rodou, piscadasDetectadas, reducaoMedianaPct } = correcaoOcular
   if (!rodou) return t('ica.antes.eog_ausente')
   if (reducaoMedianaPct === null) return t('ica.antes.eog_sem_medida')
@@ -46,7 +46,10 @@ function eyesText(t: Traduzir, { correcaoOcular }: IcaSignalHistory): string {
   })
 }
 
-function rankText(t: Traduzir, { posto, origem, descontoReferencia, descontoInterpolacao }: IcaRank): string {
+function rankText(
+  t: Translate,
+  { posto, origem, descontoReferencia, descontoInterpolacao }: IcaRank,
+): string {
   if (posto === null) return t('ica.posto.desconhecido')
   if (origem === 'medido') return t('ica.posto.medido', { posto })
   return t('ica.posto.contado', {

@@ -1,13 +1,13 @@
-import { number, type Traduzir } from '../shell'
+import { number, type Translate } from '../shell'
 import { CLASSES_CONHECIDAS } from './table'
 
 /** Other classes than those that we know are shown as the table has them. */
-export function className(t: Traduzir, name: string): string {
+export function className(t: Translate, name: string): string {
   const known = CLASSES_CONHECIDAS.find((one) => one === name)
   return known ? t(`ica.classe.${known}`) : name
 }
 
-export function labelName(t: Traduzir, label: string): string {
+export function labelName(t: Translate, label: string): string {
   return label ? className(t, label) : t('ica.rotulo.ausente')
 }
 

@@ -1,4 +1,4 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { numberIn } from '../../shared/values'
 
 /** How far a component's scores may be from a sum of 1. */
@@ -25,7 +25,7 @@ export interface IcaComponentRow {
   varianciaPct: number | null
 }
 
-export type IcaWarning = Extract<Chave, `ica.aviso.${string}`>
+export type IcaWarning = Extract<TextKey, `ica.aviso.${string}`>
 
 export interface IcaTable {
   linhas: IcaComponentRow[]
@@ -45,7 +45,7 @@ export interface IcaRowCheck {
 /** A table that cannot be reviewed, with the text that says why. */
 export class ErroDeTabela extends Error {
   constructor(
-    readonly chave: Extract<Chave, `ica.erro.${string}`>,
+    readonly chave: Extract<TextKey, `ica.erro.${string}`>,
     readonly valores: Record<string, string> = {},
   ) {
     super(chave)

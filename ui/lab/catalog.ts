@@ -3,7 +3,7 @@ import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
 import { type Models, modelosDeEtiquetas } from '../models'
-import { type Traduzir, traduzirMeta, useI18n, useStore } from '../shell'
+import { type Translate, traduzirMeta, useI18n, useStore } from '../shell'
 import { type LabState, useLab } from './state'
 
 export interface CatalogItem {
@@ -29,7 +29,7 @@ export function useCatalog({ porId }: Models): CatalogItem[] {
 }
 
 /** The sorted cards with their search texts: worked out once, not at each letter of a search. */
-export function catalogo(t: Traduzir, scripts: RScriptMeta[], porId: Models['porId']): CatalogItem[] {
+export function catalogo(t: Translate, scripts: RScriptMeta[], porId: Models['porId']): CatalogItem[] {
   const { compare } = new Intl.Collator('pt-BR')
   return scripts
     .map((script) => {
@@ -55,7 +55,7 @@ export function filtrar(
 }
 
 export function categoriaDe(
-  t: Traduzir,
+  t: Translate,
   category: string,
 ): { icon: string; label: string; description: string } {
   const known = SCRIPT_CATEGORIES.find(({ value }) => value === category)

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { ImageKind } from '../../shared/files'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { api, fileFilters, kindLabel, type Traduzir, t, tellFailure, tn, useStore } from '../shell'
+import { api, fileFilters, kindLabel, type Translate, t, tellFailure, tn, useStore } from '../shell'
 import { textoDaFaixa } from './params'
 import { type LabState, useLab } from './state'
 
@@ -30,7 +30,7 @@ export function accepts({ kinds }: RScriptMeta['inputs'], kind: ImageKind): bool
   return kinds.length === 0 || kinds.includes(kind)
 }
 
-export function kindsText(t: Traduzir, { kinds }: RScriptMeta['inputs']): string {
+export function kindsText(t: Translate, { kinds }: RScriptMeta['inputs']): string {
   return kinds.map(kindLabel).join(', ') || t('biblioteca.entradas.qualquer_tipo')
 }
 

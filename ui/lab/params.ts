@@ -1,6 +1,6 @@
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
 import { numberIn } from '../../shared/values'
-import { asGiven, number, type Traduzir, type TraduzirPlural } from '../shell'
+import { asGiven, number, type Translate, type TranslatePlural } from '../shell'
 
 /** What a field of the form holds: boolean for a switch, a list for ticks, text for everything else. */
 export type FormValue = boolean | string | string[]
@@ -38,12 +38,16 @@ export function numeroDoTexto(value: FormValue | undefined): number | null {
 }
 
 /** One message for each parameter that the card can't run with. */
-export function validarParams(t: Traduzir, card: CardWithParams, values: FormValues): Record<string, string> {
+export function validarParams(
+  t: Translate,
+  card: CardWithParams,
+  values: FormValues,
+): Record<string, string> {
   const errors = card.params.map((param) => [param.name, paramError(t, param, values[param.name])])
   return Object.fromEntries(errors.filter(([, error]) => error !== null))
 }
 
-function paramError(t: Traduzir, param: ScriptParam, value: FormValue | undefined): string | null {
+function paramError(t: Translate, param: ScriptParam, value: FormValue | undefined): string | null {
   if (estaVazio(param, value)) return param.required ? t('laboratorio.validacao.obrigatorio') : null
   if (!isNumeric(param)) return null
   const parsed = numeroDoTexto(value)
@@ -88,7 +92,7 @@ export function runValues(card: CardWithParams, sent: Record<string, unknown>): 
 }
 
 /** How many files a card takes: "1 arquivo", "2 a 4 arquivos"… */
-export function textoDaFaixa(t: Traduzir, tn: TraduzirPlural, min: number, max: number | null): string {
+export function textoDaFaixa(t: Translate, tn: TranslatePlural, min: number, max: number | null): string {
   if (max === null)
     return min <= 0 ? t('laboratorio.faixa.qualquer') : t('laboratorio.faixa.ou_mais', { n: number(min) })
   if (min === max) return tn('laboratorio.faixa.exata', min, { n: number(min) })

@@ -5,8 +5,8 @@ import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
   rotuloDoParam,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
   t,
   tellFailure,
   tn,
@@ -104,7 +104,7 @@ function followedJob(jobs: JobRecord[], jobId: string | null, local: JobRecord |
 }
 
 /** Why the card can't run as things stand; null when it can. Views pass their own translation. */
-export function useBlockingReason(t: Traduzir, tn: TraduzirPlural): string | null {
+export function useBlockingReason(t: Translate, tn: TranslatePlural): string | null {
   const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
   const job = useFollowedJob()
   return useLab((state) => motivoBloqueio(t, tn, state, rDisponivel, job))
@@ -119,8 +119,8 @@ function reasonNow(): string | null {
 }
 
 function motivoBloqueio(
-  t: Traduzir,
-  tn: TraduzirPlural,
+  t: Translate,
+  tn: TranslatePlural,
   { meta, iniciando, entradas, valores }: Pick<LabState, 'meta' | 'iniciando' | 'entradas' | 'valores'>,
   rDisponivel: boolean,
   job: Pick<JobRecord, 'state'> | null,

@@ -7,7 +7,7 @@ import {
   Field,
   Modal,
   openLab,
-  type Traduzir,
+  type Translate,
   tellFailure,
   useI18n,
   useOneAtATime,
@@ -23,11 +23,11 @@ export interface Copy {
   note?: string
 }
 
-export function copyOf(t: Traduzir, card: RScriptMeta): Copy {
+export function copyOf(t: Translate, card: RScriptMeta): Copy {
   return { sourceId: card.id, title: t('biblioteca.duplicar.titulo_copia', { titulo: card.title }) }
 }
 
-export function copyOfTemplate(t: Traduzir): Copy {
+export function copyOfTemplate(t: Translate): Copy {
   const categoria = t('biblioteca.categoria.preparacao')
   return { title: t('biblioteca.modelo.titulo_padrao'), note: t('biblioteca.modelo.nota', { categoria }) }
 }

@@ -1,11 +1,11 @@
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import { type Chave, IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
+import { IDIOMAS, type Language, type TextKey, traduzir } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
   normalizeText,
   number,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
   tituloDoScript,
   traduzirMeta,
 } from '../shell'
@@ -45,19 +45,19 @@ export function categoryInfo(category: string): Category {
   return known ? { key: known.value, icon: known.icon } : OTHER_CATEGORY
 }
 
-export function categoryLabelKey(key: string): Chave {
-  return `biblioteca.categoria.${key}` as Chave
+export function categoryLabelKey(key: string): TextKey {
+  return `biblioteca.categoria.${key}` as TextKey
 }
 
-export function categoryDescriptionKey(key: string): Chave {
-  return `biblioteca.categoria.${key}.descricao` as Chave
+export function categoryDescriptionKey(key: string): TextKey {
+  return `biblioteca.categoria.${key}.descricao` as TextKey
 }
 
 /** The cards with their search texts: worked out once, not at each letter of a search. */
 export function catalogOf(
-  t: Traduzir,
+  t: Translate,
   scripts: RScriptMeta[],
-  languages: readonly Idioma[] = IDIOMAS,
+  languages: readonly Language[] = IDIOMAS,
 ): CatalogCard[] {
   return scripts.map((script) => {
     const card = traduzirMeta(t, script)
@@ -106,8 +106,8 @@ function isRunnable({ packages }: RScriptMeta, installed: InstalledPackages): bo
 
 /** What the catalogue holds, whatever the filters hide. */
 export function countsOf(
-  t: Traduzir,
-  tn: TraduzirPlural,
+  t: Translate,
+  tn: TranslatePlural,
   cards: RScriptMeta[],
   installed: InstalledPackages,
 ): string {

@@ -1,11 +1,11 @@
 import type { ModelCatalogEntry } from '../../shared/models'
 import { PARAM_TYPES, type ParamType, type ScriptInputs, type ScriptParam } from '../../shared/scripts'
-import { asGiven, kindLabel, number, type Traduzir, type TraduzirPlural } from '../shell'
+import { asGiven, kindLabel, number, type Translate, type TranslatePlural } from '../shell'
 
 const NONE = '—'
 
 /** How many files a card takes. */
-export function quantityLabel(t: Traduzir, tn: TraduzirPlural, inputs: ScriptInputs): string {
+export function quantityLabel(t: Translate, tn: TranslatePlural, inputs: ScriptInputs): string {
   const min = Math.max(0, Math.round(inputs.min))
   if (inputs.max === null)
     return min === 0
@@ -18,15 +18,15 @@ export function quantityLabel(t: Traduzir, tn: TraduzirPlural, inputs: ScriptInp
   return tn('biblioteca.entradas.faixa', max, { min: number(min) })
 }
 
-export function kindsLabel(t: Traduzir, { kinds }: ScriptInputs): string {
+export function kindsLabel(t: Translate, { kinds }: ScriptInputs): string {
   return kinds.map(kindLabel).join(' · ') || t('biblioteca.entradas.qualquer_tipo')
 }
 
-export function paramTypeLabel(t: Traduzir, type: string): string {
+export function paramTypeLabel(t: Translate, type: string): string {
   return PARAM_TYPES.includes(type as ParamType) ? t(`biblioteca.param.tipo.${type as ParamType}`) : type
 }
 
-export function formatDefault(t: Traduzir, { default: value }: ScriptParam): string {
+export function formatDefault(t: Translate, { default: value }: ScriptParam): string {
   if (value === undefined || value === null) return NONE
   if (typeof value === 'boolean') return t(value ? 'biblioteca.valor.sim' : 'biblioteca.valor.nao')
   if (typeof value === 'number') return asGiven(value)
@@ -35,7 +35,7 @@ export function formatDefault(t: Traduzir, { default: value }: ScriptParam): str
 }
 
 /** All that is known of what a parameter takes. */
-export function paramHelp(t: Traduzir, { help, options, min, max, required }: ScriptParam): string {
+export function paramHelp(t: Translate, { help, options, min, max, required }: ScriptParam): string {
   const limit = (value: number | undefined) => (value === undefined ? NONE : asGiven(value))
   const parts = [
     help,

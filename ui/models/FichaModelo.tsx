@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { ModelCatalogEntry, ModelEvidence, ModelStatus } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
-import { Alert, duration, Icon, number, ProgressBar, Tag, type Traduzir, useI18n } from '../shell'
+import { Alert, duration, Icon, number, ProgressBar, Tag, type Translate, useI18n } from '../shell'
 import { linhasDeExigencia, modalidades } from './demands'
 import { EstadoDoModelo, SeloDaAmostra, SeloDeEvidencia, SeloDeLicenca } from './marks'
 import { metricName } from './metrics'
@@ -212,7 +212,7 @@ function Terms({ entry, status }: Pick<FichaModeloProps, 'entry' | 'status'>) {
 }
 
 /** How long the model takes, where it was measured. */
-export function tempoDoModelo({ tempoCpu }: ModelCatalogEntry, t: Traduzir): string {
+export function tempoDoModelo({ tempoCpu }: ModelCatalogEntry, t: Translate): string {
   if (tempoCpu?.origem !== 'medido-aqui' || !tempoCpu.maquina) return t('galeria.tempo.nao_medido')
   return t('galeria.tempo.medido', {
     valor: duration(tempoCpu.segundos * 1000),

@@ -1,11 +1,11 @@
 import type { ImageKind } from '../../shared/files'
 import type { ModelCatalogEntry } from '../../shared/models'
-import { kindLabel, number, type Traduzir, type TraduzirPlural } from '../shell'
+import { kindLabel, number, type Translate, type TranslatePlural } from '../shell'
 
 const SINAIS: readonly ImageKind[] = ['eeg', 'meg', 'fnirs']
 
 /** What the person must bring; where the catalogue doesn't say it, what the network receives. */
-export function linhasDeExigencia(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPlural): string[] {
+export function linhasDeExigencia(entry: ModelCatalogEntry, t: Translate, tn: TranslatePlural): string[] {
   const wants = entry.requisitos ?? {}
   const roles = wants.combinacoes?.map((combination) => combination.join(' + '))
   const channels = readsSignals(entry) ? 'compat.exige.canais_sinal' : 'compat.exige.canais_volume'
@@ -28,7 +28,7 @@ export function linhasDeExigencia(entry: ModelCatalogEntry, t: Traduzir, tn: Tra
 }
 
 /** What the network itself receives, a line for each item. */
-export function exigencias(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPlural): string[] {
+export function exigencias(entry: ModelCatalogEntry, t: Translate, tn: TranslatePlural): string[] {
   return Object.entries(entry.exige ?? {}).map(([campo, valor]) => {
     const value = typeof valor === 'string' && !valor.trim() ? Number.NaN : Number(valor)
     if (Number.isFinite(value)) {
@@ -44,7 +44,7 @@ export function exigencias(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPl
 }
 
 /** The kinds of file that a model reads. */
-export function modalidades(entry: ModelCatalogEntry, t: Traduzir): string {
+export function modalidades(entry: ModelCatalogEntry, t: Translate): string {
   return entry.modalidades.length > 0 ? kinds(entry.modalidades) : t('modelos.compat.qualquer_tipo')
 }
 
@@ -58,8 +58,8 @@ export interface ModelFitVerdict {
 export function compatibilidade(
   entry: ModelCatalogEntry,
   document: { name: string; kind: ImageKind } | null,
-  t: Traduzir,
-  tn: TraduzirPlural,
+  t: Translate,
+  tn: TranslatePlural,
 ): ModelFitVerdict {
   const lines = exigencias(entry, t, tn).join(' · ')
   if (!document) {

@@ -1,7 +1,7 @@
-import type { Chave } from '../../shared/i18n'
-import { normalizeText, type Traduzir } from '../shell'
+import type { TextKey } from '../../shared/i18n'
+import { normalizeText, type Translate } from '../shell'
 
-const NOME_DA_METRICA = new Map<string, Chave>([
+const NOME_DA_METRICA = new Map<string, TextKey>([
   ['dice', 'metricas.dice.nome'],
   ['iou', 'metricas.iou.nome'],
   ['jaccard', 'metricas.iou.nome'],
@@ -29,12 +29,12 @@ const NOME_DA_METRICA = new Map<string, Chave>([
 ])
 
 /** The text that names a metric, however a card wrote it: "Erro-Volume". */
-export function chaveDaMetrica(name: string): Chave | null {
+export function chaveDaMetrica(name: string): TextKey | null {
   return NOME_DA_METRICA.get(normalizeText(name).replace(/[\s-]+/g, '_')) ?? null
 }
 
 /** What people call a metric; one that nobody knows keeps its name. */
-export function metricName(name: string, t: Traduzir): string {
+export function metricName(name: string, t: Translate): string {
   const key = chaveDaMetrica(name)
   return key ? t(key) : name
 }

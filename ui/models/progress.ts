@@ -1,5 +1,5 @@
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
-import type { Traduzir } from '../shell'
+import type { Translate } from '../shell'
 
 /** Stands in for a model of which the back end has said nothing yet. */
 export function estadoAusente({ id, bytes, usoComercial }: ModelCatalogEntry): ModelStatus {
@@ -19,6 +19,6 @@ export function porcentagem({ bytesProntos, bytesTotal }: ModelStatus): number {
 }
 
 /** Which piece is coming, for weights that come in several. */
-export function pecaEmCurso({ arquivoAtual }: ModelStatus, t: Traduzir): string | null {
+export function pecaEmCurso({ arquivoAtual }: ModelStatus, t: Translate): string | null {
   return arquivoAtual && arquivoAtual.total > 1 ? t('modelos.estado.peca', { ...arquivoAtual }) : null
 }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { Idioma } from '../../shared/i18n'
+import type { Language } from '../../shared/i18n'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
 import { api, errorMessage, unwrap, useI18n, whileSignedIn } from '../shell'
@@ -28,7 +28,7 @@ export interface Models {
 export const CODIGO_CANCELADO = 'cancelado'
 
 /** The catalogue comes in the language of the screen: the one that it was last asked for in. */
-let asked: Idioma | null = null
+let asked: Language | null = null
 let newest = 0
 
 const useCatalogue = create<Models>()((set) => ({

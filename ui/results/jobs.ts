@@ -1,6 +1,6 @@
 import type { JobRecord, JobState } from '../../shared/jobs'
 import { titleOf } from '../runs'
-import { baseName, type Traduzir } from '../shell'
+import { baseName, type Translate } from '../shell'
 
 export const STATE_FILTERS = [
   { value: '', key: 'resultados.filtro.estado.todos' },
@@ -27,7 +27,7 @@ export function hasFilters({ text, state, scriptId }: JobFilters): boolean {
 
 /** What is running first, then what waits, then the rest; the newest first in each. */
 export function shownJobs(
-  t: Traduzir,
+  t: Translate,
   jobs: JobRecord[],
   { text, state, scriptId }: JobFilters,
 ): JobRecord[] {
@@ -45,7 +45,7 @@ export function shownJobs(
 }
 
 /** Each analysis that was ever run, by the title of its newest run. */
-export function scriptOptions(t: Traduzir, jobs: JobRecord[]): { value: string; label: string }[] {
+export function scriptOptions(t: Translate, jobs: JobRecord[]): { value: string; label: string }[] {
   const titles = new Map<string, string>()
   for (const job of jobs) if (!titles.has(job.scriptId)) titles.set(job.scriptId, titleOf(t, job))
   return Array.from(titles, ([value, label]) => ({ value, label })).sort((a, b) =>

@@ -1,15 +1,15 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 
 /** A file that a package may hold, as it is announced before anything is written. */
 export interface PackageMemberNote {
   /** "<id>" stands for that of a model. */
   nome: string
-  descricao: Chave
+  descricao: TextKey
   /** Whether every package has it. */
   sempre: boolean
 }
 
-type Row = [nome: string, descricao: Chave, sempre?: 'sempre']
+type Row = [nome: string, descricao: TextKey, sempre?: 'sempre']
 
 const MODEL_ROWS: Row[] = [
   ['modelos/<id>/ficha-modelo.json', 'pacote.membro.ficha'],

@@ -14,7 +14,7 @@ export interface ArtifactAttachment {
 }
 
 /** One that holds a colon and nothing else declares the colon, which fits nothing. */
-const DIRETIVA_BASE = /^[ \t]*@sobre[ \t]*:?[ \t]*(\S.*?)[ \t]*$/im
+const DIRETIVA_BASE = /^[ \t]*@sobre(?:[ \t]*:)?[ \t]*(\S.*)$/im
 const DIRETIVA_BASE_GLOBAL = /^[ \t]*@sobre.*\n?/gim
 
 export function ehTsv(path: string): boolean {
@@ -42,7 +42,7 @@ export function anexoDoArtefato(
 }
 
 export function baseDeclarada(description: string | undefined): string | null {
-  return description?.match(DIRETIVA_BASE)?.[1] ?? null
+  return description?.match(DIRETIVA_BASE)?.[1]?.trimEnd() ?? null
 }
 
 /** A description without the lines that only the viewer needs. */

@@ -1,6 +1,6 @@
 import type { Artifact } from '../../shared/jobs'
 import { isPValue, pWriter } from '../../shared/table-numbers'
-import { asGiven, localDaTela, metricNumber, type Traduzir } from '../shell'
+import { asGiven, localDaTela, metricNumber, type Translate } from '../shell'
 
 export interface ArtifactGroups {
   metrics: Artifact[]
@@ -57,7 +57,7 @@ export function metricValue({ title, value, content }: Artifact): string {
 }
 
 /** A run's parameter as a person would write it. */
-export function formatParamValue(t: Traduzir, value: unknown): string {
+export function formatParamValue(t: Translate, value: unknown): string {
   if (value === null || value === undefined) return NONE
   if (typeof value === 'boolean') return t(value ? 'resultados.valor.sim' : 'resultados.valor.nao')
   // Whoever repeats a run needs its very seed.

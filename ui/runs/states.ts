@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { JobRecord, JobState } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
-import { baseName, type TagVariant, type Traduzir, tituloDoScript } from '../shell'
+import { baseName, type TagVariant, type Translate, tituloDoScript } from '../shell'
 import { metricValue } from './outputs'
 
 interface StateLook {
@@ -28,12 +28,12 @@ export function isInProgress({ state }: Pick<JobRecord, 'state'>): boolean {
 }
 
 /** The analysis's title in the screen's language; the run itself only knows the one it was started with. */
-export function titleOf(t: Traduzir, { scriptId, scriptTitle }: JobRecord): string {
+export function titleOf(t: Translate, { scriptId, scriptTitle }: JobRecord): string {
   return tituloDoScript(t, { id: scriptId, title: scriptTitle, summary: '' })
 }
 
 /** A run without a label of its own is called by its analysis. */
-export function labelOf(t: Traduzir, job: JobRecord): string {
+export function labelOf(t: Translate, job: JobRecord): string {
   return hasLabel(job) ? job.label : titleOf(t, job)
 }
 
@@ -41,7 +41,7 @@ export function labelOf(t: Traduzir, job: JobRecord): string {
  * What stands below a run's label: its analysis; or, where that is the label, what tells it from other runs of the
  * same analysis: its first file, the column that it is about, and what it found.
  */
-export function detailOf(t: Traduzir, job: JobRecord, card: RScriptMeta | undefined): string {
+export function detailOf(t: Translate, job: JobRecord, card: RScriptMeta | undefined): string {
   if (hasLabel(job)) return titleOf(t, job)
   const column = card?.params.find(({ type }) => type === 'column')?.name
   const measure = job.artifacts.find(({ type }) => type === 'metric')

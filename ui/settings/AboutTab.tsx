@@ -8,7 +8,7 @@ import {
   platformName,
   Section,
   Tag,
-  type Traduzir,
+  type Translate,
   useI18n,
 } from '../shell'
 import { ExternalButton } from './parts'
@@ -129,7 +129,7 @@ export function MetricCard({ label, value, desc }: MetricCardProps) {
   )
 }
 
-function environment(info: AppInfo, t: Traduzir): MetricCardProps[] {
+function environment(info: AppInfo, t: Translate): MetricCardProps[] {
   return [
     { label: t('config.sobre.ambiente.aplicativo'), value: info.version, desc: APP_NAME },
     { label: 'Lumacrest Host', value: info.hostVersion, desc: t('config.sobre.ambiente.janela_desc') },

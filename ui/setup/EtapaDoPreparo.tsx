@@ -1,4 +1,4 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { SetupStep } from '../../shared/runtimes'
 import { Alert, Button, CodeBlock, classes, Icon, ProgressBar, Tag, useI18n } from '../shell'
 import { isWorking } from './overview'
@@ -15,7 +15,7 @@ const SIMBOLO = {
 
 export interface ManualDownload {
   address: string
-  label: Chave
+  label: TextKey
 }
 
 interface StepProps {

@@ -1,46 +1,49 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { RScriptMeta, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
-import type { Traduzir } from './language'
+import type { Translate } from './language'
 
 /** Cards carry their own texts; the catalogues may hold better ones, in the screen's language. */
 const PREFIXO = 'catalogo.'
 
 type Card = Pick<RScriptMeta, 'id' | 'title' | 'summary'>
 
-export function tituloDoScript(t: Traduzir, card: Card): string {
+export function tituloDoScript(t: Translate, card: Card): string {
   return ouOriginal(t, `${card.id}.title`, card.title)
 }
 
-export function resumoDoScript(t: Traduzir, card: Card): string {
+export function resumoDoScript(t: Translate, card: Card): string {
   return ouOriginal(t, `${card.id}.summary`, card.summary)
 }
 
-export function scriptTime(t: Traduzir, card: Pick<RScriptMeta, 'id' | 'estimatedTime'>): string | undefined {
+export function scriptTime(
+  t: Translate,
+  card: Pick<RScriptMeta, 'id' | 'estimatedTime'>,
+): string | undefined {
   return card.estimatedTime && ouOriginal(t, `${card.id}.tempo`, card.estimatedTime)
 }
 
-export function rotuloDaEntrada(t: Traduzir, cardId: string, inputs: ScriptInputs): string {
+export function rotuloDaEntrada(t: Translate, cardId: string, inputs: ScriptInputs): string {
   return ouOriginal(t, `${cardId}.input.label`, inputs.label)
 }
 
-export function ajudaDaEntrada(t: Traduzir, cardId: string, inputs: ScriptInputs): string | undefined {
+export function ajudaDaEntrada(t: Translate, cardId: string, inputs: ScriptInputs): string | undefined {
   return inputs.help ? ouOriginal(t, `${cardId}.input.help`, inputs.help) : undefined
 }
 
-export function rotuloDoParam(t: Traduzir, cardId: string, param: ScriptParam): string {
+export function rotuloDoParam(t: Translate, cardId: string, param: ScriptParam): string {
   return ouOriginal(t, `${cardId}.param.${param.name}.label`, param.label)
 }
 
-export function ajudaDoParam(t: Traduzir, cardId: string, param: ScriptParam): string | undefined {
+export function ajudaDoParam(t: Translate, cardId: string, param: ScriptParam): string | undefined {
   return param.help ? ouOriginal(t, `${cardId}.param.${param.name}.help`, param.help) : undefined
 }
 
-export function traduzirEntrada(t: Traduzir, cardId: string, inputs: ScriptInputs): ScriptInputs {
+export function traduzirEntrada(t: Translate, cardId: string, inputs: ScriptInputs): ScriptInputs {
   const help = ajudaDaEntrada(t, cardId, inputs)
   return { ...inputs, label: rotuloDaEntrada(t, cardId, inputs), ...(help && { help }) }
 }
 
-export function traduzirParam(t: Traduzir, cardId: string, param: ScriptParam): ScriptParam {
+export function traduzirParam(t: Translate, cardId: string, param: ScriptParam): ScriptParam {
   const help = ajudaDoParam(t, cardId, param)
   const option = ({ value, label }: ScriptOption) => ({
     value,
@@ -54,7 +57,7 @@ export function traduzirParam(t: Traduzir, cardId: string, param: ScriptParam): 
   }
 }
 
-export function traduzirMeta(t: Traduzir, card: RScriptMeta): RScriptMeta {
+export function traduzirMeta(t: Translate, card: RScriptMeta): RScriptMeta {
   return {
     ...card,
     title: tituloDoScript(t, card),
@@ -69,7 +72,7 @@ function trechoDaOpcao(value: string): string {
   return value.trim().toLowerCase()
 }
 
-function ouOriginal(t: Traduzir, key: string, original: string): string {
-  const text = t((PREFIXO + key) as Chave)
+function ouOriginal(t: Translate, key: string, original: string): string {
+  const text = t((PREFIXO + key) as TextKey)
   return text.startsWith(PREFIXO) ? original : text
 }

@@ -1,4 +1,4 @@
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { IpcResult } from '../../shared/result'
 import { api } from './api'
 import { tellFailure } from './store'
@@ -6,17 +6,17 @@ import { tellFailure } from './store'
 // What the system opens for us. Each tells of its failure under the given title.
 
 /** Opens a file or a folder with the system's program for it. */
-export async function openPath(path: string, failure: Chave) {
+export async function openPath(path: string, failure: TextKey) {
   told(failure, await api.app.openPath(path))
 }
 
 /** Shows a file among its neighbours, in the system's file manager. */
-export async function showInFolder(path: string, failure: Chave) {
+export async function showInFolder(path: string, failure: TextKey) {
   told(failure, await api.app.showItemInFolder(path))
 }
 
 /** Opens a page in the system's browser. */
-export async function openExternal(address: string, failure: Chave) {
+export async function openExternal(address: string, failure: TextKey) {
   told(failure, await api.app.openExternal(address))
 }
 
@@ -25,6 +25,6 @@ export function isUrl(text: string): boolean {
   return /^https?:\/\//i.test(text.trim())
 }
 
-function told(failure: Chave, answer: IpcResult<unknown>) {
+function told(failure: TextKey, answer: IpcResult<unknown>) {
   if (!answer.ok) tellFailure(failure, answer.error)
 }

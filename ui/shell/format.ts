@@ -162,6 +162,11 @@ function lastSeparator(path: string): number {
 // Making a format costs a hundred times more than using one.
 const formats = new Map<string, Intl.NumberFormat | Intl.DateTimeFormat>()
 
+/** A text out of a file, of which the browser would lay out megabytes for many seconds. */
+export function shortened(text: string, most = 2000): string {
+  return text.length > most ? `${text.slice(0, most)}…` : text
+}
+
 function numberFormat(least: number, most: number, local = localDaTela()): Intl.NumberFormat {
   return remembered(
     `${local} ${least} ${most}`,

@@ -12,26 +12,26 @@ import {
   etiquetaLocal,
   IDIOMA_PADRAO,
   IDIOMAS,
-  type Idioma,
   idiomaEfetivo,
+  type Language,
   traduzir,
   traduzirPlural,
 } from '../../shared/i18n'
 import { api } from './api'
-import { definirIdiomaDaTela, idiomaDaTela, type Traduzir, type TraduzirPlural, t } from './language'
+import { definirIdiomaDaTela, idiomaDaTela, type Translate, type TranslatePlural, t } from './language'
 import { isLoaded, loadLanguage } from './loadLanguage'
 import { useStore } from './store'
 
-export type Preference = 'auto' | Idioma
+export type Preference = 'auto' | Language
 
 export interface I18n {
-  idioma: Idioma
+  idioma: Language
   /** The setting as it stands: "auto" or a language. */
   preferencia: Preference
   /** Locale tag for numbers and dates. */
   local: string
-  t: Traduzir
-  tn: TraduzirPlural
+  t: Translate
+  tn: TranslatePlural
   /** Saves another preference; the screen follows when the settings have it. */
   trocar(preferencia: Preference): Promise<void>
 }
@@ -45,7 +45,7 @@ export function useI18n(): I18n {
 
 export function I18nProvider({ children }: { children: ReactNode }) {
   const [own, setOwn] = useState<Preference>('auto')
-  const [system, setSystem] = useState<Idioma>(IDIOMA_PADRAO)
+  const [system, setSystem] = useState<Language>(IDIOMA_PADRAO)
   const preferencia = useStore((state) => state.settings?.language) ?? own
   const systemLanguage = useStore((state) => state.appInfo?.systemLanguage) ?? system
   const idioma = useLoaded(idiomaEfetivo(preferencia, systemLanguage))
@@ -87,7 +87,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
 }
 
 /** The wanted language as soon as its texts are here, and until then the one shown so far. */
-function useLoaded(wanted: Idioma): Idioma {
+function useLoaded(wanted: Language): Language {
   const [shown, setShown] = useState(IDIOMA_PADRAO)
   useEffect(() => {
     let mounted = true
@@ -103,15 +103,15 @@ function useLoaded(wanted: Idioma): Idioma {
 }
 
 /** For a search that finds things by their names in any language: those whose texts are here, soon all. */
-export function useLoadedLanguages(): readonly Idioma[] {
-  const [loaded, setLoaded] = useState<readonly Idioma[]>(() => IDIOMAS.filter(isLoaded))
+export function useLoadedLanguages(): readonly Language[] {
+  const [loaded, setLoaded] = useState<readonly Language[]>(() => IDIOMAS.filter(isLoaded))
   useEffect(() => {
     Promise.allSettled(IDIOMAS.map(loadLanguage)).then(() => setLoaded(IDIOMAS.filter(isLoaded)))
   }, [])
   return loaded
 }
 
-function textsOf(idioma: Idioma, preferencia: Preference, trocar: I18n['trocar']): I18n {
+function textsOf(idioma: Language, preferencia: Preference, trocar: I18n['trocar']): I18n {
   return {
     idioma,
     preferencia,

@@ -19,8 +19,8 @@ export {
   decimalDaTela,
   idiomaDaTela,
   localDaTela,
-  type Traduzir,
-  type TraduzirPlural,
+  type Translate,
+  type TranslatePlural,
   t,
   tn,
 } from './language'
@@ -36,7 +36,7 @@ export * from './portal'
 export * from './reviewer'
 export { forgetParams, navigate, ROUTES, type Route, type RouteParams, useRoute } from './router'
 export * from './saveFile'
-export { whileSignedIn } from './session'
+export { whenOthersSignIn, whileSignedIn } from './session'
 export { type OpenDocument, type ToastRequest, tellFailure, useStore } from './store'
 export { type Reading, useReading } from './useReading'
-export { listenToKeys } from './windowKeys'
+export { isBehindDialog, listenToKeys } from './windowKeys'

@@ -1,26 +1,26 @@
 import {
-  type Chave,
-  type ChavePlural,
   etiquetaLocal,
   IDIOMA_PADRAO,
-  type Idioma,
+  type Language,
+  type PluralKey,
+  type TextKey,
+  type TextValues,
   traduzir,
   traduzirPlural,
-  type Valores,
 } from '../../shared/i18n'
 
 /** What `t` looks like to whoever gets it handed over. */
-export type Traduzir = (chave: Chave, valores?: Valores) => string
-export type TraduzirPlural = (chave: ChavePlural, n: number, valores?: Valores) => string
+export type Translate = (chave: TextKey, valores?: TextValues) => string
+export type TranslatePlural = (chave: PluralKey, n: number, valores?: TextValues) => string
 
-let idioma: Idioma = IDIOMA_PADRAO
+let idioma: Language = IDIOMA_PADRAO
 let local = etiquetaLocal(idioma)
 
 /** For code outside the view tree; views take theirs from `useI18n`, which redraws them. */
-export const t: Traduzir = (chave, valores) => traduzir(idioma, chave, valores)
-export const tn: TraduzirPlural = (chave, n, valores) => traduzirPlural(idioma, chave, n, valores)
+export const t: Translate = (chave, valores) => traduzir(idioma, chave, valores)
+export const tn: TranslatePlural = (chave, n, valores) => traduzirPlural(idioma, chave, n, valores)
 
-export function idiomaDaTela(): Idioma {
+export function idiomaDaTela(): Language {
   return idioma
 }
 
@@ -30,7 +30,7 @@ export function localDaTela(): string {
 }
 
 /** Only the translation provider calls this. */
-export function definirIdiomaDaTela(novo: Idioma) {
+export function definirIdiomaDaTela(novo: Language) {
   idioma = novo
   local = etiquetaLocal(novo)
 }

@@ -1,5 +1,5 @@
 import { detectExt } from '../../shared/files'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import { api, unwrap } from './api'
 import { baseName } from './format'
 import { t } from './language'
@@ -12,9 +12,9 @@ interface Telling {
    * The title that tells of the file; or what is done once it is written, such as writing what belongs beside it, and
    * answers what to say, if anything.
    */
-  saved: Chave | ((path: string) => Told | Promise<Told>)
+  saved: TextKey | ((path: string) => Told | Promise<Told>)
   /** The title that tells of a failure. */
-  failed: Chave
+  failed: TextKey
   /** What the dialog calls such files, when it isn't their ending. */
   kind?: string
 }

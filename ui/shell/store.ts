@@ -1,8 +1,8 @@
 import { create } from 'zustand'
 import type { AuthStatus } from '../../shared/account'
-import type { AppInfo, AppSettings, SettingsPatch } from '../../shared/app'
+import type { AppInfo, SettingsPatch, ShownSettings } from '../../shared/app'
 import type { ImageKind } from '../../shared/files'
-import { type Chave, IDIOMA_PADRAO, idiomaEfetivo } from '../../shared/i18n'
+import { IDIOMA_PADRAO, idiomaEfetivo, type TextKey } from '../../shared/i18n'
 import { type RInfo, withoutR } from '../../shared/r'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, errorMessage } from './api'
@@ -39,7 +39,7 @@ export interface OpenDocument {
 
 interface State {
   auth: AuthStatus
-  settings: AppSettings | null
+  settings: ShownSettings | null
   appInfo: AppInfo | null
   /** null until a detection has answered. */
   rInfo: RInfo | null
@@ -201,12 +201,18 @@ function withDocument({ openDocs }: Pick<State, 'openDocs' | 'activeDocPath'>, d
   }
 }
 
+/** The id of the account that is signed in. */
+export function signedInPerson(): number | null {
+  const { auth } = useStore.getState()
+  return auth.state === 'signed-in' ? auth.session.user.id : null
+}
+
 /**
  * Tells the person that something they asked for has failed.
  * @param title What failed, as a text's key.
  * @param error Why: whatever was thrown, or the sentence of a refused request.
  */
-export function tellFailure(title: Chave, error: unknown) {
+export function tellFailure(title: TextKey, error: unknown) {
   useStore.getState().toast({ kind: 'error', title: t(title), message: errorMessage(error) })
 }
 

@@ -10,7 +10,7 @@ import {
   Field,
   Modal,
   Tag,
-  type Traduzir,
+  type Translate,
   useI18n,
   useOneAtATime,
   useReading,
@@ -221,7 +221,7 @@ function lacking(
   { entrada }: ValidationHarness,
   { tabela, colunas }: ChosenCases,
   pairs: number,
-  t: Traduzir,
+  t: Translate,
 ): string | null {
   if (entrada !== 'uma-tabela') {
     if (pairs === 0) return t('validar.bloqueio.sem_par')

@@ -2,7 +2,7 @@ import type { JobRequest } from '../../shared/jobs'
 import type { ModelCatalogEntry, ModelTask } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { metricName } from '../models'
-import { dateShort, number, type Traduzir } from '../shell'
+import { dateShort, number, type Translate } from '../shell'
 import { COLUNAS_DA_TABELA, type ValidationPair } from './pairs'
 import type { ReferenceOrigin } from './provenance'
 
@@ -93,7 +93,7 @@ export function hashCurto(hash = ''): string {
 /** What a validation comes to in one line: its first metric, the cases, the weights and the date. */
 export function linhaDeEvidenciaLocal(
   record: Pick<LocalValidationRecord, 'metricas' | 'n' | 'pesoSha256' | 'quando'>,
-  t: Traduzir,
+  t: Translate,
 ): string | null {
   const hash = hashCurto(record.pesoSha256)
   for (const [name, { mediana, media }] of Object.entries(record.metricas)) {

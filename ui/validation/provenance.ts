@@ -1,5 +1,5 @@
 import { withoutEnding } from '../../shared/files'
-import type { Chave } from '../../shared/i18n'
+import type { TextKey } from '../../shared/i18n'
 import type { JobRecord } from '../../shared/jobs'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { isRecord, textoDe } from '../../shared/values'
@@ -76,7 +76,7 @@ export interface ReferenceVerdict {
   circular: boolean
   /** The references began as a model's output, so the result looks better than it is. */
   inflada: boolean
-  chave: Chave
+  chave: TextKey
   /** The files that are the reason. */
   arquivos: string[]
   outroModelo?: string
@@ -91,9 +91,9 @@ export function lerReferencia(
   references: string[],
   predictions: string[],
 ): ReferenceVerdict {
-  const circular = (chave: Chave, arquivos: string[]) =>
+  const circular = (chave: TextKey, arquivos: string[]) =>
     ({ origem: 'saida-do-modelo', circular: true, inflada: false, chave, arquivos }) as const
-  const inflada = (chave: Chave, arquivos: string[], outroModelo?: string) =>
+  const inflada = (chave: TextKey, arquivos: string[], outroModelo?: string) =>
     ({ origem: 'revisada', circular: false, inflada: true, chave, arquivos, outroModelo }) as const
 
   const same = references.filter((path) => predictions.some((other) => mesmoCaminho(path, other)))

@@ -15,13 +15,13 @@ import {
   useStore,
 } from '../shell'
 import { showInFolder } from './actions'
-import { type Fase, formatoDeOrigem, leitoresPorFormato } from './conversion'
+import { formatoDeOrigem, leitoresPorFormato, type Phase } from './conversion'
 import { rotuloDoTipo } from './document'
 
 interface CartaoConversaoProps {
   doc: OpenDocument
   arquivo: FileEntry | null
-  fase: Fase
+  fase: Phase
   displayed: boolean
   onConverter(): void
   onSaibaMais(): void
@@ -176,9 +176,9 @@ export function ModalLeitores({ open, formato, onClose }: ModalLeitoresProps) {
             </tr>
           </thead>
           <tbody>
-            {leitoresPorFormato().map(({ formatos, pacotes, nota }) => (
-              <tr key={formatos}>
-                <td className="mono">{formatos}</td>
+            {leitoresPorFormato().map(({ formats, pacotes, nota }) => (
+              <tr key={formats}>
+                <td className="mono">{formats}</td>
                 <td>{pacotes}</td>
                 <td>{nota}</td>
               </tr>

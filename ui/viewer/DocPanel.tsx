@@ -18,7 +18,7 @@ import {
 } from '../shell'
 import { showInFolder } from './actions'
 import { CartaoConversao, ModalLeitores } from './ConversionCard'
-import { type Fase, formatoDeOrigem, precisaConverter, tipoConvertido } from './conversion'
+import { formatoDeOrigem, type Phase, precisaConverter, tipoConvertido } from './conversion'
 import { iconeDoTipo } from './document'
 import type { DocAttachment, PanelMark } from './panel'
 import { type FileRecord, markPanel, mayDiscard, rereadOutdated, useViewer } from './state'
@@ -40,7 +40,7 @@ interface DocPanelProps {
 export const DocPanel = memo(function DocPanel(props: DocPanelProps) {
   const { doc, arquivo, anexo, rereadings, displayed, resting, inUse } = props
   const { t } = useI18n()
-  const [fase, setFase] = useState<Fase>({ state: 'ocioso' })
+  const [fase, setFase] = useState<Phase>({ state: 'ocioso' })
   const [saibaMais, setSaibaMais] = useState(false)
   const entry = arquivo?.state === 'pronto' ? arquivo.entry : null
   const onMark = useCallback((mark: PanelMark) => markPanel(doc.path, mark), [doc.path])
@@ -172,11 +172,11 @@ function DocViewer({ doc, path, kind, ...props }: DocViewerProps) {
   return viewer ? (
     <ShowPart key={path} part={viewer} props={{ path, original: doc.original ?? doc.path, ...props }} />
   ) : (
-    <NaoExibivel doc={doc} />
+    <NotShowable doc={doc} />
   )
 }
 
-function NaoExibivel({ doc: { path, name, kind } }: { doc: OpenDocument }) {
+function NotShowable({ doc: { path, name, kind } }: { doc: OpenDocument }) {
   const { t } = useI18n()
   const which = kind === 'archive' ? 'compactado_' : ''
   return (

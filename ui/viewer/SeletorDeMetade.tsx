@@ -1,7 +1,7 @@
 import { Icon, IconButton, type OpenDocument, plainSign, Select, useI18n } from '../shell'
 import { iconeDoTipo } from './document'
 import { chooseForHalf, showOnly } from './state'
-import { Modalidade } from './Toolbar'
+import { Modality } from './Toolbar'
 
 interface SeletorDeMetadeProps {
   /** 0 is the left one. */
@@ -30,7 +30,7 @@ export function SeletorDeMetade({ half, docs, selecionado }: SeletorDeMetadeProp
           ])}
           onChange={(path) => chooseForHalf(half, path)}
         />
-        <Modalidade path={selecionado} />
+        <Modality path={selecionado} />
         <span className="spacer" />
         <IconButton
           size="sm"

@@ -52,7 +52,7 @@ export function Toolbar({ docs, active }: { docs: OpenDocument[]; active: OpenDo
                 {rotuloDoTipo(active.kind, active.path)}
               </Tag>
             )}
-            <Modalidade path={active.path} />
+            <Modality path={active.path} />
             <span className="cut faint" title={active.path}>
               {shortPath(active.path, PATH_LENGTH)}
             </span>
@@ -86,7 +86,7 @@ export function Toolbar({ docs, active }: { docs: OpenDocument[]; active: OpenDo
 }
 
 /** The BIDS modality of a document, when one can be told. */
-export function Modalidade({ path }: { path: string }) {
+export function Modality({ path }: { path: string }) {
   const { t } = useI18n()
   const bids = useViewer(({ arquivos }) => {
     const record = arquivos[path]

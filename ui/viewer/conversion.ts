@@ -6,7 +6,7 @@ import { t } from '../shell'
 import { ehResultadoDeFonte, extensaoDe } from './document'
 
 /** Where the conversion of a document stands. */
-export type Fase =
+export type Phase =
   | { state: 'ocioso' }
   | { state: 'convertendo' }
   | { state: 'pronto'; result: ConversionResult }
@@ -31,18 +31,18 @@ export function tipoConvertido(kind: ConvertedKind): ImageKind {
   return kind === 'signal' ? 'eeg' : kind
 }
 
-export interface Leitor {
-  formatos: string
+export interface Reader {
+  formats: string
   pacotes: string
   nota: string
 }
 
 /** What reads each format, for people who wonder. Our readers need R alone, but for files that are HDF5 inside. */
-export function leitoresPorFormato(): Leitor[] {
-  return Object.values(LEITORES)
+export function leitoresPorFormato(): Reader[] {
+  return Object.values(READERS)
     .flat()
-    .map(([formatos, chave, pacotes]) => ({
-      formatos,
+    .map(([formats, chave, pacotes]) => ({
+      formats,
       pacotes: pacotes ?? t('visualizador.leitor.sem_pacote'),
       nota: t(`visualizador.leitor.${chave}.nota`),
     }))
@@ -51,21 +51,20 @@ export function leitoresPorFormato(): Leitor[] {
 type Note = 'gifti' | 'freesurfer_sup' | 'freesurfer_vol' | 'outros_vol' | 'eeglab' | 'meg' | 'fnirs' | 'tiff'
 
 /** By reader, in the order in which they are told. */
-const LEITORES: Record<keyof typeof ENDINGS.readerInR, [formatos: string, chave: Note, pacotes?: string][]> =
-  {
-    surface: [
-      ['.gii (GIFTI)', 'gifti'],
-      ['lh.pial, .inflated, .curv, .annot', 'freesurfer_sup'],
-    ],
-    volume: [
-      ['.mgh, .mgz', 'freesurfer_vol'],
-      ['.nrrd, .nhdr, .mnc', 'outros_vol', 'hdf5r (MINC 2)'],
-    ],
-    eeglab: [['.set, .fdt (EEGLAB)', 'eeglab', 'hdf5r (MATLAB 7.3)']],
-    fif: [['.fif, .ds, .sqd, .con (MEG)', 'meg']],
-    ctf: [],
-    kit: [],
-    snirf: [['.snirf, .nirs (fNIRS)', 'fnirs']],
-    raster: [['.tif, .tiff', 'tiff']],
-    dicom: [],
-  }
+const READERS: Record<keyof typeof ENDINGS.readerInR, [formats: string, chave: Note, pacotes?: string][]> = {
+  surface: [
+    ['.gii (GIFTI)', 'gifti'],
+    ['lh.pial, .inflated, .curv, .annot', 'freesurfer_sup'],
+  ],
+  volume: [
+    ['.mgh, .mgz', 'freesurfer_vol'],
+    ['.nrrd, .nhdr, .mnc', 'outros_vol', 'hdf5r (MINC 2)'],
+  ],
+  eeglab: [['.set, .fdt (EEGLAB)', 'eeglab', 'hdf5r (MATLAB 7.3)']],
+  fif: [['.fif, .ds, .sqd, .con (MEG)', 'meg']],
+  ctf: [],
+  kit: [],
+  snirf: [['.snirf, .nirs (fNIRS)', 'fnirs']],
+  raster: [['.tif, .tiff', 'tiff']],
+  dicom: [],
+}

@@ -1,6 +1,6 @@
 import { isAbsolute, normalize } from 'node:path'
 import type { FileFilter } from '../../../shared/files'
-import type { Chave, Valores } from '../../../shared/i18n'
+import type { TextKey, TextValues } from '../../../shared/i18n'
 import { isRecord, textoDe } from '../../../shared/values'
 import { isPathInside, MAX_CAMINHO } from '../containment'
 import { paths } from '../paths'
@@ -24,10 +24,10 @@ const RE_EXTENSAO = /^(\*|[A-Za-z0-9]{1,12})$/
 
 /** The text that names a field in the sentences about it, or one item of a field that is a list. */
 export type Field = FieldKey | `${FieldKey}[${number}]`
-type FieldKey = Extract<Chave, `${string}campo.${string}`>
+type FieldKey = Extract<TextKey, `${string}campo.${string}`>
 
 /** Ends a request whose arguments cannot be used. */
-export function recusar(chave: Chave, valores?: Valores, code = 'invalid-argument'): never {
+export function recusar(chave: TextKey, valores?: TextValues, code = 'invalid-argument'): never {
   throw new Refusal(code, t(chave, valores))
 }
 
@@ -165,6 +165,6 @@ function fieldName(campo: Field): string {
   return campo.replace(/^[^[]+/, (chave) => t(chave as FieldKey))
 }
 
-function refuseField(chave: Chave, campo: Field, code?: string): never {
+function refuseField(chave: TextKey, campo: Field, code?: string): never {
   recusar(chave, { campo: fieldName(campo) }, code)
 }

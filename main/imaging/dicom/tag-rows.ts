@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { DicomTagRow } from '../../../shared/imaging'
 import { t } from '../../app'
 import type { DataSet, TagKey } from './data-set'
@@ -22,7 +22,7 @@ type Format =
 
 type CuratedTag = [
   tag: TagKey,
-  chave: Chave & `dicom.meta.tag.${string}`,
+  chave: TextKey & `dicom.meta.tag.${string}`,
   format: Format,
   unit?: string,
   decimals?: number,

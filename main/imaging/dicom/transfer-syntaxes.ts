@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { t } from '../../app'
 
 export const TS_IMPLICIT_LE = '1.2.840.10008.1.2'
@@ -11,7 +11,7 @@ export type Decoding = 'native' | 'rle' | 'jpeg' | 'jpegls'
 /** Each with its own sentence. */
 type Refusal = 'refuse' | 'refuse wavelet' | 'refuse deflated'
 
-type Name = Chave & `dicom.meta.sintaxe.${string}`
+type Name = TextKey & `dicom.meta.sintaxe.${string}`
 
 const TRANSFER_SYNTAXES = new Map<string, [name: Name, handling: Decoding | Refusal]>([
   [TS_IMPLICIT_LE, ['dicom.meta.sintaxe.implicit_le', 'native']],

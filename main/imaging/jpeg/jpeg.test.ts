@@ -1,6 +1,6 @@
 import { decode as decodeElsewhere } from 'jpeg-js'
 import { expect, test } from 'vitest'
-import type { Chave, Valores } from '../../../shared/i18n'
+import type { TextKey, TextValues } from '../../../shared/i18n'
 import { t } from '../../app'
 import { damage, encode, encodeInDicom, makePicture, segment } from './encoded'
 import { decodeJpegFrame } from './index'
@@ -191,7 +191,7 @@ test('a quantisation table may come behind the scan that needs it', async () => 
 const frame = (marker: number, bits: number, rows: number, columns: number, ...components: number[]) => ({
   frame: segment(marker, bits, rows >> 8, rows & 255, columns >> 8, columns & 255, ...components),
 })
-test.each<[Chave, Partial<Record<keyof typeof SMALL, Buffer>>, Valores?]>([
+test.each<[TextKey, Partial<Record<keyof typeof SMALL, Buffer>>, TextValues?]>([
   ['erro.jpeg.sem_soi', { start: nothing }],
   ['erro.jpeg.sem_quadro', { frame: nothing }],
   ['erro.jpeg.sem_quadro', { frame: nothing, scan: nothing }],

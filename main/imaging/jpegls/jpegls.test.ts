@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Chave, Valores } from '../../../shared/i18n'
+import type { TextKey, TextValues } from '../../../shared/i18n'
 import { t } from '../../app'
 import { damage, encode, encodeInDicom, makePicture, segment } from '../jpeg/encoded'
 import { decodeWithCharLs, encodeWithCharLs } from './charls'
@@ -63,7 +63,7 @@ test('presets of 0 stand for the usual values', async () => {
   expect((await decodeJpegLsFrame(data, SMALL_REQUEST)).bytes).toEqual(Buffer.alloc(64))
 })
 
-test.each<[Chave, Parts, Valores?]>([
+test.each<[TextKey, Parts, TextValues?]>([
   ['erro.jpegls.sem_soi', { start: Buffer.alloc(0) }],
   ['erro.jpegls.sem_quadro', { frame: Buffer.alloc(0) }],
   ['erro.jpegls.sem_varredura', { scan: Buffer.alloc(0) }],

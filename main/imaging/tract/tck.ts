@@ -13,9 +13,9 @@ export function montarTck(head: Buffer, arquivo: string, tamanho: number): TckHe
   if (fim < 0) throw new Refusal('cabecalho-invalido', t('erro.tract.tck_cabecalho', { arquivo }))
   const fields = new Map<string, string>()
   for (const linha of linhas.slice(0, fim)) {
-    const separador = linha.indexOf(':')
-    if (separador > 0) {
-      fields.set(linha.slice(0, separador).trim().toLowerCase(), linha.slice(separador + 1).trim())
+    const separator = linha.indexOf(':')
+    if (separator > 0) {
+      fields.set(linha.slice(0, separator).trim().toLowerCase(), linha.slice(separator + 1).trim())
     }
   }
   const declaradas = Number.parseInt(fields.get('count') ?? '', 10)

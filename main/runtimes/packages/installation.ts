@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises'
 import { availableParallelism } from 'node:os'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { StartedJob } from '../../../shared/jobs'
 import type { IpcResult } from '../../../shared/result'
 import { dataOf, diskReason, envelope, log, paths, perHost, Refusal, standInFor, t, tn } from '../../app'
@@ -125,6 +125,6 @@ cat(${toRLiteral(t('pacotes.instalacao.concluida'))}, "\\n")
 }
 
 /** The line by which a script tells why it gives up, with a place for the packages' names. */
-function errorLine(sentence: Chave): string {
+function errorLine(sentence: TextKey): string {
   return toRLiteral(`[[TV:LOG]]${JSON.stringify({ level: 'error', text: t(sentence) })}`)
 }

@@ -1,8 +1,8 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { messageOf } from '../../../shared/result'
 import { codeOf, t } from '../../app'
 
-const REASONS: Record<string, Chave> = {
+const REASONS: Record<string, TextKey> = {
   ENOTFOUND: 'erro.pacotes.rede_dns',
   EAI_AGAIN: 'erro.pacotes.rede_dns',
   ECONNREFUSED: 'erro.pacotes.rede_recusada',

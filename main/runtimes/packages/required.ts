@@ -1,9 +1,9 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 
 export interface RequiredPackage {
   name: string
   /** What it is for. */
-  purpose: Chave
+  purpose: TextKey
   /** Large, or for few: the first set-up of a machine may go without it. */
   optional: boolean
 }

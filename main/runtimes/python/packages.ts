@@ -1,12 +1,12 @@
 import { PYTORCH_CPU_INDEX } from '../../../shared/constants'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 
 export type PyVersion = readonly [major: number, minor: number]
 
 export interface PyPackage {
   name: string
   /** What it is for. */
-  purpose: Chave
+  purpose: TextKey
   /** Not part of what the managed environment always has. */
   optional: boolean
   /** The oldest Python that its current release runs on. */

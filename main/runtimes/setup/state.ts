@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { SETUP_STEPS, type SetupState, type SetupStep, type SetupStepId } from '../../../shared/runtimes'
 import { createStore, emit, log, perHost } from '../../app'
 
@@ -15,9 +15,9 @@ export type StepNews = Pick<SetupStep, 'state' | 'detalhe' | 'erro' | 'byHand'> 
 /** What one step does; the sentences between may be told with `definir`. */
 export interface StepWork {
   /** Said while it looks. */
-  looking: Chave
+  looking: TextKey
   /** What it has to wait for. */
-  after?: { step: SetupStepId; sentence: Chave }
+  after?: { step: SetupStepId; sentence: TextKey }
   /** Looks whether there is anything to do. Changes nothing. */
   check(): Promise<StepNews>
   /** A refusal ends the step with its sentence. Once the signal is aborted, any error counts as cancelled. */

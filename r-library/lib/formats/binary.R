@@ -70,6 +70,8 @@ tv_inflate <- function(stream, size = NULL, bare = FALSE) {
   on.exit(unlink(path))
   tv_write_file(path, c(as.raw(c(0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 3)), if (bare) stream else stream[-(1:2)]))
   con <- gzfile(path, "rb")
+  # R makes room for all bytes that are asked for.
+  if (!is.null(size)) size <- min(size, 1100 * length(stream) + 1100)
   # A gzip file would end in another kind of checksum, which R misses.
   bytes <- suppressWarnings(if (is.null(size)) read_rest(con) else readBin(con, "raw", size))
   close(con)

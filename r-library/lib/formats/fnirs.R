@@ -139,7 +139,7 @@ open_snirf <- function(path, group) {
   }
   read <- function(parent, name, default = NA) {
     found <- tv_hdf5_at(parent, name)
-    if (is.null(found)) default else as.vector(found$read())
+    if (is.null(found)) default else as.vector(tv_hdf5_values(found))
   }
   lists <- lapply(own(data, "^measurementList[0-9]+$"), function(name) data[[name]])
   of <- function(name, default = NA) {
@@ -168,7 +168,7 @@ open_snirf <- function(path, group) {
   }
 
   # HDF5 counts its dimensions the other way round.
-  series <- t(data[["dataTimeSeries"]]$read())
+  series <- t(tv_hdf5_values(data[["dataTimeSeries"]]))
   if (ncol(series) != length(lists)) series <- t(series)
   if (any(scale != 1)) series <- series * rep(scale, each = nrow(series))
   time <- read(data, "time")
@@ -177,7 +177,7 @@ open_snirf <- function(path, group) {
   second <- if (isTRUE(read(group, "metaDataTags/TimeUnit") == "ms")) 1000 else 1
   events <- do.call(rbind, lapply(own(group, "^stim[0-9]*$"), function(name) {
     rows <- tv_hdf5_at(group[[name]], "data")
-    if (is.null(rows) || length(rows <- as.matrix(rows$read())) == 0) return(NULL)
+    if (is.null(rows) || length(rows <- as.matrix(tv_hdf5_values(rows))) == 0) return(NULL)
     data.frame(onset = rows[1, ] / second, duration = rows[2, ] / second, label = read(group[[name]], "name", name))
   }))
   opened(
@@ -194,14 +194,14 @@ distances <- function(group, source, detector) {
     for (name in paste0("probe/", kind, c("Pos3D", "Pos2D"))) {
       found <- tv_hdf5_at(group, name)
       if (is.null(found)) next
-      found <- as.matrix(found$read())
+      found <- as.matrix(tv_hdf5_values(found))
       return(found[, match(indices, seq_len(ncol(found))), drop = FALSE])
     }
   }
   from <- places("source", source)
   to <- places("detector", detector)
   unit <- tv_hdf5_at(group, "metaDataTags/LengthUnit")
-  centimetres <- c(m = 100, cm = 1, mm = 0.1)[if (is.null(unit)) "" else as.character(unit$read())[1]]
+  centimetres <- c(m = 100, cm = 1, mm = 0.1)[if (is.null(unit)) "" else as.character(tv_hdf5_values(unit))[1]]
   if (is.null(from) || is.null(to) || nrow(from) != nrow(to)) return(rep(NA_real_, length(source)))
   unname(sqrt(colSums((from - to)^2)) * centimetres)
 }

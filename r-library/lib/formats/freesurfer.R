@@ -92,6 +92,8 @@ read_annotation <- function(con) {
   }
   count <- whole()
   pairs <- matrix(whole(2 * count), 2)
+  # It lists every vertex, in any order.
+  if (!isTRUE(all(pairs[1, ] >= 0 & pairs[1, ] < count))) tv_damaged(basename(summary(con)$description))
   colors <- integer(count)
   colors[pairs[1, ] + 1L] <- pairs[2, ]
   if (length(readBin(con, "integer", 1, 4, endian = "big")) == 0) {
@@ -104,6 +106,8 @@ read_annotation <- function(con) {
   if (version < 0) whole()
   text()
   entries <- if (version < 0) whole() else version
+  # Each takes 21 bytes or more.
+  if (!isTRUE(entries * 21 <= file.size(summary(con)$description))) tv_damaged(basename(summary(con)$description))
   table <- do.call(rbind, lapply(seq_len(entries), function(i) {
     value <- if (version < 0) whole() else i - 1L
     name <- text()
@@ -154,8 +158,7 @@ read_text <- function(path, vertices) {
   rows <- rows_of(numbers[counts + seq_len(length(numbers) - counts)], 5)
   if (!commented) return(list(maps = list(list(values = rows[order(rows[, 1]), 5]))))
   if (nrow(rows) < numbers[1]) cut()
-  if (is.null(vertices) || max(rows[, 1]) >= vertices) vertices <- max(rows[, 1]) + 1
-  values <- rep(NA_real_, vertices)
+  values <- rep(NA_real_, tv_vertices_of_part(rows[, 1] + 1, vertices, name))
   values[rows[, 1] + 1] <- 1
   color <- data.frame(value = 1, name = sub("\\.label$", "", name), red = 0.9, green = 0.3, blue = 0.2)
   list(maps = list(region_map(values, color)))

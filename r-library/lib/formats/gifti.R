@@ -18,7 +18,10 @@ tv_read_gifti <- function(path, vertices = NULL) {
   maps <- arrays[!intents %in% c("POINTSET", "TRIANGLE", "NODE_INDEX")]
   maps <- unlist(lapply(maps, maps_of, labels = labels_of(head)), recursive = FALSE)
   nodes <- arrays[intents == "NODE_INDEX"]
-  if (length(nodes)) maps <- lapply(maps, spread, nodes[[1]]$data[, 1] + 1, vertices)
+  if (length(nodes)) {
+    nodes <- nodes[[1]]$data[, 1] + 1
+    maps <- lapply(maps, spread, nodes, tv_vertices_of_part(nodes, vertices, basename(path)))
+  }
 
   facts <- c(if (length(points)) points[[1]]$facts, facts_of(head))
   place <- facts[["AnatomicalStructurePrimary"]]
@@ -43,7 +46,9 @@ read_array <- function(bytes, path) {
   head <- text_of(bytes[seq_len(open)])
   attributes <- attributes_of(sub("(?s)>.*", "", head, perl = TRUE))
   type <- tolower(sub("NIFTI_TYPE_", "", attributes$DataType))
-  dims <- as.numeric(unlist(attributes[paste0("Dim", seq_len(as.numeric(attributes$Dimensionality)) - 1)]))
+  # The format knows up to six dimensions.
+  dimensions <- min(6, as.numeric(attributes$Dimensionality))
+  dims <- as.numeric(unlist(attributes[paste0("Dim", seq_len(dimensions) - 1)]))
   count <- prod(dims)
   endian <- if (grepl("big", attributes$Endian, ignore.case = TRUE)) "big" else "little"
   content <- bytes[seq(open + 6, length.out = max(0, grepRaw("</Data>", bytes, fixed = TRUE) - open - 6))]
@@ -102,7 +107,7 @@ maps_of <- function(array, labels) {
 
 # Values of some vertices on all of them.
 spread <- function(map, nodes, vertices) {
-  values <- rep(NaN, max(nodes, vertices))
+  values <- rep(NaN, vertices)
   values[nodes] <- map$values
   map$values <- values
   map

@@ -21,6 +21,13 @@ tv_hdf5_at <- function(group, path) {
   group
 }
 
+# All values of a dataset. What was never written counts as zeros, so a small file can declare more than any memory holds.
+tv_hdf5_values <- function(dataset) {
+  path <- dataset$get_filename()
+  if (prod(dataset$dims) > 1e6 + 1100 * file.size(path)) tv_damaged(basename(path))
+  dataset$read()
+}
+
 # HDF5 may begin behind a block of the program that wrote it, as MATLAB leaves one of 512 bytes.
 tv_is_hdf5 <- function(path) {
   start <- readBin(path, "raw", 520)

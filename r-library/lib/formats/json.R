@@ -53,12 +53,27 @@ tv_from_json <- function(text) {
   keys <- which(first == ":") - 1
   if (!all(first[keys] == '"')) stop("Isto não é JSON.") # R would take null for a name
   code[keys[code[keys] == '""']] <- '" "'
+  marked <- any(grepl(paste0("[", DIRECTIONS, "]"), code))
+  if (marked) code <- chartr(DIRECTIONS, STAND_INS, code)
   parsed <- tryCatch(parse(text = code, keep.source = FALSE, encoding = "UTF-8"), error = function(e) NULL)
   # The text may come from anybody: nothing is evaluated but these few words, and no other can be reached.
   if (length(parsed) != 1 || !all(all.names(parsed, unique = TRUE) %in% c("object", "array", "[", "-"))) {
     stop("Isto não é JSON.")
   }
-  tryCatch(eval(parsed[[1]], JSON_GRAMMAR), error = function(e) stop("Isto não é JSON."))
+  value <- tryCatch(eval(parsed[[1]], JSON_GRAMMAR), error = function(e) stop("Isto não é JSON."))
+  if (marked) with_directions(value) else value
+}
+
+# R's parser refuses the marks that texts in Hebrew or Arabic turn their direction with, since they can hide what code
+# does. Characters that no text has stand for them meanwhile.
+DIRECTIONS <- intToUtf8(c(0x202A:0x202E, 0x2066:0x2069))
+STAND_INS <- intToUtf8(0xFDD0 + 0:8)
+
+with_directions <- function(value) {
+  if (is.list(value)) value[] <- lapply(value, with_directions)
+  if (is.character(value)) value[] <- chartr(STAND_INS, DIRECTIONS, value)
+  if (!is.null(names(value))) names(value) <- chartr(STAND_INS, DIRECTIONS, names(value))
+  value
 }
 
 tv_read_json <- function(path) {

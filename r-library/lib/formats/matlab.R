@@ -46,9 +46,15 @@ element <- function(source, at) {
 }
 
 values_of <- function(source, element) {
+  require_room(source, element[["from"]], element[["size"]])
   type <- TYPES[[as.character(element[["type"]])]]
   bytes <- source$bytes[element[["from"]] + seq_len(element[["size"]])]
   tv_read_numbers(bytes, type, element[["size"]] / tv_size_of(type), source$endian, "O arquivo")
+}
+
+# Stops where a damaged count speaks of more bytes than there are: R would make room for all of them.
+require_room <- function(source, from, size) {
+  if (!isTRUE(size >= 0 && from + size <= length(source$bytes))) tv_damaged("O arquivo")
 }
 
 text_of <- function(codes) if (length(codes)) intToUtf8(codes) else ""
@@ -58,10 +64,12 @@ read_array <- function(source, at) {
   class <- as.integer(source$bytes[at + 8 + if (source$endian == "little") 1 else 4])
   sizes <- element(source, at + 16)
   at <- element(source, sizes[["after"]])[["after"]]
+  require_room(source, sizes[["from"]], sizes[["size"]])
   sizes <- source$bytes[sizes[["from"]] + seq_len(sizes[["size"]])]
   sizes <- readBin(sizes, "integer", length(sizes) / 4, 4, endian = source$endian)
   if (class >= 6 && class <= 15) {
     values <- values_of(source, element(source, at))
+    if (prod(sizes) != length(values)) tv_damaged("O arquivo")
     return(if (sum(sizes != 1) > 1) array(values, sizes) else values)
   }
   if (class == 1) return(lapply(parts_of(source, at, prod(sizes)), read_part, source = source))
@@ -75,13 +83,16 @@ read_array <- function(source, at) {
 read_text <- function(source, content, sizes) {
   codes <- values_of(source, content)
   if (content[["type"]] == 16 && length(codes)) codes <- utf8ToInt(rawToChar(as.raw(codes)))
-  if (sizes[1] > 1) apply(matrix(codes, sizes[1]), 1, text_of) else text_of(codes)
+  if (sizes[1] > 1 && sizes[1] <= length(codes)) apply(matrix(codes, sizes[1]), 1, text_of) else text_of(codes)
 }
 
 read_structure <- function(source, at, count) {
   width <- element(source, at)
   names <- element(source, width[["after"]])
-  codes <- matrix(values_of(source, names), values_of(source, width))
+  codes <- values_of(source, names)
+  width <- values_of(source, width)
+  if (!isTRUE(width <= length(codes))) tv_damaged("O arquivo")
+  codes <- matrix(codes, width)
   names_read <- apply(codes, 2, function(name) text_of(name[cumsum(name == 0) == 0]))
   parts <- matrix(parts_of(source, names[["after"]], count * length(names_read)), length(names_read))
   wanted <- which(is.null(source$fields) | names_read %in% source$fields)
@@ -92,6 +103,7 @@ read_structure <- function(source, at, count) {
 
 # Where each of the arrays begins that stand one behind the other.
 parts_of <- function(source, at, count) {
+  require_room(source, at, 8 * count)
   starts <- numeric(count)
   for (i in seq_len(count)) {
     starts[i] <- at
@@ -121,7 +133,7 @@ read_object <- function(object, fields) {
   if (inherits(object, "H5Group")) return(read_group(object, fields))
   marks <- hdf5r::list.attributes(object)
   if ("MATLAB_empty" %in% marks) return(NULL)
-  values <- object$read()
+  values <- tv_hdf5_values(object)
   if (inherits(values, "H5R_OBJECT")) return(lapply(values$dereference(), read_object, fields))
   class <- if ("MATLAB_class" %in% marks) hdf5r::h5attr(object, "MATLAB_class")
   if (identical(class, "char")) return(text_of(as.vector(values)))

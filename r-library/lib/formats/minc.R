@@ -69,10 +69,10 @@ read_minc2 <- function(path) {
   if (!is.null(limits) && !is.null(facts(image)$valid_range)) limits <- facts(image)$valid_range
   end <- function(name) {
     range <- tv_hdf5_at(file, paste0("minc-2.0/image/0/", name))
-    if (!is.null(range)) as.vector(range$read())
+    if (!is.null(range)) as.vector(tv_hdf5_values(range))
   }
   list(
-    sizes = stats::setNames(sizes, names[seq_along(sizes)]), values = as.vector(image$read()),
+    sizes = stats::setNames(sizes, names[seq_along(sizes)]), values = as.vector(tv_hdf5_values(image)),
     valid = limits, low = end("image-min"), high = end("image-max"),
     axes = sapply(names, function(name) facts(file[[paste0("minc-2.0/dimensions/", name)]]), simplify = FALSE)
   )

@@ -62,7 +62,11 @@ data_files <- function(declared, lines, path) {
   files <- if (words[1] == "LIST") {
     trimws(lines[-seq_len(grep("^data ?file:", lines, ignore.case = TRUE)[1])])
   } else if (grepl("%", declared) && length(words) >= 4) {
-    sprintf(words[1], seq(as.integer(words[2]), as.integer(words[3]), as.integer(words[4])))
+    numbers <- suppressWarnings(as.integer(words[2:4]))
+    # A folder holds no more than there are in it, whatever a damaged header says.
+    held <- length(list.files(file.path(dirname(path), dirname(words[1])))) + length(list.files(dirname(path)))
+    if (!isTRUE(abs((numbers[2] - numbers[1]) / numbers[3]) < held)) tv_damaged(basename(path))
+    sprintf(words[1], seq(numbers[1], numbers[2], numbers[3]))
   } else {
     declared
   }
@@ -98,10 +102,11 @@ read_stored <- function(file, offset, fields, type, count) {
   bytes <- c(numbers_in(fields$byteskip), 0)[1]
   if (bytes < 0) bytes <- max(0, file.size(file) - offset - count * tv_size_of(type))
   readBin(con, "raw", offset)
-  if (lines > 0) readLines(con, lines, warn = FALSE)
-  readBin(con, "raw", bytes)
+  if (lines > 0) readLines(con, min(lines, 1100 * file.size(file)), warn = FALSE)
+  tv_read_numbers(con, "raw", bytes, name = name)
   if (encoding %in% c("ascii", "text", "txt")) {
-    values <- scan(con, quiet = TRUE, nmax = count)
+    # R makes room for as many as it is asked for. Each takes two bytes.
+    values <- if (count <= 1100 * file.size(file)) scan(con, quiet = TRUE, nmax = count)
     if (length(values) == count) return(values)
     tv_damaged(name)
   }

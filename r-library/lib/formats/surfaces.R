@@ -107,3 +107,11 @@ tv_volume_as_maps <- function(volume) {
     hemisphere = tv_hemisphere_of(volume$path), structure = "", format = "freesurfer"
   )
 }
+
+# How many values a map has that lists only some vertices, by number: as many as its surface, or up to the last one listed.
+tv_vertices_of_part <- function(listed, vertices, name) {
+  count <- max(listed, vertices)
+  # No surface has so many, and one damaged number would take all memory.
+  if (!isTRUE(min(listed) >= 1 && count <= 2^24)) tv_damaged(name)
+  count
+}

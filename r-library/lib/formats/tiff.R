@@ -29,7 +29,9 @@ tv_open_tiff <- function(path) {
   at <- number(form$first, form$position)
   while (at > 0 && !at %in% visited) {
     visited <- c(visited, at)
-    entries <- at + tv_size_of(form$counter) + (seq_len(number(at, form$counter)) - 1) * form$entry
+    count <- number(at, form$counter)
+    if (count * form$entry > length(bytes)) tv_damaged(name)
+    entries <- at + tv_size_of(form$counter) + (seq_len(count) - 1) * form$entry
     tags <- vapply(entries, number, 0, "uint16")
     pages <- c(pages, list(page_of(stats::setNames(lapply(entries, read_field), tags), bytes, endian, name)))
     at <- number(max(entries) + form$entry, form$position)
@@ -85,6 +87,8 @@ read_page <- function(page, pieces, bytes, endian, name) {
   across <- ceiling(page$width / pieces$width)
   down <- ceiling(page$height / pieces$height)
   if (length(pieces$starts) < across * down * page$samples / together) tv_damaged(name)
+  # Deflate packs at most about 1,000 bytes into one.
+  if (page$samples * page$width * page$height * page$bits / 8 > 1100 * length(bytes)) tv_damaged(name)
   picture <- array(if (page$number == "real") 0 else 0L, c(page$samples, page$width, page$height))
   for (i in seq_len(across * down * page$samples / together)) {
     column <- (i - 1) %% across

@@ -1,5 +1,6 @@
 """The weights of neural networks: files that hold tensors and nothing that could run, and networks that take every one."""
 import json
+import mmap
 import os
 
 import torch
@@ -16,7 +17,9 @@ def read_weights(path):
     try:
         if path.endswith('.safetensors'):
             return read_safetensors(path)
-        # Other files of this kind can run code.
+        if holds_program(path):
+            raise ValueError('traz um programa TorchScript, que rodaria ao ser aberto; peça os pesos salvos com state_dict()')
+        # Other files of this kind can run code, too.
         held = torch.load(path, map_location='cpu', weights_only=True)
         if not isinstance(held, dict):
             raise ValueError('os pesos não têm nomes')
@@ -29,6 +32,13 @@ def read_weights(path):
         if isinstance(held.get(wrapper), dict):
             held = held[wrapper]
     return {name: tensor for name, tensor in held.items() if isinstance(tensor, torch.Tensor)}
+
+
+def holds_program(path):
+    """Whether the file is a TorchScript archive: some versions of torch run the code in it, whatever they are told. Names stand
+    plainly in an archive, also in one that only torch can read."""
+    with open(path, 'rb') as file, mmap.mmap(file.fileno(), 0, access=mmap.ACCESS_READ) as data:
+        return data.find(b'constants.pkl') >= 0
 
 
 def reason(error):

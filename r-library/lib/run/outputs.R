@@ -134,14 +134,15 @@ tv_out_of <- function(used, all) if (used < all) paste("de", all)
 tv_counted <- function(count, one, many) paste(count, ifelse(count == 1, one, many))
 
 # An estimate's interval, "IC 95% de 0,008 a 0,149": both ends ("low" and "high") with the decimals that tell
-# them apart. NULL when there is none.
-tv_interval <- function(estimate, name = "IC 95%") {
+# them apart. NULL when there is none. Of "ratios" far apart each end keeps its digits: "de 1,42 a 201".
+tv_interval <- function(estimate, name = "IC 95%", ratios = FALSE) {
   ends <- c(estimate[["low"]], estimate[["high"]])
   if (!all(is.finite(ends))) return(NULL)
   step <- min(max(abs(ends)) / 100, if (ends[1] < ends[2]) diff(ends) / 10)
   decimals <- if (step > 0) max(0, -floor(log10(step))) else 0
   # Adding nothing takes the sign from a rounded zero.
-  ends <- formatC(round(ends, decimals) + 0, decimals, format = "f", decimal.mark = ",")
+  if (ratios && ends[1] > 0 && ends[1] < 10^(1 - decimals)) decimals <- pmax(0, 2 - floor(log10(ends)))
+  ends <- sub(".", ",", sprintf("%.*f", as.integer(decimals), round(ends, decimals) + 0), fixed = TRUE)
   paste(name, "de", paste(sub("-", "\u2212", ends), collapse = " a "))
 }
 

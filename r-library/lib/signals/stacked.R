@@ -11,7 +11,9 @@ tv_stacked_responses <- function(table) {
   columns <- list(person = participant_column(table))
   for (name in names(asked)) columns[[name]] <- tv_columns(table, asked[[name]], name %in% numeric)
   data <- stats::setNames(table[unlist(columns)], names(columns))
-  for (name in setdiff(names(data), numeric)) data[[name]] <- as.character(data[[name]])
+  for (name in setdiff(names(data), numeric)) {
+    data[[name]] <- switch(name, person = tv_one_spelling, group = tv_labels, as.character)(data[[name]])
+  }
   for (name in setdiff(names(data), "value")) {
     empty <- sum(is.na(data[[name]]))
     if (empty == 0) next

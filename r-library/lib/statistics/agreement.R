@@ -32,6 +32,22 @@ tv_measurement_error <- function(measures, model, n, seed, participant = seq_len
   errors
 }
 
+# The row of "measures" that alone decides the intraclass correlation, as tv_deciding_row() has it: NULL or list(row, icc), with
+# the correlation of all rows and without it.
+tv_deciding_measures <- function(measures, model) {
+  if (nrow(measures) < 6) return(NULL)
+  found <- if (model == "1_1") own_raters(measures) else same_raters(measures, absolute = model == "2_1")
+  total <- colSums(found$sums)
+  icc <- c(errors_from(found$variation(total))[["icc"]], apply(found$sums, 1, function(own) {
+    errors_from(found$variation(total - own))[["icc"]]
+  }))
+  z <- atanh(pmin(pmax(icc, -1 + 1e-9), 1 - 1e-9))
+  moved <- abs(z[1] - z[-1])
+  pull <- ifelse(moved > pmax(abs(z[1]), abs(z[-1])) / 3, moved * sqrt(nrow(measures) - 4) / stats::qnorm(0.975), 0)
+  row <- which.max(pull)
+  if (length(row) && pull[row] > 1) list(row = row, icc = icc[c(1, row + 1)])
+}
+
 # What the intervals of "2_1" say of other raters than "these", who are so many. Made-up raters who differed by as much as
 # they erred: with 3 of them and 100 rows the F distribution's interval held the truth in 82%, with 10 in 92%.
 tv_other_raters <- function(these, count) {

@@ -26,7 +26,8 @@ SHORT <- c(
 )
 USUAL <- c(
   "normal", "normais", "voluntario", "voluntaria", "voluntarios", "volunteer", "volunteers", "unimpaired", "tipico", "typical",
-  "neurotipico", "neurotypical", "padrao", "standard", "estandar", "usual", "convencional"
+  "neurotipico", "neurotypical", "padrao", "standard", "estandar", "usual", "convencional",
+  "habitual", "referencia", "reference", "comparador", "comparator"
 )
 
 # In small letters without accents and marks: "Morto(a)" and "morto/a" are "morto".

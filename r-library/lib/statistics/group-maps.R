@@ -27,6 +27,7 @@ tv_group <- function(blocked = FALSE) {
   if (anyDuplicated(asked)) {
     tv_fail("A coluna “", asked[duplicated(asked)][1], "” foi escolhida duas vezes. Deixe-a em um só lugar do modelo.")
   }
+  found$data <- tv_with_categories(tv_without_codes(found$data, c(group, covariates)), c(group, covariates))
   used <- found$data[c(group, covariates, block)]
   complete <- rowSums(is.na(used)) == 0
   if (!all(complete)) {
@@ -168,12 +169,6 @@ design_of <- function(data, group, covariates, block) {
 columns_of <- function(values, name) {
   if (length(unique(values)) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
   if (is.numeric(values)) {
-    if (length(unique(values)) %in% 3:5 && length(values) > 10) {
-      tv_warn(
-        "A coluna “", name, "” só tem os valores ", tv_enumeration(sort(unique(values))), " e entrou como um número que ",
-        "cresce. Se são códigos de grupos, escreva-os como texto."
-      )
-    }
     return(list(values = matrix(values, dimnames = list(NULL, name)), meaning = paste0("mudança por unidade de ", name)))
   }
   values <- tv_labels(values)

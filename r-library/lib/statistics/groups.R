@@ -69,6 +69,12 @@ tv_labels <- function(values) {
   found[match(key, key)][match(label, found)]
 }
 
+# The p of equal variances (Brown-Forsythe: analysis of variance of the distances from each group's median).
+tv_equal_variances <- function(groups) {
+  distances <- unlist(lapply(groups, function(values) abs(values - stats::median(values))))
+  stats::oneway.test(distances ~ factor(rep(seq_along(groups), lengths(groups))), var.equal = TRUE)$p.value
+}
+
 # Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval
 # from the noncentral t distribution.
 tv_hedges_g <- function(a, b, level = 0.95) {

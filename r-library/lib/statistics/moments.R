@@ -1,25 +1,57 @@
 # The order of the moments at which people were seen, from what a table calls them.
 
 # Labels as a factor whose levels stand in their order, with the attribute "by" that says where it comes from: "data" (day
-# first, unless only the month can be), "duração" ("3 meses" before "1 ano"), "número" (T2 before T10) or "tabela", the
-# order of the rows. A baseline comes first, but for what was before it.
+# first, unless only the month can be), "duração" ("3 meses" before "1 ano"), "número" (T2 before T10), "significado" ("pré"
+# before "pós") or "tabela", the order of the rows. A baseline comes first, but for what was before it.
 tv_ordered_moments <- function(label) {
   levels <- unique(label)
   text <- tolower(levels)
   span <- spans_of(text)
-  first <- is.na(span) & grepl(BASELINE, text, perl = TRUE)
+  phase <- phases_of(text)
+  first <- is.na(span) & phase %in% 1:2
+  # Of "sessão 1 pré" and "sessão 2 pré" the latter isn't before "sessão 1 pós".
+  if (sum(first) > 1 && !anyNA(phase)) first[] <- FALSE
   if (any(span < 0, na.rm = TRUE)) {
     span[first] <- 0
     first[] <- FALSE
   }
   rest <- which(!first)
   found <- list(data = dates_of(text[rest]), duração = span[rest], número = numbers_of(text[rest]))
+  found$significado <- meanings_of(text[rest], phase[rest], span[rest])
   by <- c(names(found)[!vapply(found, anyNA, NA)], "tabela")[1]
-  if (by != "tabela") rest <- rest[order(found[[by]])]
-  structure(factor(label, levels[c(which(first), rest)]), by = by)
+  if (by != "tabela") rest <- rest[order(found[[by]], phase[rest])]
+  structure(factor(label, levels[c(which(first)[order(phase[first])], rest)]), by = by)
 }
 
-BASELINE <- "(?<!\\p{L})(bl|basal|baseline|início|inicio|inicial|linha de base|línea (de )?base)(?!\\p{L})"
+# Words for before, during and after whatever was done to people, in their order. "Pré" and "pós" also stand before another word.
+STEMS <- "(?!\\p{L})|(?=op|test|trat|treat|interv|cir|surg|trein|train|dos|quim)"
+PHASES <- paste0("(?<!\\p{L})(", c(
+  "(triagem|screening|rastreio|tamizaje)(?!\\p{L})",
+  paste0(
+    "(bl|basal|baseline|início|inicio|inicial|linha de base|línea (de )?base|antes|before|prior|admissão|admission|admisión|ingreso|teste?)",
+    "(?!\\p{L})|pr[eé](", STEMS, ")"
+  ),
+  "(durante|during|intra|meio|mid|intermediári[oa]|intermedi[oa])(?!\\p{L})",
+  paste0("(depois|después|despues|after|alta|discharge|fim|fin|final|end|reteste?)(?!\\p{L})|p[oó]st?(", STEMS, ")"),
+  "(follow[- ]?up|fu|seguimento|seguimiento|acompanhamento|retorno)(?!\\p{L})"
+), ")")
+
+# Which of these each text speaks of, the last one where it names several; NA where none.
+phases_of <- function(text) {
+  phase <- rep(NA, length(text))
+  for (i in seq_along(PHASES)) phase[grepl(PHASES[i], text, perl = TRUE)] <- i
+  phase
+}
+
+# A number that grows from "pré 1" over "pré 2" to "pós 1", or from "sessão 1 pré" over "sessão 1 pós" to "sessão 2 pré"; NA for all
+# where a text doesn't say its place.
+meanings_of <- function(text, phase, span) {
+  number <- ifelse(grepl("\\d", text), first_number(text), 0)
+  number <- ifelse(is.na(span), number, span)
+  numbered <- all(is.na(span) & grepl("^[^\\d]*\\d.*\\p{L}", text, perl = TRUE))
+  place <- if (numbered) 10 * number + phase else 1e6 * phase + number
+  if (anyNA(place) || anyDuplicated(place)) rep(NA, length(text)) else place
+}
 
 # Their parts once blanks and marks are hyphens and months by name are m1 to m12. "dmy" may also be read as "mdy".
 DATES <- c(
@@ -70,13 +102,17 @@ spans_of <- function(text) {
     before <- before + sum_of(paste0("(?<!\\p{L})(", unit, ")\\s*", NUMBER, "(?![\\d.,])"), UNITS[[unit]])
   }
   span <- ifelse(after > 0, after, before)
-  earlier <- grepl("(^|[ (])[-\u2212]\\d|(?<!\\p{L})(antes|before|prior)(?!\\p{L})", text, perl = TRUE)
+  earlier <- grepl("(^|[ (])[-\u2212]\\d|(?<!\\p{L})(antes|before|prior)(?!\\p{L})|\\d\\s*\\p{L}+ pr[eé](?!\\p{L})", text, perl = TRUE)
   ifelse(span > 0 | grepl("(?<![\\d.,])0(?![\\d.,])", text, perl = TRUE), ifelse(earlier, -span, span), NA)
 }
 
 # The number in which alone the labels differ.
 numbers_of <- function(text) {
   same <- length(unique(sub(NUMBER, "#", text, perl = TRUE))) == 1
-  number <- sub(paste0("^\\D*", NUMBER, ".*$"), "\\1", text, perl = TRUE)
-  if (same && all(grepl("\\d", text))) as.numeric(sub(",", ".", number)) else rep(NA, length(text))
+  if (same && all(grepl("\\d", text))) first_number(text) else rep(NA, length(text))
+}
+
+first_number <- function(text) {
+  number <- ifelse(grepl("\\d", text), sub(paste0("^\\D*", NUMBER, ".*$"), "\\1", text, perl = TRUE), NA)
+  as.numeric(sub(",", ".", number))
 }

@@ -36,6 +36,12 @@ tv_person_keys <- function(identifiers) {
   ifelse(is.na(text) | !nzchar(text), NA, ifelse(nzchar(key), key, text))
 }
 
+# Identifiers as texts, each person's as it is first written.
+tv_one_spelling <- function(identifiers) {
+  key <- tv_person_keys(identifiers)
+  tv_as_text(identifiers)[match(key, key)]
+}
+
 # A number for the person of each row. Rows that name nobody, and all without such a column, are each a person's own.
 tv_people <- function(data, column = tv_person_column(data)) {
   key <- if (is.null(column)) rep(NA, nrow(data)) else tv_person_keys(data[[column]])

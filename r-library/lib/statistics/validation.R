@@ -5,11 +5,12 @@ LEAST_FOR_INTERVAL <- 5
 LEAST_TO_CONFIRM <- 10
 
 # A measure that every case has, over the cases that have it: median, quartiles, mean and the mean's interval. NULL when
-# none has it.
-tv_over_cases <- function(values) {
+# none has it. "person" tells whose each case is, where somebody has several.
+tv_over_cases <- function(values, person = seq_along(values)) {
+  person <- person[is.finite(values)]
   values <- values[is.finite(values)]
   if (length(values) == 0) return(NULL)
-  found <- tv_bootstrap_of_cases(function(cases) c(mean = mean(cases[, 1])), cbind(values))
+  found <- tv_bootstrap_of_cases(function(cases, ...) c(mean = mean(cases[, 1])), cbind(values), person)
   c(
     list(mediana = stats::median(values), iqr = stats::quantile(values, c(0.25, 0.75), names = FALSE)),
     tv_over_sample(found["mean", ])
@@ -23,10 +24,10 @@ tv_over_sample <- function(found) {
   list(media = found[["estimate"]], ic95 = if (all(is.finite(interval))) interval)
 }
 
-# tv_bootstrap() with as many resamples as these cards take, and without an interval for a few cases.
-tv_bootstrap_of_cases <- function(statistic, cases) {
-  if (nrow(cases) < LEAST_FOR_INTERVAL) return(cbind(estimate = statistic(cases), low = NA, high = NA))
-  tv_bootstrap(statistic, cases, 2000, 1)
+# tv_bootstrap() with as many resamples as these cards take, and without an interval for a few people.
+tv_bootstrap_of_cases <- function(statistic, cases, person = seq_len(nrow(cases))) {
+  if (length(unique(person)) < LEAST_FOR_INTERVAL) return(cbind(estimate = statistic(cases), low = NA, high = NA))
+  tv_bootstrap(statistic, cases, 2000, 1, participant = if (anyDuplicated(person)) person)
 }
 
 # Leaves what the application keeps with the model: the measures by name (see tv_over_cases), the number of cases, and the

@@ -38,6 +38,21 @@ expect_near(
 )
 stopifnot(apart(variavel_validacao = "acaso")$metrics$`Valor de p da validação` > 0.05)
 
+# Every search finds groups; whether they are more than those of a single group stands first.
+set.seed(3)
+swapped <- data.frame(altura = rnorm(200, 170, 9))
+swapped$peso <- 65 + 0.9 * (swapped$altura - 170) + rnorm(200, 0, 9)
+swapped[12, ] <- c(57, 166)
+for (case in list(
+  list(data = data.frame(volume = exp(rnorm(120))), first = "^Estes dados não mostram subtipos"),
+  list(data = data.frame(escore = pmin(30, round(rnorm(120, 28, 2)))), first = "^Estes dados não mostram subtipos"),
+  list(data = data.frame(x = rnorm(120, rep(c(0, 4), 60))), first = "^2 subtipos, com 6[0-9] e 5[0-9] participantes"),
+  list(data = swapped, first = "^A linha 12 da tabela \\(altura = 57; peso = 166\\) decide sozinha")
+)) {
+  said <- text_named(cluster(as_csv(case$data), variaveis = names(case$data)))
+  if (!grepl(case$first, said)) stop("expected ", case$first, "\n   found ", said)
+}
+
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "agrupamento-subtipos", table, ...)
 refuses("não pode validá-lo", "clinica.tsv", variaveis = measures, variavel_validacao = measures[1])
 refuses("Com um só grupo", "clinica.tsv", variaveis = measures, k = 1)

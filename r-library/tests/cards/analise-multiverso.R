@@ -66,6 +66,14 @@ p <- vapply(1:100, function(seed) {
 }, 0)
 stopifnot(abs(mean(p) - 0.5) < 0.07, abs(mean(p <= 0.1) - 0.1) < 0.07)
 
+# Nor do few patients who vary more pass for an effect.
+p <- vapply(1:100, function(seed) {
+  set.seed(seed)
+  data <- data.frame(g = rep(c("Paciente", "Controle"), c(12, 60)), y = rnorm(72, 0, rep(c(2, 1), c(12, 60))))
+  card(data, desfechos = "y", n_permutacoes = 99, seed = seed)$metrics$`Valor de p da curva`
+}, 0)
+stopifnot(mean(p <= 0.05) < 0.12)
+
 # Which rows are confirmatory, and what the text says of them: by a typed declaration, or by a sealed plan, whose last
 # amendment counts.
 marked <- function(...) {

@@ -27,6 +27,20 @@ expect_near(
   tost(grupo = "sexo", margem_inferior = -half, margem_superior = half)$`Valor de p`
 )
 
+# The new treatment is worse by 6, however the groups are called; the result says so where it cannot know which is new.
+for (labels in list(c("Placebo", "Intervenção"), c("Tratamento padrão", "Exercício"), c(0, 1), c("Sul", "Norte"))) {
+  arms <- data.frame(braco = rep(labels, each = 20), escore = rep(c(50, 44), each = 20) + sin(1:40))
+  found <- run_card(
+    "equivalencia-tost", as_csv(arms), variavel = "escore", grupo = "braco", hipotese = "nao_inferioridade",
+    margem_inferior = -2, margem_origem = "protocolo"
+  )
+  unknown <- labels[1] == "Sul"
+  stopifnot(
+    found$metrics$`Não inferioridade demonstrada` == if (unknown) "sim" else "não",
+    grepl("^Os rótulos não dizem", text_named(found)) == unknown
+  )
+}
+
 refuses <- function(pattern, ...) {
   defaults <- list(
     variavel = "idade (anos)", grupo = "sexo", margem_superior = 2, margem_origem = "protocolo"

@@ -21,10 +21,10 @@ form <- rbind(form, form[10, ])
 results <- checked(as_csv(form), escala = "mta", col_sessao = "sessao")
 refused <- table_named(results, "Valores recusados")
 stopifnot(
-  refused$Linha == c(3, 4, 6, 8, 11, 14), refused$Coluna == "valor",
+  refused$Linha == c(2, 3, 5, 7, 10, 13), refused$Coluna == "valor",
   grepl("data", refused$Motivo) == c(TRUE, FALSE, TRUE, FALSE, FALSE, FALSE),
   grepl("duas linhas", refused$Motivo) == rep(c(FALSE, TRUE), c(4, 2)),
-  table_named(results, "Lacunas")$Linha == 5
+  table_named(results, "Lacunas")$Linha == 4
 )
 # Only a reading with both sides has a mean.
 scores <- read(results, "Avaliações: MTA, média dos lados")
@@ -39,6 +39,10 @@ stopifnot(
   wide$metrics$`Valores aceitos` == 4, wide$metrics$Lacunas == 1, table_named(wide, "Valores recusados")$Coluna == "les",
   read(wide, "Avaliações: Movimento")$avaliador == c("R1", "R2", "R1")
 )
+# A code for missing data is a gap, and "001" is "1".
+coded <- checked("unidade,avaliador,les\n1,R1,3\n1,R2,999\n001,R1,2\n2,R1,4\n", formato = "largo", escala = "personalizada", itens_personalizados = "les:Lesões:contagem")
+stopifnot(coded$metrics$Lacunas == 1, coded$metrics$`Valores recusados` == 2)
+
 # What comes out goes on into the agreement card.
 totals <- Filter(function(each) grepl("total", each$title), checked("escores.csv")$artifacts)[[1]]$path
 agreement <- run_card(

@@ -13,6 +13,11 @@ huge <- compare(table, variavel = "x", grupo = "g")
 expect_near(huge$metrics$`log10 do fator de Bayes (BF10)`, 679.444529377)
 expect_near(table_named(huge, "Fator de Bayes por escala do prior")$`log10 de BF10`[1], 679.444529377)
 
+# The factor supposes equal variances.
+spread <- data.frame(g = rep(c("Paciente", "Controle"), c(12, 60)), x = stats::qnorm(c(1:12 / 13, 1:60 / 61)))
+says <- function(data) grepl("^O fator de Bayes supõe variâncias iguais", text_named(compare(as_csv(data), variavel = "x", grupo = "g")))
+stopifnot(!says(spread), says(transform(spread, x = ifelse(g == "Paciente", 3, 1) * x)))
+
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "fator-bayes-grupos", table, ...)
 refuses(
   "tem 3: Alzheimer, CCL, Controle. Filtre", "clinica.tsv", variavel = "idade (anos)", grupo = "diagnostico"

@@ -29,6 +29,38 @@ for (column in c("e", "f")) {
   )
 }
 
+# Published tables, as the package survival analyses them. With the event chosen, all other values are censored.
+chosen <- card(
+  as_csv(survival::transplant), analise = "sobrevida", tempo = "futime", desfecho = "event", nivel_positivo = "Death"
+)
+curve <- table_named(chosen, "Curvas de Kaplan-Meier")
+expect_near(curve$Sobrevida[findInterval(365, curve$futime)], 0.868943667)
+stopifnot(grepl("contam como censurados: “ltx” (636), “censored” (76), “withdraw” (37)", text_named(chosen), fixed = TRUE))
+coded <- card(as_csv(survival::lung), analise = "sobrevida", tempo = "time", desfecho = "status", preditores = "sex")
+expect_near(table_named(coded, "Teste de log-rank")$`Qui-quadrado`, 10.3267427)
+stopifnot(unique(table_named(coded, "Curvas de Kaplan-Meier")$Curva) == c("sex = 1", "sex = 2"))
+
+# Matched sets, named or not.
+for (sets in list(NULL, "stratum")) {
+  matched <- card(as_csv(datasets::infert), desfecho = "case", preditores = c("spontaneous", "induced"), grupo_aleatorio = sets)
+  stopifnot(grepl("^Os conjuntos de “stratum” são pareados", text_named(matched)))
+}
+
+# In a column of the censored "sim" is no event, and 1 may be one.
+censored <- survival::leukemia
+for (labels in list(c("sim", "não"), c(1, 0))) {
+  censored$censurado <- labels[censored$status + 1]
+  found <- card(as_csv(censored), analise = "sobrevida", tempo = "time", desfecho = "censurado", preditores = "x")
+  stopifnot(found$metrics$Eventos == if (labels[1] == "sim") 18 else 5, grepl("^Em “censurado”, “(não|1)” contou", text_named(found)))
+}
+
+# Visits count as people until their column is chosen.
+seen <- data.frame(id = rep(sprintf("%03d", 1:30), 3), y = rep(0:1, 45), x = (1:90 * 37) %% 11)
+seen$id[1:30] <- 1:30
+first <- function(...) text_named(card(as_csv(seen), desfecho = "y", preditores = "x", ...))
+stopifnot(grepl("^90 linhas são de 30 pessoas \\(coluna “id”\\), e cada linha conta.*Escolha “id”", first()), !grepl("30 pessoas", first(grupo_aleatorio = "id")))
+stopifnot(tv_interval(c(low = 1.42, high = 201), ratios = TRUE) == "IC 95% de 1,42 a 201")
+
 # Two predictors that together tell all outcomes apart have no ratio, neither of them.
 apart <- card("y,a,b\n0,1,3\n0,2,1\n0,3,2\n0,4,5\n1,6,1\n1,7,4\n1,8,2\n1,9,3\n", desfecho = "y", preditores = c("b", "a"))
 stopifnot(is.na(ratios(apart)))

@@ -39,6 +39,31 @@ stopifnot(
   grepl("Ordem dos momentos: 15/03/2023, 02/04/2024 (por data)", text_named(dated), fixed = TRUE)
 )
 
+# People who differ in their change, seen twice, after 6 to 36 months: the distances tell how much they differ, and p counts with it.
+set.seed(9)
+later <- round(stats::runif(people, 6, 36))
+apart <- data.frame(id = rep(seq_len(people), 2), t = c(0 * later, later), g = rep(c("a", "b"), people))
+apart$y <- round(
+  c(0 * later, stats::rnorm(people, 0, 0.1) * later) + stats::rnorm(people)[apart$id] + stats::rnorm(2 * people, 0, 0.5), 4
+)
+likelihood <- function(fixed) {
+  apart$t <- apart$t / max(apart$t)
+  as.numeric(stats::logLik(nlme::lme(fixed, apart, ~ t | id, method = "ML", control = nlme::lmeControl(opt = "optim"))))
+}
+statistic <- 2 * (likelihood(y ~ t * g) - likelihood(y ~ t + g))
+p <- stats::pf((exp(statistic / people) - 1) * (people - 2), 1, people - 2, lower.tail = FALSE)
+expect_near(model(as_csv(apart), grupo = "g")$metrics$`Valor de p (tempo × grupo)`, p, 1e-3)
+
+# Only those seen again tell of change; "1" and "001" are one person, and at two places at one moment perhaps two.
+again <- visits[visits$t == 0 | (visits$t == 12 & visits$id %% 2), ]
+again$id <- ifelse(again$t == 0, again$id, sprintf("%03d", again$id))
+again$centro <- rep(c("x", "y"), length.out = nrow(again))
+missed <- model(as_csv(rbind(again, transform(again[1, ], centro = "z"))))
+stopifnot(
+  missed$metrics$Participantes == people, any(grepl("Com 20 participantes vistos em mais de um momento", tv_warnings())),
+  grepl("mais de uma medida da mesma pessoa no mesmo momento, como as de “1” em “0”.*lugares diferentes", text_named(missed))
+)
+
 # The classical analysis of variance, and Greenhouse and Geisser's correction as R has it.
 anova <- table_named(model(as_csv(visits), grupo = "g", metodo = "anova_medidas_repetidas"), "Testes")
 factors <- transform(visits, t = factor(t), id = factor(id))

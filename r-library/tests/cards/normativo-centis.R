@@ -70,6 +70,16 @@ stopifnot(
   startsWith(odd$Observação, c("idade fora da referência", "sítio sem controles", "só "))
 )
 
+# Volumes of lesions have a long tail: the first words say that the centiles mislead, and what to do. One mistyped control is named.
+set.seed(6)
+lesions <- data.frame(idade = round(runif(100, 50, 85)), x = exp(rnorm(100)))
+first_words <- function(data, ...) text_named(card(written_as(data), col_medida = "x", col_idade = "idade", ...))
+stopifnot(
+  grepl("^As curvas não descrevem bem.*centil 5 estão 0%.*negativo.*“Logaritmo”", first_words(lesions)),
+  grepl("^Referência local", first_words(lesions, transformacao = "log")),
+  grepl("^A linha 7 da tabela.*x = 500", first_words(transform(lesions, x = replace(50 + 3 * log(x), 7, 500))))
+)
+
 # An estimated brain age that leans to the mean: what remains has nothing to do with age.
 brain <- data.frame(idade = age, x = 20 + 0.6 * age + rnorm(5000, 0, 4))[1:300, ]
 gap <- people(card(written_as(brain), col_medida = "x", col_idade = "idade", corrigir_vies_idade_cerebral = TRUE))

@@ -124,6 +124,9 @@ events <- function(marked) {
 }
 # One touches the end of a seizure without sharing time with it, two lie in the same one.
 expect_near(events(marks(c("140,10", "890,20", "930,5", "5010,0", "7000,9"))), c(2 / 3, 3 / 5, 12 / 19, 4))
+# Marks over half of the recording, partly twice, find everything.
+long <- run_card("validar-modelo-eventos", c(seizures, marks(c("0,18000", "4000,17600"))), modelo = "seizure-transformer", duracao_h = 12)
+stopifnot(long$metrics$F1 == 1, grepl("^As marcas do modelo cobrem 50% do registro, e 99,4% do tempo marcado fica fora", text_named(long)))
 none <- events("onset,duration\n")
 stopifnot(none[["sensibilidade"]] == 0, is.na(none[["precisao"]]), none[["falsos_positivos_dia"]] == 0)
 

@@ -1,5 +1,5 @@
 import { createAssistant } from '../../assistant'
-import { type Traduzir, t, useStore } from '../../shell'
+import { type Translate, t, useStore } from '../../shell'
 import { openNewCard } from '../cards'
 import { useLab } from '../state'
 
@@ -20,7 +20,7 @@ export async function gerarComIA() {
 }
 
 /** Why nothing can be asked now; null when it can. A failed question about the status stops nobody. */
-export function motivoIA(t: Traduzir, state: ReturnType<typeof useAssistente.getState>): string | null {
+export function motivoIA(t: Translate, state: ReturnType<typeof useAssistente.getState>): string | null {
   if (!state.status && !state.erroStatus) return t('laboratorio.assistente.bloqueio.verificando')
   if (state.status?.available === false) return t('laboratorio.assistente.bloqueio.indisponivel')
   if (state.escaneando) return t('laboratorio.assistente.bloqueio.examinando')

@@ -1,12 +1,12 @@
 import type { AppInfo } from '../../../shared/app'
 import type { RInfo } from '../../../shared/r'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 
 /** The folder below the application's resources in which it may bring its own R. */
 const PASTA_R_NO_PACOTE = 'R'
 
 /** Where this R comes from, in words. */
-export function rOrigemLabel(t: Traduzir, { source, rscriptPath, rHome }: RInfo, app: AppInfo | null) {
+export function rOrigemLabel(t: Translate, { source, rscriptPath, rHome }: RInfo, app: AppInfo | null) {
   const { resourcesPath = null, platform = null } = app ?? {}
   if (rVeioNoPacote({ rscriptPath, rHome, resourcesPath, platform }))
     return t(source === 'manual' ? 'config.r.origem.embarcado_manual' : 'config.r.origem.embarcado')

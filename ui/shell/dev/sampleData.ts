@@ -3,7 +3,7 @@ import type { AuthStatus } from '../../../shared/account'
 import type { AppInfo, AppSettings } from '../../../shared/app'
 import type { ScriptCategory } from '../../../shared/constants'
 import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/files'
-import type { Idioma } from '../../../shared/i18n'
+import type { Language } from '../../../shared/i18n'
 import type { JobRecord } from '../../../shared/jobs'
 import type { ModelCatalogEntry, ModelStatus } from '../../../shared/models'
 import type { DownloadTask } from '../../../shared/openneuro'
@@ -35,7 +35,7 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
     workspacePath: '/home/helena/Documentos/Trevalion Lumacrest',
     rscriptPath: null,
     offlineGraceDays: 7,
-    language: (options.get('idioma') as Idioma | null) ?? 'pt',
+    language: (options.get('idioma') as Language | null) ?? 'pt',
     assistantContextLevel: 'estrutura',
     telemetry: false,
     viewer: { defaultColormap: 'grayscale', interpolate: true, showCrosshair: true, syncSlices: true },

@@ -7,7 +7,7 @@ import {
   useMemo,
   useRef,
 } from 'react'
-import { cellNumber } from '../format'
+import { cellNumber, shortened } from '../format'
 import { useI18n } from '../i18n'
 import { classes } from './Button'
 import { useNear } from './near'
@@ -176,7 +176,7 @@ const Row = memo(function Row({ index, cells, columns, none, selected, out, reac
               {none}
             </td>
           )
-        const text = String(cell)
+        const text = shortened(String(cell))
         const className =
           typeof cell === 'number' ? 'number' : text.length > SENTENCE ? 'sentence' : undefined
         return (

@@ -1,11 +1,11 @@
 import { useRef } from 'react'
 import { useCanvas } from '../kit'
 import type { ElectrodeShaft } from './shafts'
-import type { Plano } from './state'
+import type { AxisPair } from './state'
 import type { ContactRecord } from './table'
 
 export const PLANOS = { xy: ['x', 'y'], xz: ['x', 'z'], yz: ['y', 'z'] } as const satisfies Record<
-  Plano,
+  AxisPair,
   unknown
 >
 
@@ -31,7 +31,7 @@ export function corDoEletrodo(index: number): string {
 }
 
 interface ProjectionProps {
-  plano: Plano
+  plano: AxisPair
   eletrodos: readonly ElectrodeShaft[]
   selecionado: string | null
   emRevisao: ReadonlySet<string>

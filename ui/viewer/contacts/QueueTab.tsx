@@ -14,7 +14,7 @@ import {
 } from '../../shell'
 import type { Analysis } from './analysis'
 import { DECISOES } from './review'
-import { andar, type Contacts, decidir, explicar, gravarRevisao, takeName, typeName } from './state'
+import { andar, type Contacts, decide, explain, gravarRevisao, takeName, typeName } from './state'
 
 interface QueueProps {
   contacts: Contacts
@@ -88,7 +88,7 @@ function Steps({ contacts, fila }: { contacts: Contacts; fila: string[] }) {
 
 function ReviewerName({ contacts }: { contacts: Contacts }) {
   const { t } = useI18n()
-  const name = useStore(contacts, (state) => state.nomeDigitado)
+  const name = useStore(contacts, (state) => state.typedName)
   return (
     <Field label={t('ieeg.revisor.rotulo')} hint={t('ieeg.revisor.dica')} onBlur={() => takeName(contacts)}>
       <input
@@ -157,7 +157,7 @@ function Contact({ contacts, analysis, nome }: QueueProps & { nome: string }) {
             key={decisao}
             title={t(`ieeg.decisao.${decisao}.dica`)}
             pressed={decision?.decisao === decisao}
-            onClick={() => decidir(contacts, nome, decisao)}
+            onClick={() => decide(contacts, nome, decisao)}
           >
             {t(`ieeg.decisao.${decisao}`)}
           </Button>
@@ -175,7 +175,7 @@ function Contact({ contacts, analysis, nome }: QueueProps & { nome: string }) {
             maxLength={2000}
             placeholder={t('ieeg.motivo.exemplo')}
             value={decision.motivo}
-            onChange={({ target }) => explicar(contacts, nome, target.value)}
+            onChange={({ target }) => explain(contacts, nome, target.value)}
           />
         </Field>
       )}

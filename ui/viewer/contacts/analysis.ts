@@ -20,16 +20,16 @@ export interface Analysis {
 
 /** Each step anew only when what it depends on has changed. */
 export function useAnalysis(contacts: Contacts, leitura: ContactTable): Analysis {
-  const derivar = useStore(contacts, (state) => state.derivarGrupo)
+  const derive = useStore(contacts, (state) => state.derivarGrupo)
   const tolerancia = useStore(contacts, (state) => state.tolerancia)
   const grouped = useMemo(() => {
     const derived = leitura.temEletrodo ? null : aplicarDerivacaoDeNome(leitura.contatos)
-    const grupoDerivado = derived !== null && derivar
+    const grupoDerivado = derived !== null && derive
     const contatos = grupoDerivado ? derived.contatos : leitura.contatos
     const eletrodos = agruparEmEletrodos(contatos)
     const espacamento = espacamentoMediano(eletrodos)
     return { contatos, semDerivacao: derived?.semDerivacao ?? [], grupoDerivado, eletrodos, espacamento }
-  }, [leitura, derivar])
+  }, [leitura, derive])
   return useMemo(() => {
     const { eletrodos, espacamento } = grouped
     const reasons = leitura.temMotivo ? new Map() : criteriosDaTela(eletrodos, tolerancia, espacamento)

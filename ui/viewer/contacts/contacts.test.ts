@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { conferirPares, montarBipolarPorEixo } from './pairs'
-import { csvDaRevisao, juntarDecisoes } from './review'
+import { csvDaRevisao, joinDecisions } from './review'
 import { agruparEmEletrodos, criteriosDaTela, espacamentoMediano } from './shafts'
 import { aplicarDerivacaoDeNome, type ContactTable, lerTabelaDeContatos } from './table'
 
@@ -29,7 +29,7 @@ test('tables of many hands are read, and those that tell no places are refused',
     ['LA9', 'LA', 9, 'n/a', 1, 1],
     [null, 'LA', 1, 1, 1, 1],
   ]) as ContactTable
-  expect(table).toMatchObject({ semLugar: ['LA9'], temEletrodo: true, temMotivo: false, colunas: HEADER })
+  expect(table).toMatchObject({ unplaced: ['LA9'], temEletrodo: true, temMotivo: false, colunas: HEADER })
   expect(table.contatos[2]).toMatchObject({ nome: 'LA3', numero: 3, x: 4.2, y: 5.6, z: 5 })
   const metres = read([['A1', 0.01, 0.02, 0.03]], ['name', 'x', 'y', 'z'], 1000) as ContactTable
   expect(metres.contatos[0]).toMatchObject({ x: 10, y: 20, z: 30, eletrodo: null })
@@ -92,7 +92,7 @@ test('the file of a review has twelve columns, whatever the reason', () => {
   const { contatos } = read(straight('LA', 2)) as ContactTable
   const early = { decisao: 'corrigir', motivo: 'curva, "torta"\nno fim', decididoEm: '2026-01-01' } as const
   const late = { decisao: 'confirmado', motivo: '', decididoEm: '2026-01-02' } as const
-  const decisions = juntarDecisoes({ LA1: late, LA2: early }, { LA1: early, other: late })
+  const decisions = joinDecisions({ LA1: late, LA2: early }, { LA1: early, other: late })
   const [head, first, ...rest] = csvDaRevisao(contatos, decisions, 'Ana', '/d/e.tsv', false).split('\n')
   expect(head!.split(',')).toHaveLength(12)
   expect(first).toBe('LA1,LA,1,0,0,5,confirmado,,Ana,2026-01-02,lido_da_tabela,/d/e.tsv')

@@ -25,12 +25,12 @@ import { COR_REVISAR, corDoEletrodo, PainelProjecao, PLANOS } from './Projection
 import { conferirPares } from './pairs'
 import { QueueTab } from './QueueTab'
 import {
-  abrirOutra,
+  type AxisPair,
   andar,
   type Contacts,
+  chooseCt,
   createContacts,
-  escolherTc,
-  type Plano,
+  openAnother,
   type ReadTable,
   readContacts,
 } from './state'
@@ -89,12 +89,12 @@ function ContatosBench({ path, inUse, onMark }: Omit<ViewerProps, 'displayed' | 
   const { t } = useI18n()
   const [contacts] = useState(() => createContacts(path))
   useEffect(() => () => clearTimeout(contacts.timer), [contacts])
-  const guardado = useStore(contacts, (state) => state.guardado)
+  const isKept = useStore(contacts, (state) => state.isKept)
   useEffect(() => {
-    onMark(guardado ? null : { unsaved: () => t('ieeg.rascunho.nao_guardado') })
-  }, [guardado, onMark, t])
-  const vez = useStore(contacts, (state) => state.vez)
-  return <Opened key={vez} contacts={contacts} inUse={inUse} />
+    onMark(isKept ? null : { unsaved: () => t('ieeg.rascunho.nao_guardado') })
+  }, [isKept, onMark, t])
+  const turn = useStore(contacts, (state) => state.turn)
+  return <Opened key={turn} contacts={contacts} inUse={inUse} />
 }
 
 function Opened({ contacts, inUse }: { contacts: Contacts; inUse: boolean }) {
@@ -127,7 +127,7 @@ function OpenOther({ contacts }: { contacts: Contacts }) {
         variant="subtle"
         icon="📂"
         title={t('ieeg.abrir.dica')}
-        onClick={() => (contacts.getState().guardado ? abrirOutra(contacts) : setAsking(true))}
+        onClick={() => (contacts.getState().isKept ? openAnother(contacts) : setAsking(true))}
       >
         {t('ieeg.abrir')}
       </Button>
@@ -140,7 +140,7 @@ function OpenOther({ contacts }: { contacts: Contacts }) {
         onCancel={() => setAsking(false)}
         onConfirm={() => {
           setAsking(false)
-          abrirOutra(contacts)
+          openAnother(contacts)
         }}
       />
     </>
@@ -277,9 +277,9 @@ function Notes({ contacts, analysis, table }: { contacts: Contacts; analysis: An
         {t('ieeg.linhas_demais', { lidas: number(data.rows.length), total: number(data.totalRows) })}
       </Alert>
     ),
-    leitura.semLugar.length > 0 && (
+    leitura.unplaced.length > 0 && (
       <Alert key="lost" kind="warning">
-        {t('ieeg.sem_lugar', { n: leitura.semLugar.length, nomes: leitura.semLugar.slice(0, 12).join(', ') })}
+        {t('ieeg.sem_lugar', { n: leitura.unplaced.length, nomes: leitura.unplaced.slice(0, 12).join(', ') })}
       </Alert>
     ),
     !leitura.temEletrodo && !grupoDerivado && (
@@ -325,7 +325,7 @@ function Work({ contacts, analysis, map }: { contacts: Contacts; analysis: Analy
       <div className="tools">
         <div>
           <Group label={t('ieeg.plano')}>
-            {(Object.keys(PLANOS) as Plano[]).map((each) => (
+            {(Object.keys(PLANOS) as AxisPair[]).map((each) => (
               <Choice key={each} chosen={each === plano} onClick={() => contacts.setState({ plano: each })}>
                 {t(`ieeg.plano.${each}`)}
               </Choice>
@@ -370,7 +370,7 @@ function Ct({ contacts, map }: { contacts: Contacts; map: string | null }) {
       <div className="section-head">
         <h3 title={t('ieeg.imagem.texto')}>{t('ieeg.imagem.titulo')}</h3>
         <span className="spacer" />
-        <Button size="sm" variant="subtle" icon="🧠" onClick={() => escolherTc(contacts)}>
+        <Button size="sm" variant="subtle" icon="🧠" onClick={() => chooseCt(contacts)}>
           {t('ieeg.imagem.escolher_tc')}
         </Button>
         <Button size="sm" disabled={!tc} onClick={() => tc && openViewer(tc, { overlay: map ?? undefined })}>

@@ -2,10 +2,10 @@ import { csvCell } from '../../../shared/csv'
 import type { ContactRecord } from './table'
 
 export const DECISOES = ['confirmado', 'corrigir', 'descartar'] as const
-export type Decisao = (typeof DECISOES)[number]
+export type Decision = (typeof DECISOES)[number]
 
 export interface ContactDecision {
-  decisao: Decisao
+  decisao: Decision
   motivo: string
   /** When it was taken, as an ISO time. */
   decididoEm: string
@@ -56,7 +56,7 @@ export function gravarRascunho(
 }
 
 /** Of each contact the later decision. */
-export function juntarDecisoes(one: Decisions, other: Decisions): Decisions {
+export function joinDecisions(one: Decisions, other: Decisions): Decisions {
   const together = { ...one }
   for (const [name, decision] of Object.entries(other)) {
     const before = together[name]

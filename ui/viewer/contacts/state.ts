@@ -5,42 +5,42 @@ import { api, armazem, baseName, saveFile, siblingPath, t, tellFailure, unwrap, 
 import {
   type ContactDecision,
   csvDaRevisao,
-  type Decisao,
+  type Decision,
   type Decisions,
   gravarRascunho,
-  juntarDecisoes,
+  joinDecisions,
   lerRascunho,
 } from './review'
 import type { ContactRecord } from './table'
 
 const MAX_LINHAS = 5000
-const MAPA = 'contatos-mapa.nii.gz'
+const MAP_FILE = 'contatos-mapa.nii.gz'
 /** A name that is still being typed may begin like a colleague's. */
 const NAME_MS = 1000
 
 /** In which a table's places are given, and how many millimetres one is. */
 const UNITS: Record<string, number> = { mm: 1, cm: 10, m: 1000 }
 
-export type Plano = 'xy' | 'xz' | 'yz'
-export type Aba = 'mapa' | 'fila' | 'bipolar'
+export type AxisPair = 'xy' | 'xz' | 'yz'
+export type PanelId = 'mapa' | 'fila' | 'bipolar'
 
 interface ContactsState {
   caminho: string
   /** Another one each time that the person opens a table: the same one is read again, too. */
-  vez: number
+  turn: number
   /** Electrodes and numbers come from the contacts' names. */
   derivarGrupo: boolean
   tolerancia: number
-  aba: Aba
-  plano: Plano
+  aba: PanelId
+  plano: AxisPair
   selecionado: string | null
   /** As typed, and as taken: decisions are signed and kept by the second. */
-  nomeDigitado: string
+  typedName: string
   revisor: string
   registros: Decisions
   rascunhoRecuperado: boolean
   /** The decisions lie on this computer. */
-  guardado: boolean
+  isKept: boolean
   paresTexto: string
   tcEscolhida: string | null
 }
@@ -67,17 +67,17 @@ export interface Contacts extends StoreApi<ContactsState> {
 export function createContacts(path: string): Contacts {
   const store = createStore<ContactsState>(() => ({
     caminho: path,
-    vez: 0,
+    turn: 0,
     derivarGrupo: false,
     tolerancia: 1.5,
     aba: 'mapa',
     plano: 'xy',
     selecionado: null,
-    nomeDigitado: '',
+    typedName: '',
     revisor: '',
     registros: {},
     rascunhoRecuperado: false,
-    guardado: true,
+    isKept: true,
     paresTexto: '',
     tcEscolhida: null,
   }))
@@ -88,7 +88,7 @@ export function createContacts(path: string): Contacts {
 export async function readContacts(path: string): Promise<ReadTable> {
   const data = unwrap(await api.fs.readTable(path, MAX_LINHAS))
   const unit = await unitOf(path)
-  const map = siblingPath(path, MAPA)
+  const map = siblingPath(path, MAP_FILE)
   const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
   return { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels', mapaSugerido }
 }
@@ -109,7 +109,7 @@ async function unitOf(table: string): Promise<string> {
 }
 
 /** Lets the person choose another table. What was decided on this one stays in its draft. */
-export async function abrirOutra(contacts: Contacts): Promise<void> {
+export async function openAnother(contacts: Contacts): Promise<void> {
   try {
     const filter = { name: t('ieeg.filtro.tabela'), extensions: ENDINGS.tableDialog }
     const [caminho] = await api.fs.pickFiles([filter])
@@ -123,19 +123,19 @@ export async function abrirOutra(contacts: Contacts): Promise<void> {
         caminho,
         registros: draft ?? {},
         rascunhoRecuperado: draft !== null,
-        guardado: true,
+        isKept: true,
       })
     }
-    contacts.setState(({ vez }) => ({ vez: vez + 1, selecionado: null, derivarGrupo: false }))
+    contacts.setState(({ turn }) => ({ turn: turn + 1, selecionado: null, derivarGrupo: false }))
   } catch (error) {
     tellFailure('ieeg.erro.abrir', error)
   }
 }
 
 /** Waits until the name is finished: it decides whose work is shown. */
-export function typeName(contacts: Contacts, nomeDigitado: string) {
+export function typeName(contacts: Contacts, typedName: string) {
   contacts.before ??= contacts.getState().registros
-  contacts.setState({ nomeDigitado })
+  contacts.setState({ typedName })
   clearTimeout(contacts.timer)
   contacts.timer = window.setTimeout(() => applyName(contacts), NAME_MS)
 }
@@ -150,29 +150,29 @@ export function takeName(contacts: Contacts) {
 
 function applyName(contacts: Contacts) {
   clearTimeout(contacts.timer)
-  const { caminho, nomeDigitado, revisor: last } = contacts.getState()
-  const revisor = nomeDigitado.trim()
+  const { caminho, typedName, revisor: last } = contacts.getState()
+  const revisor = typedName.trim()
   if (revisor === last) return
   const draft = revisor ? lerRascunho(armazem(), caminho, revisor) : null
   contacts.setState({ revisor, rascunhoRecuperado: draft !== null })
-  keep(contacts, draft ? juntarDecisoes(draft, contacts.unsigned) : contacts.before!)
+  keep(contacts, draft ? joinDecisions(draft, contacts.unsigned) : contacts.before!)
 }
 
 function keep(contacts: Contacts, registros: Decisions) {
   const { caminho, revisor } = contacts.getState()
   const isEmpty = Object.keys(registros).length === 0
-  const guardado = isEmpty || (revisor !== '' && gravarRascunho(armazem(), caminho, revisor, registros))
-  contacts.setState({ registros, guardado })
+  const isKept = isEmpty || (revisor !== '' && gravarRascunho(armazem(), caminho, revisor, registros))
+  contacts.setState({ registros, isKept })
 }
 
-export function decidir(contacts: Contacts, nome: string, decisao: Decisao) {
+export function decide(contacts: Contacts, nome: string, decisao: Decision) {
   // A click on another tab takes the field away before it is left.
   takeName(contacts)
   const motivo = contacts.getState().registros[nome]?.motivo ?? ''
   record(contacts, nome, { decisao, motivo, decididoEm: new Date().toISOString() })
 }
 
-export function explicar(contacts: Contacts, nome: string, motivo: string) {
+export function explain(contacts: Contacts, nome: string, motivo: string) {
   const decision = contacts.getState().registros[nome]
   if (decision) record(contacts, nome, { ...decision, motivo })
 }
@@ -195,7 +195,7 @@ export function andar(contacts: Contacts, queue: readonly string[], step: 1 | -1
 export async function gravarRevisao(
   contacts: Contacts,
   contatos: readonly ContactRecord[],
-  derivado: boolean,
+  isDerived: boolean,
 ) {
   takeName(contacts)
   const { toast } = useStore.getState()
@@ -216,7 +216,7 @@ export async function gravarRevisao(
   }
   // No system takes much longer names.
   const name = `revisao-de-contatos-${withoutEnding(baseName(caminho)).slice(0, 180)}.csv`
-  await saveFile(name, () => csvDaRevisao(contatos, registros, revisor, caminho, derivado), {
+  await saveFile(name, () => csvDaRevisao(contatos, registros, revisor, caminho, isDerived), {
     kind: t('ieeg.filtro.csv'),
     failed: 'ieeg.erro.gravar',
     saved: (path) => ({
@@ -226,7 +226,7 @@ export async function gravarRevisao(
   })
 }
 
-export async function escolherTc(contacts: Contacts): Promise<void> {
+export async function chooseCt(contacts: Contacts): Promise<void> {
   try {
     const filter = { name: t('ieeg.filtro.volume'), extensions: ENDINGS.niftiDialog }
     const [tcEscolhida] = await api.fs.pickFiles([filter])

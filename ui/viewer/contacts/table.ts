@@ -26,7 +26,7 @@ export type TableProblem =
 export interface ContactTable {
   contatos: ContactRecord[]
   /** Contacts without a usable place. */
-  semLugar: string[]
+  unplaced: string[]
   temEletrodo: boolean
   /** The analysis says why contacts are to be looked at. */
   temMotivo: boolean
@@ -51,7 +51,7 @@ const PAPEIS = {
   motivo: ['motivo_revisao'],
   revisar: ['revisar'],
 }
-type Papel = keyof typeof PAPEIS
+type ColumnRole = keyof typeof PAPEIS
 
 const MAX_NAMES = 12
 
@@ -61,13 +61,13 @@ export function lerTabelaDeContatos(
   mmPerUnit = 1,
 ): ContactTable | { problema: TableProblem; detalhe: string } {
   const keys = columns.map(chaveDeColuna)
-  const columnOf = (papel: Papel) => {
+  const columnOf = (papel: ColumnRole) => {
     const key = PAPEIS[papel].find((alias) => keys.includes(alias))
     return key === undefined ? -1 : keys.indexOf(key)
   }
   const places = Object.fromEntries(
-    Object.keys(PAPEIS).map((papel) => [papel, columnOf(papel as Papel)]),
-  ) as Record<Papel, number>
+    Object.keys(PAPEIS).map((papel) => [papel, columnOf(papel as ColumnRole)]),
+  ) as Record<ColumnRole, number>
   const refuse = (problema: TableProblem, names: readonly string[]) => ({
     problema,
     detalhe: names.join(', '),
@@ -76,15 +76,15 @@ export function lerTabelaDeContatos(
   if (places.x < 0 || places.y < 0 || places.z < 0) return refuse('sem_coluna_coordenada', columns)
 
   const contatos: ContactRecord[] = []
-  const semLugar: string[] = []
+  const unplaced: string[] = []
   for (const row of rows) {
-    const text = (papel: Papel) => textoDeCelula(row[places[papel]])
-    const number = (papel: Papel) => numeroDeCelula(row[places[papel]])
+    const text = (papel: ColumnRole) => textoDeCelula(row[places[papel]])
+    const number = (papel: ColumnRole) => numeroDeCelula(row[places[papel]])
     const nome = text('nome')
     if (!nome) continue
     const [x, y, z] = [number('x'), number('y'), number('z')]
     if (x === null || y === null || z === null) {
-      semLugar.push(nome)
+      unplaced.push(nome)
       continue
     }
     contatos.push({
@@ -96,14 +96,14 @@ export function lerTabelaDeContatos(
     })
   }
   if (contatos.length === 0) {
-    return semLugar.length
-      ? refuse('coordenada_nao_numerica', semLugar.slice(0, MAX_NAMES))
+    return unplaced.length
+      ? refuse('coordenada_nao_numerica', unplaced.slice(0, MAX_NAMES))
       : refuse('sem_linhas', [])
   }
   const repeated = repeatedNames(contatos)
   if (repeated.length) return refuse('nomes_repetidos', repeated.slice(0, MAX_NAMES))
   return {
-    ...{ contatos, semLugar, temEletrodo: contatos.some(({ eletrodo }) => eletrodo) },
+    ...{ contatos, unplaced, temEletrodo: contatos.some(({ eletrodo }) => eletrodo) },
     ...{ temMotivo: places.motivo >= 0, temDistancia: places.distancia >= 0 },
     colunas: Object.values(places).flatMap((column) => columns[column] ?? []),
   }

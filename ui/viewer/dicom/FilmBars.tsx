@@ -1,14 +1,7 @@
 import { Group, IconButton, Select, useI18n } from '../../shell'
 import { MAX_FPS, MIN_FPS } from './film'
 import { LiveSlider, Readout, useDicom, useDicomState } from './live'
-import {
-  alternarCine,
-  aplicarInstancia,
-  aplicarQuadro,
-  passoQuadro,
-  selectSeries,
-  stepInstance,
-} from './moves'
+import { aplicarInstancia, aplicarQuadro, passoQuadro, selectSeries, stepInstance, toggleCine } from './moves'
 import { type Film, imageCount, quadroPedido, quadroTotal, seriesOf } from './state'
 
 /** What moves through the images, and the frames, on display. */
@@ -188,7 +181,7 @@ function PlayButton({ film, disabled }: { film: Film; disabled?: boolean }) {
       className={playing ? 'active' : undefined}
       title={t(`dicom.${KEYS[film]}.${playing ? 'pausar' : 'reproduzir'}`)}
       disabled={disabled}
-      onClick={() => change(alternarCine, film)}
+      onClick={() => change(toggleCine, film)}
     >
       {playing ? '❚❚' : '▶'}
     </IconButton>

@@ -16,11 +16,11 @@ import { useDicom, useDicomState } from './live'
 import {
   CHAVE_NOME_MEDIDA,
   detalheMedida,
-  espacamentoDe,
   ICONE_MEDIDA,
   isCt,
   linearUnit,
   rotuloMedida,
+  spacingOf,
 } from './measures'
 import { irParaMedida, isThere } from './moves'
 import { instanceOf, type MedidaDicom, seriesOf } from './state'
@@ -152,7 +152,7 @@ function MeasuresTable({ onClose }: { onClose(): void }) {
             {t('dicom.tabela.unidades', {
               valores: t(series && isCt(series) ? 'dicom.tabela.hounsfield' : 'dicom.tabela.unidades_pixel'),
               distancias: t(
-                espacamentoDe(series, instance).conhecido ? 'dicom.tabela.milimetros' : 'dicom.tabela.pixels',
+                spacingOf(series, instance).conhecido ? 'dicom.tabela.milimetros' : 'dicom.tabela.pixels',
               ),
             })}
           </Alert>
@@ -167,15 +167,15 @@ function MeasuresTable({ onClose }: { onClose(): void }) {
 export function AnnotationDialog() {
   const { t } = useI18n()
   const dicom = useDicom()
-  const anotacao = useDicomState((state) => state.anotacao)
+  const pendingText = useDicomState((state) => state.pendingText)
   const [texto, setTexto] = useState('')
-  if (!anotacao) return null
+  if (!pendingText) return null
   const close = () => {
-    dicom.store.setState({ anotacao: null })
+    dicom.store.setState({ pendingText: null })
     setTexto('')
   }
   const confirm = () => {
-    const { pane, point, shown } = anotacao
+    const { pane, point, shown } = pendingText
     if (texto.trim()) dicom.criarMedida(pane, { tipo: 'texto', a: point, texto: texto.trim() }, shown)
     close()
   }

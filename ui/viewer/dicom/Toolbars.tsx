@@ -1,7 +1,7 @@
 import { Button, baseName, classes, Group, Icon, IconButton, Select, Switch, Tag, useI18n } from '../../shell'
 import { ColormapSelect, length } from '../kit'
 import { Readout, useDicom, useDicomState, useLive } from './live'
-import { espacamentoDe, FERRAMENTAS, isCt } from './measures'
+import { FERRAMENTAS, isCt, spacingOf } from './measures'
 import { followA } from './moves'
 import { activePane, type DicomState, instanceOf, seriesOf, viewportOwner } from './state'
 import type { ViewportAction } from './viewer'
@@ -175,7 +175,7 @@ function ImageBar() {
   const dicom = useDicom()
   const active = useDicomState(activePane)
   const comparing = useDicomState((state) => state.comparando)
-  const fitted = useDicomState((state) => state[viewportOwner(state, active)].ajustado)
+  const fitted = useDicomState((state) => state[viewportOwner(state, active)].isFitted)
   const act = (action: ViewportAction) => () => dicom.acaoViewport(active, action)
   return (
     <div className="wrap">
@@ -282,7 +282,7 @@ function PixelSize() {
 
 /** "0,449 × 0,449"; null when it is not known. */
 function pixelSize(state: DicomState): string | null {
-  const { x, y, conhecido } = espacamentoDe(seriesOf(state, 'a'), instanceOf(state, 'a'))
+  const { x, y, conhecido } = spacingOf(seriesOf(state, 'a'), instanceOf(state, 'a'))
   return conhecido ? `${length(x, 3)} × ${length(y, 3)}` : null
 }
 

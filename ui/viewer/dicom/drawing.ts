@@ -1,4 +1,4 @@
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 import type { Point } from '../kit'
 import { detalheMedida, type Measured, type RegionKind, rotuloMedida } from './measures'
 
@@ -20,7 +20,7 @@ export interface Pen {
   height: number
   /** From the image to the pane. */
   place(point: Point): Point
-  t: Traduzir
+  t: Translate
   /** Where labels stand already. */
   taken: Box[]
 }

@@ -93,7 +93,7 @@ export function createHand(dicom: Dicom, pane: PaneId): Hand {
       const point = imagePoint(viewPoint(element, event), shown)
       if (!point) return
       event.preventDefault()
-      if (ferramenta === 'texto') dicom.store.setState({ anotacao: { pane, point, shown } })
+      if (ferramenta === 'texto') dicom.store.setState({ pendingText: { pane, point, shown } })
       else if (ferramenta !== 'angulo') dragSketch(element, shown, ferramenta, point)
       else {
         const [a, v, b] = [...store.getState().points, point]

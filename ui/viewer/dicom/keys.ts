@@ -1,4 +1,4 @@
-import { alternarCine, passoQuadro, stepInstance } from './moves'
+import { passoQuadro, stepInstance, toggleCine } from './moves'
 import { type PaneId, quadroTotal } from './state'
 import type { Dicom, ViewportAction } from './viewer'
 
@@ -48,7 +48,7 @@ export function aoTeclar(
   if (frameStep !== undefined) dicom.change(passoQuadro, frameStep)
   else if (step !== undefined) dicom.change(stepInstance, pane, step)
   else if (action) dicom.acaoViewport(pane, action)
-  else if (key === ' ') dicom.change(alternarCine, hasFrames ? 'quadros' : 'imagens')
+  else if (key === ' ') dicom.change(toggleCine, hasFrames ? 'quadros' : 'imagens')
   else if (key === 'Escape' && state.ferramenta !== 'nenhuma') dicom.store.setState({ ferramenta: 'nenhuma' })
   else return false
   return true

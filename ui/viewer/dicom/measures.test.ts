@@ -7,13 +7,13 @@ import {
   areaRegiao,
   detalheMedida,
   distancia,
-  espacamentoDe,
   estatisticasRegiao,
   lerEspacamento,
   type Measured,
   proportions,
   type RegionKind,
   rotuloMedida,
+  spacingOf,
 } from './measures'
 import type { MedidaDicom } from './state'
 import { CHAVES_COLUNAS_TABELA, linhasTabela, tableText } from './table'
@@ -97,8 +97,8 @@ test('the size of a pixel comes from the image, and from the text of its series 
   ]
   for (const [text, expected] of texts) expect(lerEspacamento(said(text)), text).toEqual(expected)
   const instance = { pixelSpacingMm: [0.0125, 0.00025] } as DicomInstance
-  expect(espacamentoDe(said('0,013 × 0 mm'), instance)).toEqual(mm(0.00025, 0.0125))
-  expect(espacamentoDe(undefined, undefined)).toEqual(unknown)
+  expect(spacingOf(said('0,013 × 0 mm'), instance)).toEqual(mm(0.00025, 0.0125))
+  expect(spacingOf(undefined, undefined)).toEqual(unknown)
 })
 
 test('every measurement says its size with its unit, and keeps to its columns when it is copied', () => {

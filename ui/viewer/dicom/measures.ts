@@ -1,6 +1,6 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { DicomFrame, DicomInstance, DicomSeries } from '../../../shared/imaging'
-import { number, sci, type Traduzir } from '../../shell'
+import { number, sci, type Translate } from '../../shell'
 import { length, type Point, sample } from '../kit'
 
 export type MeasureKind = 'regua' | 'angulo' | 'retangulo' | 'elipse' | 'texto'
@@ -15,7 +15,7 @@ export const FERRAMENTAS = [
   { id: 'retangulo', icon: '▭', label: 'dicom.ferramenta.retangulo' },
   { id: 'elipse', icon: '◯', label: 'dicom.ferramenta.elipse' },
   { id: 'texto', icon: '🏷️', label: 'dicom.ferramenta.texto' },
-] as const satisfies { id: Tool; icon: string; label: Chave }[]
+] as const satisfies { id: Tool; icon: string; label: TextKey }[]
 
 export const ICONE_MEDIDA = byTool((tool) => tool.icon)
 export const CHAVE_NOME_MEDIDA = byTool((tool) => tool.label)
@@ -59,7 +59,7 @@ const IN_PIXELS: EspacamentoPixel = { x: 1, y: 1, conhecido: false }
 const EMPTY: RegionStats = { n: 0, media: 0, desvio: 0, minimo: 0, maximo: 0 }
 
 /** Of one image; the series' text, which is rounded for reading, serves only when the image itself gives none. */
-export function espacamentoDe(
+export function spacingOf(
   series: DicomSeries | undefined,
   instance: DicomInstance | undefined,
 ): EspacamentoPixel {
@@ -71,7 +71,7 @@ export function espacamentoDe(
 /** The size of an image on the body, or on paper, in units of its pixels' shorter side. */
 export function proportions({ series, instance, frame }: Image) {
   const [high, wide] = instance.pixelAspectRatio ?? [1, 1]
-  const { x, y, conhecido } = espacamentoDe(series, instance)
+  const { x, y, conhecido } = spacingOf(series, instance)
   const [width, height] = conhecido ? [x, y] : [wide, high]
   const shorter = Math.min(width, height)
   const [ax, ay] = [width / shorter, height / shorter]
@@ -155,7 +155,7 @@ export function linearUnit({ conhecido }: EspacamentoPixel): 'mm' | 'px' {
   return conhecido ? 'mm' : 'px'
 }
 
-export function valueUnit(series: Pick<DicomSeries, 'modality'>, t: Traduzir): string {
+export function valueUnit(series: Pick<DicomSeries, 'modality'>, t: Translate): string {
   return isCt(series) ? 'HU' : t('dicom.unidade.arbitraria')
 }
 
@@ -181,7 +181,7 @@ export function rotuloMedida(measure: Measured): string {
 }
 
 /** The values in a region; null for other kinds, and while a region is being drawn. */
-export function detalheMedida(measure: Measured, t: Traduzir): string | null {
+export function detalheMedida(measure: Measured, t: Translate): string | null {
   if (!('stats' in measure) || !measure.stats) return null
   const { n, media, desvio, minimo, maximo } = measure.stats
   if (n === 0) return t('dicom.medida.regiao_vazia')

@@ -1,7 +1,7 @@
 import type { DicomInstance, DicomSeries } from '../../../shared/imaging'
-import { baseName, sci, type Traduzir } from '../../shell'
+import { baseName, sci, type Translate } from '../../shell'
 import { length } from '../kit'
-import { espacamentoDe } from './measures'
+import { spacingOf } from './measures'
 import { inOneLine } from './table'
 
 export type Row = [label: string, value: string]
@@ -12,7 +12,7 @@ export interface Group {
 }
 
 /** Who and what was examined, as the first file of the series says. */
-export function identification(series: DicomSeries, t: Traduzir, imageCount: string): Group[] {
+export function identification(series: DicomSeries, t: Translate, imageCount: string): Group[] {
   const { patient, study } = series
   const orMissing = (value: string | number | null) => String(value ?? '') || t('dicom.meta.nao_informado')
   return [
@@ -47,9 +47,9 @@ export function identification(series: DicomSeries, t: Traduzir, imageCount: str
 }
 
 /** What the file of one image says of it. */
-export function imageRows(series: DicomSeries, instance: DicomInstance, t: Traduzir): Row[] {
+export function imageRows(series: DicomSeries, instance: DicomInstance, t: Translate): Row[] {
   const { windowCenter, windowWidth, transferSyntaxUid, photometricInterpretation } = instance
-  const { x, y, conhecido } = espacamentoDe(series, instance)
+  const { x, y, conhecido } = spacingOf(series, instance)
   const none = t('dicom.meta.nao_informada')
   const hasWindow = windowCenter !== null && windowWidth !== null
   return [
@@ -78,7 +78,7 @@ export function imageRows(series: DicomSeries, instance: DicomInstance, t: Tradu
 }
 
 /** The identification of a series and its fields, as a text to paste; `path` is that of the image on display. */
-export function metadataText(series: DicomSeries, path: string, folder: string, t: Traduzir): string {
+export function metadataText(series: DicomSeries, path: string, folder: string, t: Translate): string {
   const field = ([rotulo, valor]: Row) => inOneLine(t('dicom.copiar.campo', { rotulo, valor }))
   const section = ({ title, rows }: Group) => [
     '',

@@ -58,7 +58,7 @@ export function stepInstance(state: DicomState, pane: PaneId, delta: number): Mo
 export function selectSeries(state: DicomState, pane: PaneId, seriesIndex: number, image = 0): Move {
   const fresh: PaneState = {
     ...state[pane],
-    ...{ seriesIndex, instanceIndex: 0, shown: null, frameError: null, win: null, ajustado: true },
+    ...{ seriesIndex, instanceIndex: 0, shown: null, frameError: null, win: null, isFitted: true },
   }
   const film = pane === 'a' ? null : state.film
   const next = { ...state, [pane]: fresh, film }
@@ -103,7 +103,7 @@ export function isThere(state: DicomState, { pane, serieUid, instanciaIndice }: 
 }
 
 /** Starts a film or stops it; only one plays at a time. */
-export function alternarCine(state: DicomState, film: Film): Move {
+export function toggleCine(state: DicomState, film: Film): Move {
   const playable = film === 'quadros' ? quadroTotal(state, 'a') > 1 : imageCount(state, 'a') > 1
   return { film: state.film !== film && playable ? film : null }
 }

@@ -2,7 +2,7 @@ import { getColormap, t, useStore, windowToRange } from '../../shell'
 import { aplicarTransformacao, createLayer, createPainter, imagemParaTela, sliceToImageData } from '../kit'
 import { desenharMedida, drawPending, type Pen, startDrawing } from './drawing'
 import type { Hand } from './hand'
-import { espacamentoDe, type Measured, proportions, valueUnit } from './measures'
+import { type Measured, proportions, spacingOf, valueUnit } from './measures'
 import { type DicomState, type MedidaDicom, type PaneId, type Shown, windowOf } from './state'
 import type { Dicom } from './viewer'
 
@@ -84,5 +84,5 @@ function asMeasured(
   shown: Shown,
 ): Measured {
   const { series, instance } = shown
-  return { ...sketch, espacamento: espacamentoDe(series, instance), unidade: valueUnit(series, t) }
+  return { ...sketch, espacamento: spacingOf(series, instance), unidade: valueUnit(series, t) }
 }

@@ -25,7 +25,7 @@ export interface PaneState {
   /** Chosen with the first frame. */
   win: DisplayWindow | null
   /** It stays fitted to its area, whatever the area and the image become. */
-  ajustado: boolean
+  isFitted: boolean
 }
 
 /** Belongs to an image of a series; of a film's frames, it is drawn on all. */
@@ -70,7 +70,7 @@ export interface DicomState {
   ferramenta: Tool
   medidas: MedidaDicom[]
   /** A point that is being annotated, and what was on display when it was chosen. */
-  anotacao: { pane: PaneId; point: Point; shown: Shown } | null
+  pendingText: { pane: PaneId; point: Point; shown: Shown } | null
   conversion: Conversion
   showSeriesPanel: boolean
   showMedidas: boolean
@@ -85,7 +85,7 @@ const INITIAL_PANE: PaneState = {
   frameError: null,
   frameLoading: false,
   win: null,
-  ajustado: true,
+  isFitted: true,
 }
 
 export function initialState(path: string, colormap: ColormapName): DicomState {
@@ -109,7 +109,7 @@ export function initialState(path: string, colormap: ColormapName): DicomState {
     frameCounts: {},
     ferramenta: 'nenhuma',
     medidas: [],
-    anotacao: null,
+    pendingText: null,
     conversion: { state: 'idle' },
     showSeriesPanel: true,
     showMedidas: false,

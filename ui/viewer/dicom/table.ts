@@ -1,4 +1,4 @@
-import { type Cell, number, type Traduzir } from '../../shell'
+import { type Cell, number, type Translate } from '../../shell'
 import { length, sample } from '../kit'
 import { anguloGraus, areaRegiao, CHAVE_NOME_MEDIDA, distancia, linearUnit } from './measures'
 import type { MedidaDicom } from './state'
@@ -21,7 +21,7 @@ export const CHAVES_COLUNAS_TABELA = [
 ] as const
 
 /** One row for each measurement; what a kind doesn't have stays null. */
-export function linhasTabela(medidas: MedidaDicom[], comparando: boolean, t: Traduzir): Cell[][] {
+export function linhasTabela(medidas: MedidaDicom[], comparando: boolean, t: Translate): Cell[][] {
   return medidas.map((medida) => {
     const { espacamento, unidade } = medida
     const unit = linearUnit(espacamento)

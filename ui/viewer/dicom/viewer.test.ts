@@ -4,7 +4,7 @@ import type { DicomFrame, DicomSeries } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
 import { createFrames } from './frames'
 import { aoTeclar } from './keys'
-import { alternarCine, aplicarInstancia, followA, irParaMedida, selectSeries, stepInstance } from './moves'
+import { aplicarInstancia, followA, irParaMedida, selectSeries, stepInstance, toggleCine } from './moves'
 import { type PaneId, windowOf } from './state'
 import { createDicom, type Dicom } from './viewer'
 
@@ -111,7 +111,7 @@ test('a file without an image shows none of another file', async () => {
 test('a film shows every image in order, however slow, and stops at once', async () => {
   const dicom = await open('a0')
   await decode('a0')
-  dicom.change(alternarCine, 'imagens')
+  dicom.change(toggleCine, 'imagens')
   const seen: (string | undefined)[] = []
   for (let i = 1; i < 4; i++) {
     await vi.advanceTimersByTimeAsync(500)
@@ -120,7 +120,7 @@ test('a film shows every image in order, however slow, and stops at once', async
     seen.push(shown(dicom))
   }
   expect(seen).toEqual(['a1', 'a2', 'a3'])
-  dicom.change(alternarCine, 'imagens')
+  dicom.change(toggleCine, 'imagens')
   await vi.advanceTimersByTimeAsync(100)
   await decode('a4')
   expect([places(dicom)[0], shown(dicom)]).toEqual([3, 'a3'])
@@ -128,7 +128,7 @@ test('a film shows every image in order, however slow, and stops at once', async
   // It ends at an image that can't be shown.
   dicom.change(selectSeries, 'a', 2)
   await decode('c0')
-  dicom.change(alternarCine, 'imagens')
+  dicom.change(toggleCine, 'imagens')
   await vi.advanceTimersByTimeAsync(500)
   expect(dicom.store.getState()).toMatchObject({ film: null, a: { instanceIndex: 1, shown: null } })
 })

@@ -7,7 +7,7 @@ import { createViewport, type ViewportStore } from '../kit'
 import { createDisplay } from './display'
 import { createFilm, createPrefetch } from './film'
 import { createFrames } from './frames'
-import { espacamentoDe, estatisticasRegiao, proportions, type Sketch, valueUnit } from './measures'
+import { estatisticasRegiao, proportions, type Sketch, spacingOf, valueUnit } from './measures'
 import { findOpened } from './moves'
 import {
   type DicomState,
@@ -68,9 +68,9 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
   let pressed: PaneId = 'a'
   let measured = 0
 
-  const setAjustado = (pane: PaneId, ajustado: boolean) => {
-    if (store.getState()[pane].ajustado !== ajustado)
-      store.setState((state) => ({ [pane]: { ...state[pane], ajustado } }))
+  const setFitted = (pane: PaneId, isFitted: boolean) => {
+    if (store.getState()[pane].isFitted !== isFitted)
+      store.setState((state) => ({ [pane]: { ...state[pane], isFitted } }))
   }
   const arrastarJanela = (dx: number, dy: number) =>
     store.setState((state) => {
@@ -83,7 +83,7 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
   const viewportFor = (pane: PaneId) =>
     createViewport(() => ({
       onPrimaryDrag(dx, dy) {
-        setAjustado(pane, false)
+        setFitted(pane, false)
         viewports[pane]
           .getState()
           .setViewport((state) => ({ ...state, panX: state.panX + dx, panY: state.panY + dy }))
@@ -96,13 +96,13 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
   /** What each pane was last fitted to. */
   const fitted: Partial<Record<PaneId, string>> = {}
   const fitPane = (pane: PaneId) => {
-    const { shown, ajustado } = store.getState()[pane]
+    const { shown, isFitted } = store.getState()[pane]
     const { width, height } = areas[pane]
     const { viewport, aoAjustar } = viewports[pane].getState()
-    const to = `${ajustado} ${shown?.key} ${width} ${height} ${viewport.rotation}`
+    const to = `${isFitted} ${shown?.key} ${width} ${height} ${viewport.rotation}`
     if (to === fitted[pane]) return
     fitted[pane] = to
-    if (!ajustado || !shown || !(width > 0 && height > 0)) return
+    if (!isFitted || !shown || !(width > 0 && height > 0)) return
     const { unitsW, unitsH } = proportions(shown)
     aoAjustar(unitsW, unitsH, width, height)
   }
@@ -152,9 +152,9 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
         espelharH: controls.espelharH,
         espelharV: controls.espelharV,
       }
-      if (action === 'mais' || action === 'menos' || action === 'cem') setAjustado(owner, false)
+      if (action === 'mais' || action === 'menos' || action === 'cem') setFitted(owner, false)
       if (action === 'ajustar' || action === 'reiniciar') {
-        setAjustado(owner, true)
+        setFitted(owner, true)
         fitted[owner] = undefined
       }
       actions[action]()
@@ -162,7 +162,7 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
     },
 
     zoomRoda(pane, event) {
-      setAjustado(ownerOf(pane), false)
+      setFitted(ownerOf(pane), false)
       viewports[ownerOf(pane)].getState().onWheel(event)
     },
 
@@ -181,7 +181,7 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
         serieRotulo: series.seriesDescription,
         instanciaIndice: instanceIndex,
         instanciaTotal: series.instances.length,
-        espacamento: espacamentoDe(series, instance),
+        espacamento: spacingOf(series, instance),
         unidade: valueUnit(series, t),
         ...withStats(sketch, frame),
       }

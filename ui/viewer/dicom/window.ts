@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { DicomFrame } from '../../../shared/imaging'
 import { rangeToWindow } from '../../shell'
 
@@ -13,7 +13,7 @@ export const CT_PRESETS = [
   { id: 'osso', label: 'dicom.ct.preset.osso', center: 500, width: 2000 },
   { id: 'pulmao', label: 'dicom.ct.preset.pulmao', center: -600, width: 1500 },
   { id: 'abdome', label: 'dicom.ct.preset.abdome', center: 50, width: 400 },
-] as const satisfies ({ id: string; label: Chave } & DisplayWindow)[]
+] as const satisfies ({ id: string; label: TextKey } & DisplayWindow)[]
 
 const SAME = 0.51
 

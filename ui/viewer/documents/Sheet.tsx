@@ -1,6 +1,6 @@
 import { memo, useCallback, useLayoutEffect, useMemo } from 'react'
 import type { TableData } from '../../../shared/workspace'
-import { classes, Icon, longestTexts, Scroll, useI18n } from '../../shell'
+import { classes, Icon, longestTexts, Scroll, shortened, useI18n } from '../../shell'
 import { type Row as Cells, formatCell, type Sort } from './table'
 import { lengthOf, useColumnsInView, type Width } from './useColumnsInView'
 import { useRowsInView } from './useRowsInView'
@@ -175,9 +175,10 @@ const Row = memo(function Row({ place, index, cells, heads, isCut }: RowProps) {
       {isCut && <td aria-hidden="true" />}
       {heads.map(({ key, column, kind, longest }) => {
         const cell = cells[column] ?? null
-        const text = formatCell(cell, t)
+        const text = shortened(formatCell(cell, t))
         // A hint says what the cell doesn't: the number as it is in the file, or the end of a long text.
-        const hint = text === String(cell) && text.length <= MAX_WHOLE_TEXT ? undefined : String(cell)
+        const hint =
+          text === String(cell) && text.length <= MAX_WHOLE_TEXT ? undefined : shortened(String(cell))
         const exception = cell === null ? 'none' : text.length > longest && 'long'
         return (
           <td

@@ -1,5 +1,5 @@
 import type { TableData } from '../../../shared/workspace'
-import { cellNumber, type Traduzir } from '../../shell'
+import { cellNumber, type Translate } from '../../shell'
 
 export type Row = TableData['rows'][number]
 type Cell = Row[number]
@@ -93,7 +93,7 @@ export function summarize(
   }
 }
 
-export function formatCell(cell: Cell | undefined, t: Traduzir): string {
+export function formatCell(cell: Cell | undefined, t: Translate): string {
   if (cell === null || cell === undefined) return t('tabela.celula.ausente')
   if (typeof cell !== 'number') return cell
   // A whole number may be a year or somebody's number.

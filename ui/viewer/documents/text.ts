@@ -1,4 +1,4 @@
-import { errorMessage, type Traduzir } from '../../shell'
+import { errorMessage, type Translate } from '../../shell'
 
 export type Mode = 'json' | 'md' | 'plain'
 
@@ -64,7 +64,7 @@ export function parseJson(text: string): ParsedJson {
 }
 
 /** Where the parser stopped, as far as it says. */
-export function jsonErrorPt(problem: unknown, t: Traduzir): string {
+export function jsonErrorPt(problem: unknown, t: Translate): string {
   const message = errorMessage(problem)
   const [, linha, coluna] = /line (\d+) column (\d+)/.exec(message) ?? []
   if (linha) return t('texto.json.erro_linha_coluna', { linha, coluna })

@@ -4,7 +4,7 @@ import { VISTAS } from '../gpu'
 import { BodyTools } from '../kit'
 import { ELETRODOS_MINIMOS } from '../sources/warnings'
 import { ANGLES } from './camera'
-import { gravarFigura } from './figure'
+import { writeFigure } from './figure'
 import { aplicarVista, type Electrodes, zoomBy } from './state'
 
 export function Toolbar({ bench }: { bench: Electrodes }) {
@@ -57,13 +57,7 @@ function FigureButton({ bench }: { bench: Electrodes }) {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
   return (
-    <Button
-      size="sm"
-      variant="subtle"
-      icon="📷"
-      loading={busy}
-      onClick={() => run(() => gravarFigura(bench))}
-    >
+    <Button size="sm" variant="subtle" icon="📷" loading={busy} onClick={() => run(() => writeFigure(bench))}>
       {t('eletrodos.acao.figura')}
     </Button>
   )

@@ -1,5 +1,5 @@
 import type { Triple } from '../../../shared/imaging'
-import { type Camera, camDe, type Vista } from '../gpu'
+import { type Camera, camDe, type StandardView } from '../gpu'
 import type { ElectrodePosition } from './sheet'
 
 /** From where the viewer looks, in radians: around the head, and upwards. */
@@ -8,7 +8,7 @@ export interface Angles {
   elevacao: number
 }
 
-export const ANGLES: Record<Vista, Angles> = {
+export const ANGLES: Record<StandardView, Angles> = {
   esquerda: { azimute: Math.PI, elevacao: 0 },
   direita: { azimute: 0, elevacao: 0 },
   anterior: { azimute: Math.PI / 2, elevacao: 0 },
@@ -19,7 +19,7 @@ export const ANGLES: Record<Vista, Angles> = {
 
 const STEEPEST = Math.PI / 2 - 0.01
 
-export function limitarElevacao(elevacao: number): number {
+export function clampElevation(elevacao: number): number {
   return Math.max(-STEEPEST, Math.min(STEEPEST, elevacao))
 }
 
@@ -33,7 +33,7 @@ export function anglesTowards({ x, y, z }: ElectrodePosition, centre: Triple): A
   const [dx, dy, dz] = [x - centre[0], y - centre[1], z - centre[2]]
   const length = Math.hypot(dx, dy, dz)
   if (length < 1e-6) return null
-  return { azimute: Math.atan2(dy, dx), elevacao: limitarElevacao(Math.asin(dz / length)) }
+  return { azimute: Math.atan2(dy, dx), elevacao: clampElevation(Math.asin(dz / length)) }
 }
 
 /** A position on the screen, in pixels. */
@@ -89,10 +89,10 @@ const COLOURS = [
   [244, 63, 94],
 ] as const
 
-/** Green on the scalp, yellow half way to `corteMm`, and red from there on. */
-export function corDaDistancia(distance: number | null, corteMm: number): string {
+/** Green on the scalp, yellow half way to `limitMm`, and red from there on. */
+export function corDaDistancia(distance: number | null, limitMm: number): string {
   if (distance === null) return '#94a3b8'
-  const share = Math.max(0, Math.min(1, distance / corteMm))
+  const share = Math.max(0, Math.min(1, distance / limitMm))
   const [from, to] = share < 0.5 ? [COLOURS[0], COLOURS[1]] : [COLOURS[1], COLOURS[2]]
   const part = share < 0.5 ? 2 * share : 2 * share - 1
   return `rgb(${from.map((channel, i) => Math.trunc(channel + part * (to[i]! - channel))).join(' ')})`

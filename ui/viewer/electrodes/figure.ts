@@ -4,7 +4,7 @@ import { blobParaBytes } from '../kit'
 import type { Electrodes } from './state'
 
 /** Saves the head as it is on the screen. */
-export async function gravarFigura({ path, canvas }: Electrodes): Promise<void> {
+export async function writeFigure({ path, canvas }: Electrodes): Promise<void> {
   const content = async () => {
     const blob = await new Promise<Blob | null>((resolve) =>
       canvas ? canvas.toBlob(resolve) : resolve(null),

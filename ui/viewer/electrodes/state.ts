@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { Triple } from '../../../shared/imaging'
 import { api, siblingPath, unwrap } from '../../shell'
-import type { Vista } from '../gpu'
+import type { StandardView } from '../gpu'
 import { type BenchMesh, prepararMalha } from '../painted'
-import { ANGLES, type Angles, anglesTowards, limitarElevacao } from './camera'
+import { ANGLES, type Angles, anglesTowards, clampElevation } from './camera'
 import { type ElectrodePosition, type ElectrodeSheet, lerFichaDeEletrodos } from './sheet'
 
 export const ARQUIVO_FICHA = 'eletrodos.json'
@@ -59,14 +59,14 @@ export function createElectrodes(path: string, { malha, ficha }: Head): Electrod
   return { ...store, path, malha, ficha, positions, electrodes, headCentre, canvas: null }
 }
 
-export function aplicarVista(bench: Electrodes, vista: Vista) {
+export function aplicarVista(bench: Electrodes, vista: StandardView) {
   bench.setState({ angles: ANGLES[vista] })
 }
 
 /** In radians: around the head, and upwards. */
 export function turn(bench: Electrodes, around: number, up: number) {
   bench.setState(({ angles: { azimute, elevacao } }) => ({
-    angles: { azimute: azimute + around, elevacao: limitarElevacao(elevacao + up) },
+    angles: { azimute: azimute + around, elevacao: clampElevation(elevacao + up) },
   }))
 }
 

@@ -4,9 +4,9 @@ export type Camera = Float32Array
 type Vector = readonly [number, number, number]
 
 export const VISTAS = ['esquerda', 'direita', 'anterior', 'posterior', 'superior', 'inferior'] as const
-export type Vista = (typeof VISTAS)[number]
+export type StandardView = (typeof VISTAS)[number]
 
-export const MATRIZ_VISTA: Record<Vista, () => Camera> = {
+export const MATRIZ_VISTA: Record<StandardView, () => Camera> = {
   esquerda: () => camDe([0, -1, 0], [0, 0, 1], [-1, 0, 0]),
   direita: () => camDe([0, 1, 0], [0, 0, 1], [1, 0, 0]),
   anterior: () => camDe([-1, 0, 0], [0, 0, 1], [0, 1, 0]),

@@ -20,7 +20,7 @@ export interface Pose {
   /** In layout pixels. */
   area: { largura: number; altura: number }
   /** The person has moved or enlarged the picture: it no longer fits itself. */
-  interagiu: boolean
+  hasInteracted: boolean
   /** Draws at the next display frame. */
   request(): void
   /** The same while a person moves the picture, which is completed once it rests. */
@@ -47,7 +47,7 @@ export function createPose(basis: Camera, { onTurned, canRoll }: PoseOptions): P
       onSecondaryDrag: canRoll ? (dx) => dx !== 0 && turn(rolar(pose.camera.basis, dx)) : undefined,
     })),
     area: { largura: 0, altura: 0 },
-    interagiu: false,
+    hasInteracted: false,
     request() {},
     moved() {},
   }
@@ -58,12 +58,12 @@ export function createPose(basis: Camera, { onTurned, canRoll }: PoseOptions): P
 export function fitBody(pose: Pose, raio: number) {
   const { largura, altura } = pose.area
   if (!(largura > 0 && altura > 0)) return
-  pose.interagiu = false
+  pose.hasInteracted = false
   pose.viewport.getState().aoAjustar(2 * raio, 2 * raio, largura, altura)
 }
 
 export function zoomBy(pose: Pose, direction: 'aproximar' | 'afastar') {
-  pose.interagiu = true
+  pose.hasInteracted = true
   pose.viewport.getState()[direction]()
 }
 
@@ -102,7 +102,7 @@ export function followPose(pose: Pose, element: HTMLElement, { request, onResize
   const unsubscribe = pose.viewport.subscribe(({ viewport }, before) => {
     if (viewport === before.viewport) return
     // It also fits itself, and then is drawn whole at once.
-    if (pose.interagiu) pose.moved()
+    if (pose.hasInteracted) pose.moved()
     else request()
   })
 
@@ -110,11 +110,11 @@ export function followPose(pose: Pose, element: HTMLElement, { request, onResize
   const { signal } = listening
   const { onMouseDown, onWheel } = pose.viewport.getState()
   const press = (event: MouseEvent) => {
-    pose.interagiu = true
+    pose.hasInteracted = true
     onMouseDown(event)
   }
   const wheel = (event: WheelEvent) => {
-    pose.interagiu = true
+    pose.hasInteracted = true
     onWheel(event)
   }
   element.addEventListener('mousedown', press, { signal })

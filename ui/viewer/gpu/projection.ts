@@ -6,12 +6,12 @@ type Lying = Pick<ViewportState, 'zoom' | 'panX' | 'panY' | 'rotation' | 'flipH'
 
 /**
  * From millimetres to clip coordinates, row by row. Sizes are layout pixels, and so is the zoom for a millimetre. What
- * lies as far as `profundidade` before or behind the centre is still drawn.
+ * lies as far as `depth` before or behind the centre is still drawn.
  */
 export function calcularMvp(
   rotacao: Camera,
   centro: Triple,
-  profundidade: number,
+  depth: number,
   viewport: Lying,
   largura: number,
   altura: number,
@@ -19,7 +19,7 @@ export function calcularMvp(
   const { zoom, panX, panY } = viewport
   const kx = 2 / Math.max(largura, 1)
   const ky = 2 / Math.max(altura, 1)
-  const kz = 1 / Math.max(profundidade, 1e-6)
+  const kz = 1 / Math.max(depth, 1e-6)
   const [right, down] = onScreen(viewport)
   const mvp = new Float32Array(16)
   const rows = [

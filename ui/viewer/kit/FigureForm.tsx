@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Field, Select, useI18n } from '../../shell'
-import { FUNDOS, type Fundo } from './saveFigure'
+import { BACKGROUNDS, type Background } from './saveFigure'
 
 interface FigureSettings {
   /** How many times larger than on the screen. */
@@ -59,8 +59,8 @@ export function FigureForm({ texts, settings, onChange, ...props }: FigureFormPr
 interface PaperFieldProps {
   texts: 'tratos.captura' | 'bancada.captura'
   hint?: string
-  value: Fundo
-  onChange(capFundo: Fundo): void
+  value: Background
+  onChange(capFundo: Background): void
 }
 
 /** What a figure lies on. */
@@ -71,7 +71,7 @@ export function PaperField({ texts, hint, value, onChange }: PaperFieldProps) {
       <Select
         title={hint}
         value={value}
-        options={FUNDOS.map((fundo) => [fundo, t(`${texts}.fundo_${fundo}`)])}
+        options={BACKGROUNDS.map((fundo) => [fundo, t(`${texts}.fundo_${fundo}`)])}
         onChange={onChange}
       />
     </Field>

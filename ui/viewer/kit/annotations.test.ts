@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { Affine } from '../../../shared/imaging'
 import {
   type AnnotationKind,
+  type AnnotationSet,
   adicionarMarcacao,
   conjuntoVazio,
   criarMarcacao,
-  type Marcacoes,
   medir,
   normalizarCor,
   PALETA_MARCACOES,
@@ -65,13 +65,13 @@ test('each annotation gets the first colour that is free', () => {
 })
 
 /** A set of two, for a volume whose header gives no z size. */
-function twoAnnotations(): Marcacoes {
+function twoAnnotations(): AnnotationSet {
   const pixDims = [1.5, 2, 0, 2.5]
   const options = { pixDims, criadoEm: '2026-01-02T03:04:05.678Z' }
   const line = criarMarcacao('linha', points([0, 0, 0], [2, 0, 0], [9, 9, 9]), { ...options, id: 'a' })
   const area = criarMarcacao('regiao', points([-1, 0, 0], [9.25, 0.12345, 0], [0, 8, 7]), {
     ...options,
-    ...{ id: 'b', nome: ' Lesão ', nota: 'ver “T2”', visivel: false, coresUsadas: [line.cor] },
+    ...{ id: 'b', nome: ' Lesão ', nota: 'ver “T2”', visivel: false, usedColours: [line.cor] },
   })
   return adicionarMarcacao(adicionarMarcacao(conjuntoVazio('/d/t1.nii', [10, 9.9, 8], pixDims), line), area)
 }
@@ -159,7 +159,7 @@ test('what a file leaves out or repeats is mended', () => {
   })
   file.pixDims[1] = 2.0015
   first.pontos[1].z = 8
-  const read = desserializar(JSON.stringify(file), [10, 9, 8], [1.5, 2, 0, 2.5]) as Marcacoes
+  const read = desserializar(JSON.stringify(file), [10, 9, 8], [1.5, 2, 0, 2.5]) as AnnotationSet
   expect(read.pixDims).toEqual([1.5, 2, 1, 2.5])
   expect(read.marcacoes[1]).toMatchObject({ nome: 'Região', cor: '#00e5ff', visivel: true })
   expect(read.marcacoes[1]).not.toHaveProperty('medida')

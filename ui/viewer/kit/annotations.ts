@@ -13,13 +13,13 @@ export interface VoxelPoint {
   z: number
 }
 
-export interface Medida {
+export interface Measurement {
   valor: number
   /** "mm", "°" or "mm²" */
   unidade: string
 }
 
-export interface Marcacao {
+export interface Annotation {
   id: string
   tipo: AnnotationKind
   nome: string
@@ -30,17 +30,17 @@ export interface Marcacao {
   /** ISO 8601, in UTC. */
   criadoEm: string
   nota?: string
-  medida?: Medida
+  medida?: Measurement
 }
 
 /** The annotations of one volume. A value: every change makes a new one. */
-export interface Marcacoes {
+export interface AnnotationSet {
   versao: typeof VERSAO_MARCACOES
   volumePath: string
   dims: Triple
   /** Of x, y and z, always above 0, then the header's time step. */
   pixDims: number[]
-  marcacoes: Marcacao[]
+  marcacoes: Annotation[]
 }
 
 export const PALETA_MARCACOES = [
@@ -96,8 +96,8 @@ export function proximaCor(inUse: readonly string[] = []): string {
 }
 
 export interface AnnotationOptions
-  extends Partial<Pick<Marcacao, 'id' | 'nome' | 'cor' | 'visivel' | 'criadoEm' | 'nota'>> {
-  coresUsadas?: readonly string[]
+  extends Partial<Pick<Annotation, 'id' | 'nome' | 'cor' | 'visivel' | 'criadoEm' | 'nota'>> {
+  usedColours?: readonly string[]
   /** Without voxel sizes it isn't measured. */
   pixDims?: readonly number[]
   affine?: Affine
@@ -106,15 +106,15 @@ export interface AnnotationOptions
 export function criarMarcacao(
   tipo: AnnotationKind,
   points: readonly VoxelPoint[],
-  { id, nome, cor, coresUsadas, visivel = true, criadoEm, nota, pixDims, affine }: AnnotationOptions = {},
-): Marcacao {
+  { id, nome, cor, usedColours, visivel = true, criadoEm, nota, pixDims, affine }: AnnotationOptions = {},
+): Annotation {
   const pontos = sanearPontos(tipo, points)
   const medida = pixDims && medir({ tipo, pontos }, pixDims, affine)
   return {
     id: id?.trim() || novoId(),
     tipo,
     nome: nome?.trim() || rotuloDoTipo(tipo),
-    cor: normalizarCor(cor ?? '') || proximaCor(coresUsadas),
+    cor: normalizarCor(cor ?? '') || proximaCor(usedColours),
     pontos,
     visivel,
     criadoEm: criadoEm ?? new Date().toISOString(),
@@ -127,7 +127,7 @@ export function conjuntoVazio(
   volumePath: string,
   dims: readonly number[],
   pixDims: readonly number[],
-): Marcacoes {
+): AnnotationSet {
   return {
     versao: VERSAO_MARCACOES,
     volumePath,
@@ -137,20 +137,20 @@ export function conjuntoVazio(
   }
 }
 
-export function adicionarMarcacao(conjunto: Marcacoes, marcacao: Marcacao): Marcacoes {
+export function adicionarMarcacao(conjunto: AnnotationSet, marcacao: Annotation): AnnotationSet {
   return { ...conjunto, marcacoes: [...conjunto.marcacoes, marcacao] }
 }
 
-export function removerMarcacao(conjunto: Marcacoes, id: string): Marcacoes {
+export function removerMarcacao(conjunto: AnnotationSet, id: string): AnnotationSet {
   return { ...conjunto, marcacoes: conjunto.marcacoes.filter((marcacao) => marcacao.id !== id) }
 }
 
 /** A length, an angle or an area on the body; null for a point, and for what has none, like an angle without arms. */
 export function medir(
-  { tipo, pontos }: Pick<Marcacao, 'tipo' | 'pontos'>,
+  { tipo, pontos }: Pick<Annotation, 'tipo' | 'pontos'>,
   pixDims: readonly number[],
   affine?: Affine,
-): Medida | null {
+): Measurement | null {
   if (tipo === 'ponto' || pontos.length < KINDS[tipo].min) return null
   const linear = affine ? linearDaAffine(affine, pixDims) : null
   const scale = escalaSegura(pixDims)

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { AXES, type Plane } from './plane'
 
 /** One slice, or what several of them come to: their greatest, their smallest or their mean value. */
@@ -9,7 +9,7 @@ export const PROJ_LABEL = {
   maxima: 'nifti.projecao.maxima',
   minima: 'nifti.projecao.minima',
   media: 'nifti.projecao.media',
-} as const satisfies Record<Projection, Chave>
+} as const satisfies Record<Projection, TextKey>
 
 /** The first and the last slice that a plane's picture is made of. */
 export interface SlabRange {

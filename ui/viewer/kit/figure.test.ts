@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ampliacaoPossivel, arrange, scaleBar } from './figure'
+import { arrange, possibleScale, scaleBar } from './figure'
 
 const panel = (width: number, height: number, rotulo = '') => ({ width, height, rotulo })
 
@@ -35,7 +35,7 @@ test('a figure is never enlarged beyond what a canvas can hold', () => {
     [100, 131_070, 1, 0.5],
   ]
   for (const [width, height, ampliacao, possible] of cases)
-    expect(ampliacaoPossivel([panel(width, height)], { ampliacao, margem: 0 })).toBe(possible)
+    expect(possibleScale([panel(width, height)], { ampliacao, margem: 0 })).toBe(possible)
 })
 
 test('a scale bar is as long as it says', () => {

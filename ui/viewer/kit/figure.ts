@@ -49,7 +49,7 @@ export async function comporVista(sources: FigureSource[], options: FigureOption
   if (panels.length === 0) throw new Error('Nenhum painel com conteúdo para capturar.')
   const { fundo, tinta, margem, barraDeEscala, mostrarOrientacao } = { ...PADRAO, ...options }
   const { width, height, places, lines } = arrange(panels.map(sizeOf), options)
-  const scale = ampliacaoPossivel(panels.map(sizeOf), options)
+  const scale = possibleScale(panels.map(sizeOf), options)
 
   const figure = document.createElement('canvas')
   figure.width = Math.round(width * scale)
@@ -127,7 +127,7 @@ function emLinhas(text: string, length: number): string[] {
 }
 
 /** The magnification that was asked for, or the greatest one that a canvas can hold. */
-export function ampliacaoPossivel(panels: Size[], options: FigureOptions): number {
+export function possibleScale(panels: Size[], options: FigureOptions): number {
   const { width, height } = arrange(panels, options)
   const { ampliacao = PADRAO.ampliacao } = options
   const most = Math.min(MAX_SIDE / width, MAX_SIDE / height, Math.sqrt(MAX_PIXELS / width / height))

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { Affine, NiftiHeaderInfo, Triple } from '../../../shared/imaging'
 import type { ViewportState } from './viewport'
 
@@ -15,7 +15,7 @@ export const PLANE_LABEL = {
   axial: 'nifti.plano.axial',
   coronal: 'nifti.plano.coronal',
   sagittal: 'nifti.plano.sagital',
-} as const satisfies Record<Plane, Chave>
+} as const satisfies Record<Plane, TextKey>
 
 /** Which voxel axes run along a plane's columns, up its rows and across its slices. */
 export const AXES = {

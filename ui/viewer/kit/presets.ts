@@ -1,6 +1,6 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { NiftiStats } from '../../../shared/imaging'
-import { type Traduzir, windowToRange } from '../../shell'
+import { type Translate, windowToRange } from '../../shell'
 
 export interface WindowPreset {
   label: string
@@ -11,7 +11,7 @@ export interface WindowPreset {
 /** Air is about -1000 in CT; no other kind of volume goes this low. */
 const CT_MINIMUM = -300
 
-const CT_WINDOWS: [label: Chave, center: number, width: number][] = [
+const CT_WINDOWS: [label: TextKey, center: number, width: number][] = [
   ['nifti.preset.tc_encefalo', 40, 80],
   ['nifti.preset.tc_avc', 35, 30],
   ['nifti.preset.tc_subdural', 75, 215],
@@ -22,7 +22,7 @@ const CT_WINDOWS: [label: Chave, center: number, width: number][] = [
 /** The usual display windows: of tissues for a CT volume, from zero up for any other. */
 export function presetsFor(
   { stats: { min, max, p98 } }: { stats: Pick<NiftiStats, 'min' | 'max' | 'p98'> },
-  t: Traduzir,
+  t: Translate,
 ): WindowPreset[] {
   if (min <= CT_MINIMUM) {
     return CT_WINDOWS.map(([label, center, width]) => ({ label: t(label), ...windowToRange(center, width) }))

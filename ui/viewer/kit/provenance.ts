@@ -10,8 +10,8 @@ export interface ProvenanceItem {
 
 const SEPARATOR = ' · '
 
-export function caminhoDaProcedencia(caminhoDaImagem: string): string {
-  return `${withoutEnding(caminhoDaImagem)}.procedencia.txt`
+export function caminhoDaProcedencia(imagePath: string): string {
+  return `${withoutEnding(imagePath)}.procedencia.txt`
 }
 
 /** The parts of a caption, with the labels that some of them have. */

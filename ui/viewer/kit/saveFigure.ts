@@ -1,13 +1,13 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { api, baseName, saveFile, t, unwrap, useStore } from '../../shell'
 import { comporVista, type FigureOptions, type FigureSource } from './figure'
 import { caminhoDaProcedencia, itensDaLegenda, textoDeProcedencia } from './provenance'
 
-export const FUNDOS = ['branco', 'transparente', 'tela'] as const
-export type Fundo = (typeof FUNDOS)[number]
+export const BACKGROUNDS = ['branco', 'transparente', 'tela'] as const
+export type Background = (typeof BACKGROUNDS)[number]
 
 /** Of the figure around the picture. */
-const PAPER: Record<Fundo, { fundo: string; tinta: string }> = {
+const PAPER: Record<Background, { fundo: string; tinta: string }> = {
   branco: { fundo: '#ffffff', tinta: '#111111' },
   transparente: { fundo: 'rgba(0,0,0,0)', tinta: '#111111' },
   tela: { fundo: '#070b14', tinta: '#ffffff' },
@@ -15,7 +15,7 @@ const PAPER: Record<Fundo, { fundo: string; tinta: string }> = {
 
 export interface Figure extends Omit<FigureOptions, 'legenda'> {
   panel: FigureSource
-  capFundo: Fundo
+  capFundo: Background
   /** Says where the picture comes from. */
   legenda: string
   /** Whether that is written into the figure, rather than beside it. */
@@ -26,7 +26,7 @@ export interface Figure extends Omit<FigureOptions, 'legenda'> {
 export async function saveFigure(
   name: string,
   draw: () => Figure,
-  { provenance, saved, failed }: Record<'provenance' | 'saved' | 'failed', Chave>,
+  { provenance, saved, failed }: Record<'provenance' | 'saved' | 'failed', TextKey>,
 ): Promise<void> {
   let beside: string | null = null
   const content = () => {
@@ -45,7 +45,7 @@ export async function saveFigure(
 }
 
 /** Writes where a saved picture comes from beside it, for one that doesn't say so itself. */
-async function saveProvenance(image: string, titulo: Chave, legenda: string): Promise<void> {
+async function saveProvenance(image: string, titulo: TextKey, legenda: string): Promise<void> {
   const path = caminhoDaProcedencia(image)
   const note = textoDeProcedencia(t(titulo), itensDaLegenda(legenda), baseName(image))
   unwrap(await api.fs.writeFile(path, note))
@@ -54,6 +54,6 @@ async function saveProvenance(image: string, titulo: Chave, legenda: string): Pr
 }
 
 /** Says so when a figure becomes smaller than the person asked for. */
-export function tellReduced(text: Chave, pedida: number, usada: number) {
+export function tellReduced(text: TextKey, pedida: number, usada: number) {
   if (usada < pedida) useStore.getState().toast({ kind: 'warning', title: t(text, { pedida, usada }) })
 }

@@ -4,14 +4,14 @@ import { messageOf } from '../../../shared/result'
 import { isRecord, trimmed } from '../../../shared/values'
 import { baseName } from '../../shell'
 import {
+  type Annotation,
   type AnnotationKind,
+  type AnnotationSet,
   aridadeDoTipo,
   arredondar,
   conjuntoVazio,
   escalaSegura,
-  type Marcacao,
-  type Marcacoes,
-  type Medida,
+  type Measurement,
   medir,
   normalizarCor,
   novoId,
@@ -49,7 +49,7 @@ export function stemOf(path: string): string {
 }
 
 /** With the keys in order, so that two versions of a file can be compared line by line. */
-export function serializar(conjunto: Marcacoes): string {
+export function serializar(conjunto: AnnotationSet): string {
   return `${JSON.stringify(conjunto, ordenarChaves, 2)}\n`
 }
 
@@ -63,7 +63,7 @@ export function desserializar(
   text: string,
   dims: readonly number[],
   pixDims: readonly number[],
-): Marcacoes | AnnotationReadFailure {
+): AnnotationSet | AnnotationReadFailure {
   let file: unknown
   try {
     file = JSON.parse(text)
@@ -78,7 +78,7 @@ export function desserializar(
     return falha('lista', 'O campo "marcacoes" do arquivo não é uma lista.')
   }
 
-  const marcacoes: Marcacao[] = []
+  const marcacoes: Annotation[] = []
   const ids = new Set<string>()
   for (const [i, item] of file.marcacoes.entries()) {
     const read = readAnnotation(item, i + 1, dims)
@@ -134,7 +134,7 @@ function readAnnotation(
   item: unknown,
   indice: number,
   dims: readonly number[],
-): Marcacao | AnnotationReadFailure {
+): Annotation | AnnotationReadFailure {
   if (!isRecord(item)) {
     return falha('item', `Marcação ${indice}: registro inválido, esperado um objeto.`, { indice })
   }
@@ -201,14 +201,14 @@ function coordinate(value: unknown, count: number): number | null {
   return value >= -FOLGA_BORDA && value <= count - 1 + FOLGA_BORDA ? value : null
 }
 
-function readMeasurement(value: unknown): Medida | null {
+function readMeasurement(value: unknown): Measurement | null {
   if (!isRecord(value)) return null
   const { valor, unidade } = value
   if (typeof valor !== 'number' || !Number.isFinite(valor) || typeof unidade !== 'string') return null
   return { valor, unidade }
 }
 
-export function paraTabela(conjunto: Marcacoes): { colunas: string[]; linhas: (string | number)[][] } {
+export function paraTabela(conjunto: AnnotationSet): { colunas: string[]; linhas: (string | number)[][] } {
   const colunas = [
     ...['Nome', 'Tipo', 'Medida', 'Unidade', 'Pontos', 'Coordenadas (voxel)'],
     ...['Cor', 'Visível', 'Criado em', 'Nota'],

@@ -5,7 +5,7 @@ import { useViewport } from '../kit'
 import type { ViewerProps } from '../panel'
 import type { PictureActions } from './actions'
 import type { Decoded } from './decode'
-import { createLevels, MAPA_ORIGINAL, type Mapa } from './levels'
+import { createLevels, MAPA_ORIGINAL, type PictureColormap } from './levels'
 import { PictureTools } from './PictureTools'
 import { Rulers } from './Rulers'
 import type { Ruler } from './ruler'
@@ -22,7 +22,7 @@ export function Picture({ raster, decoded, onMark }: PictureProps) {
   const [fitted, setFitted] = useState<object | null>({})
   const [measuring, setMeasuring] = useState(false)
   const [rulers, setRulers] = useState<Ruler[]>([])
-  const [mapa, setMapa] = useState<Mapa>(MAPA_ORIGINAL)
+  const [mapa, setMapa] = useState<PictureColormap>(MAPA_ORIGINAL)
 
   const free = () => setFitted(null)
   const pan = (dx: number, dy: number) => {
@@ -72,7 +72,7 @@ export function Picture({ raster, decoded, onMark }: PictureProps) {
         measuring={measuring}
         onMeasuring={setMeasuring}
         mapa={mapa}
-        onMapa={setMapa}
+        onColormap={setMapa}
       />
       <div className="picture">
         <Stage

@@ -15,7 +15,7 @@ import {
 import { showInFolder } from '../actions'
 import type { PictureActions } from './actions'
 import type { Decoded } from './decode'
-import { MAPA_ORIGINAL, type Mapa } from './levels'
+import { MAPA_ORIGINAL, type PictureColormap } from './levels'
 
 interface PictureToolsProps {
   raster: RasterPicture
@@ -25,8 +25,8 @@ interface PictureToolsProps {
   actions: PictureActions
   measuring: boolean
   onMeasuring(measuring: boolean): void
-  mapa: Mapa
-  onMapa(mapa: Mapa): void
+  mapa: PictureColormap
+  onColormap(mapa: PictureColormap): void
 }
 
 export function PictureTools({
@@ -38,7 +38,7 @@ export function PictureTools({
   measuring,
   onMeasuring,
   mapa,
-  onMapa,
+  onColormap,
 }: PictureToolsProps) {
   const { t } = useI18n()
   const { filePath, format } = raster
@@ -135,7 +135,7 @@ export function PictureTools({
               [MAPA_ORIGINAL, t('raster.cor.original')],
               ...COLORMAP_NAMES.map((name) => [name, t(`colormap.${name}`)] as const),
             ]}
-            onChange={onMapa}
+            onChange={onColormap}
           />
         )}
         <span className="spacer" />

@@ -5,7 +5,7 @@ import type { Decoded } from './decode'
 import { luminancia } from './pixels'
 
 export const MAPA_ORIGINAL = 'original'
-export type Mapa = ColormapName | typeof MAPA_ORIGINAL
+export type PictureColormap = ColormapName | typeof MAPA_ORIGINAL
 
 const MAX_PIXELS_MAPA = 40_000_000
 /** A picture with fewer pixels is drawn quickly enough at any size. */
@@ -15,7 +15,7 @@ const SMALL = 1_000_000
 export type Levels = readonly HTMLCanvasElement[]
 
 /** The levels of a picture in each of its colour maps. What only depends on the picture is worked out once. */
-export function createLevels({ canvas, grey }: Decoded): (mapa: Mapa) => Levels {
+export function createLevels({ canvas, grey }: Decoded): (mapa: PictureColormap) => Levels {
   const { width, height } = canvas
   const own = halvings(canvas)
   const layer = createLayer()

@@ -124,7 +124,7 @@ test('voxels that lie more than half a voxel apart are told, above all when left
 
 test('a map is first seen without its weakest quarter, labels from the least one', () => {
   const labels = [0, 2, 2, 2, 0, 3, 3, 116, 116, 116]
-  const cases: [data: number[], min: number, max: number, limiarInf: number, limiarSup: number][] = [
+  const cases: [data: number[], min: number, max: number, lower: number, upper: number][] = [
     [[], 0, 8, 2, 8],
     [[], -5, 0, -5, 0],
     [[], -3, -3, -3, -2],
@@ -134,8 +134,8 @@ test('a map is first seen without its weakest quarter, labels from the least one
     [[0, 1.5, 1.5, 1.5, 1.5, 8], 0, 8, 2, 8],
     [[0, 1, 1, 1], 0, 1, 0.25, 1],
   ]
-  for (const [data, min, max, limiarInf, limiarSup] of cases) {
+  for (const [data, min, max, lowerThreshold, upperThreshold] of cases) {
     const volume = sampleVolume({ data: Float32Array.from(data), stats: { min, max } })
-    expect(firstLimits(volume), String(data)).toEqual({ limiarInf, limiarSup })
+    expect(firstLimits(volume), String(data)).toEqual({ lowerThreshold, upperThreshold })
   }
 })

@@ -22,9 +22,9 @@ export interface OverlayLayer {
   cmapNome: ColormapName
   opacidade: number
   /** Below it the picture underneath shows through. */
-  limiarInf: number
+  lowerThreshold: number
   /** May be set below the other; then it counts as just above it. */
-  limiarSup: number
+  upperThreshold: number
   visivel: boolean
   /** How sure a model was, rather than labels. */
   probabilidade: boolean
@@ -137,9 +137,9 @@ async function load(
 /** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
 export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
   const least = leastLabel(data)
-  if (least !== null && least < max) return { limiarInf: least, limiarSup: max }
-  if (max > 0) return { limiarInf: 0.25 * max, limiarSup: max }
-  return { limiarInf: min, limiarSup: max > min ? max : min + 1 }
+  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: max }
+  if (max > 0) return { lowerThreshold: 0.25 * max, upperThreshold: max }
+  return { lowerThreshold: min, upperThreshold: max > min ? max : min + 1 }
 }
 
 /** Lets the person choose the file. */
@@ -162,7 +162,9 @@ export async function adicionarSobreposicao(view: VolumeView) {
 
 export function atualizarSobreposicao(
   view: VolumeView,
-  change: Partial<Pick<OverlayLayer, 'visivel' | 'cmapNome' | 'opacidade' | 'limiarInf' | 'limiarSup'>>,
+  change: Partial<
+    Pick<OverlayLayer, 'visivel' | 'cmapNome' | 'opacidade' | 'lowerThreshold' | 'upperThreshold'>
+  >,
 ) {
   overlayOf(view).setState(({ layer }) => ({ layer: layer && { ...layer, ...change } }))
 }

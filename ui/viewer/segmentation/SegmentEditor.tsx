@@ -3,7 +3,7 @@ import { Alert, Button, fileSize, IconButton, number, useI18n, useStore as useSh
 import { Choice, length } from '../kit'
 import { useView, useViewState } from '../planes/view'
 import { mililitros } from './algorithms/statistics'
-import { escolherFerramenta } from './chooseTool'
+import { chooseTool } from './chooseTool'
 import { criarMascaraVazia, gravarSegmentacao } from './files'
 import { ToolForm } from './forms/ToolForm'
 import { listenToUndo } from './keys'
@@ -126,7 +126,7 @@ function Tools() {
             chosen={tool === chosen}
             title={t(AJUDA_FERRAMENTA[tool])}
             disabled={busy}
-            onClick={() => escolherFerramenta(view, tool)}
+            onClick={() => chooseTool(view, tool)}
           >
             {t(ROTULO_FERRAMENTA[tool])}
           </Choice>
@@ -179,7 +179,7 @@ function Save() {
   const { t, tn } = useI18n()
   const statistics = useEditor((state) => state.estatisticas)
   const { dims, pixDims } = useEditor((state) => state.estado!)
-  const saving = useEditor((state) => state.salvando)
+  const saving = useEditor((state) => state.isSaving)
   const busy = useEditor(isBusy)
   // Beside a review, whose record tells more than the mask alone.
   const isSecond = useEditor((state) => !!state.revisao?.modelo)

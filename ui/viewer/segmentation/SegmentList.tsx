@@ -2,8 +2,8 @@ import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, use
 import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
 import { length, type Segment } from '../kit'
 import { useView } from '../planes/view'
-import { medidaDe } from './algorithms/statistics'
-import { comInternos, comLesoes } from './review/proposal'
+import { measureOf } from './algorithms/statistics'
+import { withInner, withLesions } from './review/proposal'
 import { alterarSegmento, apagarSegmento, criarSegmento, PALETA } from './segments'
 import { editorOf, isBusy, useEditor } from './state'
 
@@ -15,7 +15,7 @@ export function SegmentList() {
   const statistics = useEditor((state) => state.estatisticas)
   const proposed = useEditor((state) => state.revisao?.proposta.segmentos)
   const measures = useMemo(() => {
-    const sizeOf = (id: number) => medidaDe(statistics, comInternos(segments, proposed ?? [], id))
+    const sizeOf = (id: number) => measureOf(statistics, withInner(segments, proposed ?? [], id))
     return new Map(segments.map(({ id }) => [id, sizeOf(id)]))
   }, [segments, statistics, proposed])
   /** One row at a time has its colours or its name open. */
@@ -23,7 +23,7 @@ export function SegmentList() {
   const [deleting, setDeleting] = useState<Segment | null>(null)
   const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
   const whatLeaves = ({ id, nome }: Segment) => {
-    const [, ...lesions] = comLesoes(segments, id)
+    const [, ...lesions] = withLesions(segments, id)
     return lesions.length
       ? tn('segmentacao.segmento.apagar_lesoes', lesions.length, { nome })
       : t('segmentacao.segmento.apagar_confirma', { nome })
@@ -81,7 +81,7 @@ export function SegmentList() {
   )
 }
 
-type Size = ReturnType<typeof medidaDe>
+type Size = ReturnType<typeof measureOf>
 
 interface RowProps {
   segment: Segment

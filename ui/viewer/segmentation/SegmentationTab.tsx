@@ -67,7 +67,7 @@ function Mask() {
   const view = useView()
   const { t } = useI18n()
   const opacity = useEditor((state) => state.opacidade)
-  const saved = useEditor((state) => state.ultimaMascara)
+  const saved = useEditor((state) => state.lastMask)
   const opening = useEditor((state) => state.abrindo)
   const busy = useEditor(isBusy)
   const percent = Math.round(opacity * 100)

@@ -10,9 +10,9 @@ import { type PropagationStop, propagarPorIntensidade } from './algorithms/propa
 import { suavizar } from './algorithms/smoothing'
 import { separarEmComponentes } from './algorithms/split'
 import { executarPesado, runOnTarget } from './runTool'
-import { acrescentar, idsConhecidos, segmentosConhecidos, valorNovo } from './segments'
+import { acrescentar, knownIds, knownSegments, newValue } from './segments'
 import { ask, editorOf, otherSegment } from './state'
-import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, fecharPasso, publicar } from './undo'
 
 export { aplicarContorno, calcularContorno, descartarContorno } from './contour'
@@ -28,7 +28,7 @@ export const ACTIONS = {
   margem: aplicarMargem,
   suavizar: aplicarSuavizar,
   logica: aplicarLogica,
-} satisfies Partial<Record<Ferramenta, (view: VolumeView) => unknown>>
+} satisfies Partial<Record<Tool, (view: VolumeView) => unknown>>
 
 const ROTULO_PARADA = {
   nenhum: 'ferramentas.propagar.parada_nenhum',
@@ -40,7 +40,7 @@ const ROTULO_PARADA = {
 } as const satisfies Record<PropagationStop, string>
 
 /** Growing that may need more is asked about first. */
-const MUITA_MEMORIA = 2 * 1024 ** 3
+const MUCH_MEMORY = 2 * 1024 ** 3
 const MEMORY = {
   titulo: 'segmentacao.sementes.memoria_titulo',
   texto: 'segmentacao.sementes.memoria_texto',
@@ -126,14 +126,14 @@ function aplicarComponentes(view: VolumeView) {
     const split = separarEmComponentes(rotulos, dims, pixDims, alvo, {
       conectividade: parametros.conectComponentes,
       minVoxels: parametros.minVoxelsComponentes,
-      idsLivres: freeIds(rotulos, idsConhecidos(state)),
+      idsLivres: freeIds(rotulos, knownIds(state)),
       bloqueados,
     })
     const whole = segmentos.find(({ id }) => id === alvo)
     const base = whole?.nome ?? ''
     // The pieces of lesions are lesions.
-    const classe = whole?.classe ?? segmentosConhecidos(state).find((one) => one.classe === alvo)?.classe
-    const valor = valorNovo(state)
+    const classe = whole?.classe ?? knownSegments(state).find((one) => one.classe === alvo)?.classe
+    const valor = newValue(state)
     const created = split.componentes
       .filter(({ id }) => id !== alvo)
       .map(({ id }, k) => ({
@@ -169,8 +169,7 @@ function freeIds(labels: Uint8Array, taken: Set<number>): number[] {
 async function aplicarSementes(view: VolumeView) {
   const store = editorOf(view)
   const bytes = bytesOfGrowth(view.volume.dims, store.getState().parametros.conectSementes)
-  if (bytes > MUITA_MEMORIA && !(await ask(view, { ...MEMORY, valores: { tamanho: fileSize(bytes) } })))
-    return
+  if (bytes > MUCH_MEMORY && !(await ask(view, { ...MEMORY, valores: { tamanho: fileSize(bytes) } }))) return
   executarPesado(view, 'sementes', async () => {
     const { estado, parametros } = store.getState()
     if (!estado) return null

@@ -3,9 +3,9 @@ import { type Route, useRoute } from '../../shell'
 import { useView, useViewState, type VolumeView } from '../planes/view'
 import { descartarContorno } from './contour'
 import { editorOf, isBusy, SEGMENTATION_TAB } from './state'
-import { FERRAMENTAS, type Ferramenta } from './tools'
+import { FERRAMENTAS, type Tool } from './tools'
 
-export function escolherFerramenta(view: VolumeView, ferramenta: Ferramenta) {
+export function chooseTool(view: VolumeView, ferramenta: Tool) {
   // What was drawn for a contour belongs to that tool alone.
   if (ferramenta !== 'contorno') descartarContorno(view)
   editorOf(view).setState({ ferramenta, aviso: null, resultado: null })
@@ -23,6 +23,6 @@ export function useToolOfAddress() {
     if (!inUse || !tool || route.revisited || route === handled) return
     handled = route
     view.setState({ tab: SEGMENTATION_TAB })
-    if (!isBusy(editorOf(view).getState())) escolherFerramenta(view, tool)
+    if (!isBusy(editorOf(view).getState())) chooseTool(view, tool)
   }, [view, route, inUse])
 }

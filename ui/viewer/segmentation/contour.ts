@@ -9,22 +9,22 @@ import { executarPesado, runOnTarget } from './runTool'
 import { editorOf, showPreview } from './state'
 
 /** Draws with the contour tool: the scribble grows until it is applied or discarded. */
-export function riscar(view: VolumeView, de: Triple, ate: Triple, plano: Plane) {
-  const { estado, risco, parametros } = editorOf(view).getState()
+export function drawScribble(view: VolumeView, de: Triple, ate: Triple, plano: Plane) {
+  const { estado, scribbled, parametros } = editorOf(view).getState()
   if (!estado) return
-  const scribble = risco ?? new Uint8Array(estado.rotulos.length)
+  const scribble = scribbled ?? new Uint8Array(estado.rotulos.length)
   pintarCapsula(scribble, estado.dims, estado.pixDims, de, ate, parametros.raioTraco, 1, { plano })
-  showPreview(view, { risco: scribble })
+  showPreview(view, { scribbled: scribble })
 }
 
 export function calcularContorno(view: VolumeView) {
   executarPesado(view, 'contorno', () => {
-    const { estado, risco, parametros } = editorOf(view).getState()
-    if (!estado || !risco) return null
+    const { estado, scribbled, parametros } = editorOf(view).getState()
+    if (!estado || !scribbled) return null
     // Before it is computed, so that a failure leaves no half of one.
     showPreview(view, { contorno: null })
     const { data } = view.getState().frame
-    const { previa, voxels, faixa } = contornoSugerido(data, estado.dims, estado.pixDims, risco, {
+    const { previa, voxels, faixa } = contornoSugerido(data, estado.dims, estado.pixDims, scribbled, {
       vizinhancaMm: parametros.vizinhancaContorno,
       tolerancia: parametros.toleranciaContorno,
       suavizarVoxels: parametros.suavizarContorno,
@@ -54,4 +54,4 @@ export function descartarContorno(view: VolumeView) {
   editorOf(view).setState({ resultado: null })
 }
 
-const NO_CONTOUR = { risco: null, contorno: null }
+const NO_CONTOUR = { scribbled: null, contorno: null }

@@ -8,7 +8,7 @@ import { criarMascaraVazia } from './files'
 import { controlsOf } from './gestures'
 import { alterarSegmento, apagarSegmento, criarSegmento } from './segments'
 import { editorOf, setParameters } from './state'
-import type { Ferramenta } from './tools'
+import type { Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, refazer } from './undo'
 
 beforeEach(() => {
@@ -37,7 +37,7 @@ const stateOf = (view: VolumeView) => {
   return { labels: estado!.rotulos.slice(), segments: estado!.segmentos }
 }
 
-function stroke(view: VolumeView, ferramenta: Ferramenta, from: Triple, to: Triple) {
+function stroke(view: VolumeView, ferramenta: Tool, from: Triple, to: Triple) {
   editorOf(view).setState({ ferramenta })
   const controls = controlsOf(view)
   controls.iniciarGesto()

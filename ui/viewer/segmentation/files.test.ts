@@ -76,7 +76,7 @@ test('only what was written counts as saved, and another mask takes the place of
   expect(isUnsaved({ ...store.getState(), statsSujas: true })).toBe(true)
   await save(() => {})
   expect(isUnsaved({ ...store.getState(), statsSujas: true })).toBe(false)
-  expect(store.getState().ultimaMascara).toBe('/d/new.nii.gz')
+  expect(store.getState().lastMask).toBe('/d/new.nii.gz')
 
   change(3)
   store.setState({ statsSujas: true })
@@ -91,7 +91,7 @@ test('only what was written counts as saved, and another mask takes the place of
   // The steps and the file were the other mask's.
   desfazer(view)
   expect([...store.getState().estado!.rotulos]).toEqual([0, 1, 0, 0, 3, 3])
-  expect(store.getState().ultimaMascara).toBeNull()
+  expect(store.getState().lastMask).toBeNull()
 })
 
 test('no mask is begun that could not be saved or does not fit', async () => {

@@ -5,13 +5,13 @@ import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf } from '../planes/grids'
 import { readVolume } from '../planes/read'
 import type { VolumeView } from '../planes/view'
-import { bufferDaMascara, criarSegmentacao, totalVoxels, valoresDosRotulos } from './algorithms/labels'
+import { bufferDaMascara, criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
-import { atualizarAoLado } from './review/actions'
+import { refreshCompanions } from './review/actions'
 import { ehMesmoArquivo } from './review/names'
 import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
-import { trocarSegmentacao } from './undo'
+import { replaceSegmentation } from './undo'
 
 const REPLACE = {
   titulo: 'nifti.segmentacao.substituir_titulo',
@@ -22,7 +22,7 @@ const REPLACE = {
 /** Begins a mask in which nothing is labelled yet. */
 export function criarMascaraVazia(view: VolumeView) {
   try {
-    if (!isTooLarge(view)) trocarSegmentacao(view, emptyMask(view))
+    if (!isTooLarge(view)) replaceSegmentation(view, emptyMask(view))
   } catch (error) {
     tellFailure('segmentacao.aviso.sem_memoria', error)
   }
@@ -76,7 +76,7 @@ export async function abrirMascara(view: VolumeView) {
     }))
     if (!(await mayReplace(view))) return
     const misplaced = misplacementOf(view.volume, mask)
-    trocarSegmentacao(view, estado, {
+    replaceSegmentation(view, estado, {
       segmentoAtivo: estado.segmentos[0]!.id,
       foraDoLugar: misplaced && { path, misplaced },
       aviso: dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
@@ -104,8 +104,8 @@ export async function gravarSegmentacao(view: VolumeView) {
     volume: { filePath },
   } = view
   try {
-    const name = revisao?.sugestaoRevisao
-      ? baseName(revisao.sugestaoRevisao)
+    const name = revisao?.suggestedReview
+      ? baseName(revisao.suggestedReview)
       : `${stemOf(filePath)}_mascara.nii.gz`
     const besideScan = original.slice(0, -baseName(original).length) + name
     const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
@@ -114,17 +114,17 @@ export async function gravarSegmentacao(view: VolumeView) {
       const arquivo = baseName(revisao.proposta.caminho)
       return tellFailure('nifti.segmentacao.erro_salvar', t('mascara.gravar.protegida', { arquivo }))
     }
-    store.setState({ salvando: true })
+    store.setState({ isSaving: true })
     // What is drawn while the file is written is not in it.
     const data = bufferDaMascara(rotulos)
-    const { mudancas } = store.getState()
-    const valores = valoresDosRotulos(segmentos)
+    const { changes } = store.getState()
+    const valores = labelValues(segmentos)
     const written = unwrap(
       await api.img.writeMask({ sourcePath: filePath, destPath, dims, data, valores, descricao: APP_NAME }),
     )
     if (store.getState().estado?.rotulos === rotulos) {
-      store.setState({ ultimaMascara: written.path, mudancasSalvas: mudancas })
-      await atualizarAoLado(view)
+      store.setState({ lastMask: written.path, savedChanges: changes })
+      await refreshCompanions(view)
     }
     const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
     const title = t('nifti.segmentacao.salva', {
@@ -136,6 +136,6 @@ export async function gravarSegmentacao(view: VolumeView) {
   } catch (error) {
     tellFailure('nifti.segmentacao.erro_salvar', error)
   } finally {
-    store.setState({ salvando: false })
+    store.setState({ isSaving: false })
   }
 }

@@ -2,9 +2,9 @@ import { baseName, t } from '../../shell'
 import { publicarMascara, retirarMascara } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { estatisticas } from './algorithms/statistics'
-import { followUnlocking, mudarRevisao } from './review/actions'
+import { changeReview, followUnlocking } from './review/actions'
 import { followAddress } from './review/adopt'
-import { contarEdicao } from './review/measures'
+import { countEdits } from './review/measures'
 import { editorOf, isUnsaved } from './state'
 import { followLimits } from './threshold'
 
@@ -35,12 +35,12 @@ function followLabels(view: VolumeView): () => void {
     const { rotulos, dims, pixDims } = estado
     store.setState({ estatisticas: estatisticas(rotulos, dims, pixDims), statsSujas: false })
     if (revisao) {
-      const contagem = contarEdicao(revisao.proposta.proposta, rotulos)
-      mudarRevisao(view, () => ({ contagem }))
+      const contagem = countEdits(revisao.proposta.proposta, rotulos)
+      changeReview(view, () => ({ contagem }))
     }
   }
-  const unsubscribe = store.subscribe(({ contador, statsSujas }, before) => {
-    if (contador === before.contador) return
+  const unsubscribe = store.subscribe(({ version, statsSujas }, before) => {
+    if (version === before.version) return
     clearTimeout(timer)
     timer = setTimeout(count, ATRASO_ESTATISTICAS)
     if (!statsSujas) store.setState({ statsSujas: true })
@@ -66,8 +66,8 @@ function followUnsaved(view: VolumeView): () => void {
 /** Lets others use the segments as they change. */
 function publish(view: VolumeView): () => void {
   const { filePath, header } = view.volume
-  const unsubscribe = editorOf(view).subscribe(({ estado, contador, segmentoAtivo }, before) => {
-    const isSame = estado === before.estado && contador === before.contador
+  const unsubscribe = editorOf(view).subscribe(({ estado, version, segmentoAtivo }, before) => {
+    const isSame = estado === before.estado && version === before.version
     if (!estado || (isSame && segmentoAtivo === before.segmentoAtivo)) return
     const { dims, rotulos, segmentos } = estado
     const mask = { dims, rotulos, segmentos, segmentoAtivo, afim: header.affine }

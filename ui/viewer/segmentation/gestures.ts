@@ -5,18 +5,18 @@ import { perView, type VolumeView } from '../planes/view'
 import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
 import { rotulosBloqueados } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'
-import { calcularContorno, riscar } from './contour'
+import { calcularContorno, drawScribble } from './contour'
 import type { SegmentEditorControls } from './controls'
 import { orPutBack } from './runTool'
 import { activeSegment, editorOf, hasTarget, showPreview } from './state'
-import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
-const DRAWING: readonly Ferramenta[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
+const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
 
 /** What is done between a press and its release. */
 interface Gesture {
-  ferramenta: Ferramenta
+  ferramenta: Tool
   /** Null for what changes no label. */
   step: Step | null
   /** Of a click, which acts once however far the pointer is dragged. */
@@ -31,10 +31,10 @@ export const controlsOf = perView((view): SegmentEditorControls => {
   return {
     iniciarGesto() {
       gesture = null
-      const { ferramenta, ocupadoLocal, risco } = store.getState()
+      const { ferramenta, ocupadoLocal, scribbled } = store.getState()
       if (ocupadoLocal) return
       if (ferramenta === 'contorno') {
-        if (risco) showPreview(view, { contorno: null })
+        if (scribbled) showPreview(view, { contorno: null })
         gesture = { ferramenta, step: null }
         return
       }
@@ -47,7 +47,7 @@ export const controlsOf = perView((view): SegmentEditorControls => {
       const current = gesture
       if (!current || store.getState().ocupadoLocal) return
       orPutBack(view, () => {
-        if (current.ferramenta === 'contorno') riscar(view, de, ate, plano)
+        if (current.ferramenta === 'contorno') drawScribble(view, de, ate, plano)
         // Another step has begun since: what is drawn now could not be taken back.
         else if (!isOpen(view, current.step)) gesture = null
         else if (current.ferramenta === 'clique') current.clicked ??= click(view, ate, plano)

@@ -21,7 +21,7 @@ export const labels: SliceLayer = ({ view, plane, repaint }) => {
   return {
     paint(context, { geom: { width, height, unitsW, unitsH } }) {
       const state = store.getState()
-      const { estado, contador, contadorPrevia, opacidade } = state
+      const { estado, version, previewVersion, opacidade } = state
       if (!estado) return
       if (coloured !== estado) {
         colours = Object.fromEntries(
@@ -32,7 +32,7 @@ export const labels: SliceLayer = ({ view, plane, repaint }) => {
       }
       const index = view.getState().position[slice]
       const preview = previewOf(state)
-      picture.show(`${index} ${contador} ${contadorPrevia} ${changes}`, (last) => {
+      picture.show(`${index} ${version} ${previewVersion} ${changes}`, (last) => {
         extrairPlanoRotulos(estado.rotulos, ...dims, plane, index, cut)
         if (preview) extrairPlanoRotulos(preview, ...dims, plane, index, previewCut)
         return rotulosParaImagem(cut, preview && previewCut, width, height, colours, last)
@@ -46,8 +46,8 @@ export const labels: SliceLayer = ({ view, plane, repaint }) => {
   }
 }
 
-const PAINTED = ['estado', 'contador', 'contadorPrevia', 'opacidade'] as const satisfies (keyof Editing)[]
+const PAINTED = ['estado', 'version', 'previewVersion', 'opacidade'] as const satisfies (keyof Editing)[]
 
-function previewOf({ previaLimiar, contorno, risco }: Editing): Uint8Array | null {
-  return previaLimiar?.mascara ?? contorno?.mascara ?? risco
+function previewOf({ thresholdPreview, contorno, scribbled }: Editing): Uint8Array | null {
+  return thresholdPreview?.mascara ?? contorno?.mascara ?? scribbled
 }

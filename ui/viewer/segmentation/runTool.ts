@@ -3,8 +3,8 @@ import type { VolumeView } from '../planes/view'
 import { rotulosBloqueados, type SegmentationState } from './algorithms/labels'
 import type { ToolParameters } from './parameters'
 import { activeSegment, editorOf, hasTarget, isBusy } from './state'
-import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
-import { abandonarPasso, abrirPasso, fecharPasso, publicar } from './undo'
+import { ROTULO_FERRAMENTA, type Tool } from './tools'
+import { abandonStep, abrirPasso, fecharPasso, publicar } from './undo'
 
 /** What a tool works on. */
 export interface Target extends SegmentationState {
@@ -21,7 +21,7 @@ export interface Target extends SegmentationState {
  */
 export function runOnTarget(
   view: VolumeView,
-  ferramenta: Ferramenta,
+  ferramenta: Tool,
   acao: (target: Target) => (changed: boolean) => string | null,
 ) {
   if (!alvoValido(view)) return
@@ -53,7 +53,7 @@ function alvoValido(view: VolumeView): boolean {
 export type HeavyAction = () => string | null | Promise<string | null>
 
 /** Runs what takes a while, once the page shows that it does. What is asked meanwhile is left out. */
-export async function executarPesado(view: VolumeView, ferramenta: Ferramenta, acao: HeavyAction) {
+export async function executarPesado(view: VolumeView, ferramenta: Tool, acao: HeavyAction) {
   const store = editorOf(view)
   if (isBusy(store.getState())) return
   store.setState({ ocupadoLocal: ferramenta, aviso: null, resultado: null })
@@ -81,7 +81,7 @@ export function orPutBack(view: VolumeView, acao: () => void) {
 /** When something fails half-way, mostly for want of memory, the mask is as before and the person is told. */
 function putBack(view: VolumeView, error: unknown) {
   if (view.ended.aborted) return
-  abandonarPasso(view)
+  abandonStep(view)
   // What a typed array throws when there is no room for it.
   const isMemory = error instanceof RangeError
   if (!isMemory) console.error(error)

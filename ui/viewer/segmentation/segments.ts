@@ -1,10 +1,10 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import type { VolumeView } from '../planes/view'
-import { apagarRotulos } from './algorithms/labels'
+import { eraseLabels } from './algorithms/labels'
 import { freeId } from './algorithms/reading'
-import { comLesoes } from './review/proposal'
+import { withLesions } from './review/proposal'
 import { orPutBack } from './runTool'
 import { type Editing, editorOf } from './state'
 import { abrirPasso, fecharPasso, publicar } from './undo'
@@ -27,7 +27,7 @@ export const PALETA = [
   ['#e879f9', 'segmentacao.cor.magenta'],
   ['#f472b6', 'segmentacao.cor.rosa'],
   ['#cbd5e1', 'segmentacao.cor.cinza'],
-] as const satisfies [string, Chave][]
+] as const satisfies [string, TextKey][]
 
 /** Puts new segments behind the others, in colours that none has as long as there are such. */
 export function acrescentar(
@@ -35,11 +35,11 @@ export function acrescentar(
   novos: readonly Omit<Segment, 'cor' | 'visivel' | 'bloqueado'>[],
 ): Segment[] {
   const all = [...segmentos]
-  for (const novo of novos) all.push({ ...novo, cor: corNova(all), visivel: true, bloqueado: false })
+  for (const novo of novos) all.push({ ...novo, cor: newColour(all), visivel: true, bloqueado: false })
   return all
 }
 
-function corNova(segmentos: readonly Segment[]): string {
+function newColour(segmentos: readonly Segment[]): string {
   const next = PALETA.map((_, i) => PALETA[(segmentos.length + i) % PALETA.length]![0])
   return next.find((colour) => !segmentos.some(({ cor }) => cor === colour)) ?? next[0]!
 }
@@ -50,9 +50,9 @@ export function criarSegmento(view: VolumeView) {
   const { estado } = state
   if (!estado) return
   const { segmentos } = estado
-  const id = freeId(idsConhecidos(state))
+  const id = freeId(knownIds(state))
   if (id === 0) return store.setState({ aviso: t('segmentacao.segmentos.limite') })
-  const novo = { id, valor: valorNovo(state), nome: nomeNovo(segmentos) }
+  const novo = { id, valor: newValue(state), nome: newName(segmentos) }
   store.setState({
     estado: { ...estado, segmentos: acrescentar(segmentos, [novo]) },
     segmentoAtivo: id,
@@ -61,24 +61,24 @@ export function criarSegmento(view: VolumeView) {
 }
 
 /** The segments that there are and those that were proposed, also when they were deleted. */
-export function segmentosConhecidos({ estado, revisao }: Editing): Segment[] {
+export function knownSegments({ estado, revisao }: Editing): Segment[] {
   return [...(estado?.segmentos ?? []), ...(revisao?.proposta.segmentos ?? [])]
 }
 
 /** Ids that no new segment may get: what became of a deleted one is recorded, and would be said of the new one. */
-export function idsConhecidos(state: Editing): Set<number> {
-  const decided = state.revisao?.parecer.decisoes.keys() ?? []
-  return new Set([...segmentosConhecidos(state).map(({ id }) => id), ...decided])
+export function knownIds(state: Editing): Set<number> {
+  const decided = state.revisao?.verdict.decisoes.keys() ?? []
+  return new Set([...knownSegments(state).map(({ id }) => id), ...decided])
 }
 
 /** The first number beyond all that stand for something, also where a model's table has more than it found. */
-export function valorNovo(state: Editing): number {
-  const known = [...segmentosConhecidos(state), ...(state.revisao?.proposta.tabela?.itens ?? [])]
+export function newValue(state: Editing): number {
+  const known = [...knownSegments(state), ...(state.revisao?.proposta.tabela?.itens ?? [])]
   return 1 + Math.max(0, ...known.map(({ valor }) => valor))
 }
 
 /** Numbered by its place in the list, or by the next number that none bears. */
-function nomeNovo(segmentos: readonly Segment[]): string {
+function newName(segmentos: readonly Segment[]): string {
   for (let n = segmentos.length + 1; ; n++) {
     const name = t('segmentacao.segmento.nome_padrao', { n })
     if (!segmentos.some(({ nome }) => nome === name)) return name
@@ -100,10 +100,10 @@ export function apagarSegmento(view: VolumeView, id: number) {
   const store = editorOf(view)
   const { estado, segmentoAtivo } = store.getState()
   if (!estado) return
-  const leaving = comLesoes(estado.segmentos, id)
+  const leaving = withLesions(estado.segmentos, id)
   orPutBack(view, () => {
     const step = abrirPasso(view, 'segmentacao.segmento.apagar')
-    apagarRotulos(estado.rotulos, leaving)
+    eraseLabels(estado.rotulos, leaving)
     const others = estado.segmentos.filter((segment) => !leaving.includes(segment.id))
     publicar(view, others)
     fecharPasso(view, step)

@@ -1,5 +1,5 @@
 import { createStore, useStore } from 'zustand'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { Segment } from '../kit'
 import type { Misplacement } from '../planes/grids'
 import { perView, useView, type VolumeView } from '../planes/view'
@@ -8,40 +8,40 @@ import type { SegmentationState } from './algorithms/labels'
 import type { LabelStatistics } from './algorithms/statistics'
 import { initialParameters, type ToolParameters } from './parameters'
 import type { Review } from './review/review'
-import type { Ferramenta } from './tools'
+import type { Tool } from './tools'
 
 export const SEGMENTATION_TAB = 'segmentacao'
 
 /** The segmentation of one open volume, and the tools that edit it. */
 export interface Editing {
-  /** Null until a mask is created or opened. Its labels are edited in place: `contador` tells when. */
+  /** Null until a mask is created or opened. Its labels are edited in place: `version` tells when. */
   estado: SegmentationState | null
   /** Another one after every change of the labels. */
-  contador: number
+  version: number
   /** The same for what lies over them: the previews and the scribble. */
-  contadorPrevia: number
+  previewVersion: number
   /** An id that may belong to no segment. */
   segmentoAtivo: number
-  ferramenta: Ferramenta
+  ferramenta: Tool
   parametros: ToolParameters
   /** What a click of that tool does now, by the keys that are held. */
   modoClique: NonNullable<ClickSegmentOptions['modo']>
 
   /** The tool whose computation is about to run, or runs. */
-  ocupadoLocal: Ferramenta | null
+  ocupadoLocal: Tool | null
   /** The mask is being written, or another one read. */
-  salvando: boolean
+  isSaving: boolean
   abrindo: boolean
   /** Sentences at the top of the panel, already translated. */
   aviso: string | null
   resultado: string | null
 
   /** What lies between the threshold's limits; null when there is nothing to apply. */
-  previaLimiar: Preview | null
+  thresholdPreview: Preview | null
   /** The limits have changed since. */
-  calculandoPrevia: boolean
+  isComputingPreview: boolean
   /** What was drawn with the contour tool: 1 in each voxel. */
-  risco: Uint8Array | null
+  scribbled: Uint8Array | null
   /** The contour that is proposed for it. */
   contorno: (Preview & { inf: number; sup: number }) | null
 
@@ -50,10 +50,10 @@ export interface Editing {
   statsSujas: boolean
   historico: { passos: number; bytes: number; podeRefazer: boolean }
   /** How often the labels were changed for good, and how many of these changes the last written file holds. */
-  mudancas: number
-  mudancasSalvas: number
+  changes: number
+  savedChanges: number
   /** The file that was last written of this mask. */
-  ultimaMascara: string | null
+  lastMask: string | null
   /** The opened file lies elsewhere than the volume. */
   foraDoLugar: { path: string; misplaced: Misplacement } | null
   /** When a model proposed the segments. */
@@ -66,10 +66,10 @@ export interface Editing {
 }
 
 interface Question {
-  titulo: Chave
-  texto: Chave
+  titulo: TextKey
+  texto: TextKey
   valores?: Record<string, string>
-  confirmar: Chave
+  confirmar: TextKey
   /** Nothing is lost by a yes. */
   harmless?: true
   answer(yes: boolean): void
@@ -88,14 +88,14 @@ export const NO_MASK = {
   segmentoAtivo: 1,
   aviso: null,
   resultado: null,
-  risco: null,
+  scribbled: null,
   contorno: null,
   estatisticas: [],
   statsSujas: false,
   historico: { passos: 0, bytes: 0, podeRefazer: false },
-  mudancas: 0,
-  mudancasSalvas: 0,
-  ultimaMascara: null,
+  changes: 0,
+  savedChanges: 0,
+  lastMask: null,
   foraDoLugar: null,
   revisao: null,
 } satisfies Partial<Editing>
@@ -103,16 +103,16 @@ export const NO_MASK = {
 export const editorOf = perView((view) =>
   createStore<Editing>(() => ({
     ...NO_MASK,
-    contador: 0,
-    contadorPrevia: 0,
+    version: 0,
+    previewVersion: 0,
     ferramenta: 'nenhuma',
     parametros: initialParameters(view.volume),
     modoClique: 'substituir',
     ocupadoLocal: null,
-    salvando: false,
+    isSaving: false,
     abrindo: false,
-    previaLimiar: null,
-    calculandoPrevia: false,
+    thresholdPreview: null,
+    isComputingPreview: false,
     opacidade: 0.45,
     pergunta: null,
   })),
@@ -129,9 +129,9 @@ export function setParameters(view: VolumeView, change: Partial<ToolParameters>)
 /** Shows other previews, or what was drawn for them. Their arrays may be the same ones. */
 export function showPreview(
   view: VolumeView,
-  change: Partial<Pick<Editing, 'previaLimiar' | 'calculandoPrevia' | 'risco' | 'contorno'>>,
+  change: Partial<Pick<Editing, 'thresholdPreview' | 'isComputingPreview' | 'scribbled' | 'contorno'>>,
 ) {
-  editorOf(view).setState(({ contadorPrevia }) => ({ ...change, contadorPrevia: contadorPrevia + 1 }))
+  editorOf(view).setState(({ previewVersion }) => ({ ...change, previewVersion: previewVersion + 1 }))
 }
 
 /** Lets the person decide before something costly goes on. */
@@ -147,14 +147,14 @@ export function ask(view: VolumeView, question: Omit<Question, 'answer'>): Promi
 
 /** There are changes, or decisions, that no file holds. Of an empty mask there is nothing to save. */
 export function isUnsaved(state: Editing): boolean {
-  const { mudancas, mudancasSalvas, statsSujas, estatisticas, revisao } = state
-  if (revisao && revisao.parecer !== revisao.parecerGravado) return true
-  return mudancas !== mudancasSalvas && (statsSujas || estatisticas.length > 0)
+  const { changes, savedChanges, statsSujas, estatisticas, revisao } = state
+  if (revisao && revisao.verdict !== revisao.savedVerdict) return true
+  return changes !== savedChanges && (statsSujas || estatisticas.length > 0)
 }
 
 /** Controls rest meanwhile. */
-export function isBusy({ ocupadoLocal, salvando, abrindo }: Editing): boolean {
-  return ocupadoLocal !== null || salvando || abrindo
+export function isBusy({ ocupadoLocal, isSaving, abrindo }: Editing): boolean {
+  return ocupadoLocal !== null || isSaving || abrindo
 }
 
 export function activeSegment({ estado, segmentoAtivo }: Editing): Segment | undefined {

@@ -14,7 +14,7 @@ export function followLimits(view: VolumeView): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let followed: unknown[] = []
   const follow = () => {
-    const { ferramenta, estado, parametros, previaLimiar, calculandoPrevia } = store.getState()
+    const { ferramenta, estado, parametros, thresholdPreview, isComputingPreview } = store.getState()
     const isLive = ferramenta === 'limiar' && estado !== null
     const inputs = [isLive, parametros.limInf, parametros.limSup, view.getState().frame.data]
     if (inputs.every((input, i) => input === followed[i])) return
@@ -22,8 +22,8 @@ export function followLimits(view: VolumeView): () => void {
     clearTimeout(timer)
     if (isLive) {
       timer = setTimeout(() => orPutBack(view, () => calculate(view)), ATRASO_PREVIA)
-      store.setState({ calculandoPrevia: true })
-    } else if (previaLimiar || calculandoPrevia) descartarPrevia(view)
+      store.setState({ isComputingPreview: true })
+    } else if (thresholdPreview || isComputingPreview) descartarPrevia(view)
   }
   const unsubscribe = [store.subscribe(follow), view.subscribe(follow)]
   follow()
@@ -36,24 +36,24 @@ export function followLimits(view: VolumeView): () => void {
 /** Unless it is known already. */
 function calculate(view: VolumeView) {
   const store = editorOf(view)
-  const { estado, parametros, previaLimiar, calculandoPrevia } = store.getState()
-  if (!estado || !calculandoPrevia) return
+  const { estado, parametros, thresholdPreview, isComputingPreview } = store.getState()
+  if (!estado || !isComputingPreview) return
   // Should the memory run out, there is none rather than an old one.
-  showPreview(view, { previaLimiar: null, calculandoPrevia: false })
-  const mascara = previaLimiar?.mascara ?? new Uint8Array(estado.rotulos.length)
+  showPreview(view, { thresholdPreview: null, isComputingPreview: false })
+  const mascara = thresholdPreview?.mascara ?? new Uint8Array(estado.rotulos.length)
   const { data } = view.getState().frame
   const voxels = limiar(data, parametros.limInf, parametros.limSup, mascara)
-  showPreview(view, { previaLimiar: { mascara, voxels } })
+  showPreview(view, { thresholdPreview: { mascara, voxels } })
 }
 
 /** Adds what lies between the limits to the active segment. */
 export function aplicarLimiar(view: VolumeView) {
-  const { previaLimiar, calculandoPrevia } = editorOf(view).getState()
-  if (!previaLimiar && !calculandoPrevia) return
+  const { thresholdPreview, isComputingPreview } = editorOf(view).getState()
+  if (!thresholdPreview && !isComputingPreview) return
   runOnTarget(view, 'limiar', ({ rotulos, alvo, bloqueados }) => {
     // The limits as they stand now, however shortly before they were moved.
     calculate(view)
-    const preview = editorOf(view).getState().previaLimiar
+    const preview = editorOf(view).getState().thresholdPreview
     if (preview) aplicarPreVisualizacao(rotulos, preview.mascara, alvo, bloqueados)
     return (changed) => (changed ? null : t('segmentacao.resultado.nenhuma_mudanca'))
   })
@@ -61,5 +61,5 @@ export function aplicarLimiar(view: VolumeView) {
 
 /** Until a limit is moved. */
 export function descartarPrevia(view: VolumeView) {
-  showPreview(view, { previaLimiar: null, calculandoPrevia: false })
+  showPreview(view, { thresholdPreview: null, isComputingPreview: false })
 }

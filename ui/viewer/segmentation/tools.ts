@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 
 /** In the order of their buttons. */
 export const FERRAMENTAS = [
@@ -17,7 +17,7 @@ export const FERRAMENTAS = [
   'suavizar',
   'logica',
 ] as const
-export type Ferramenta = (typeof FERRAMENTAS)[number]
+export type Tool = (typeof FERRAMENTAS)[number]
 
 export const ROTULO_FERRAMENTA = {
   nenhuma: 'segmentacao.ferramenta.nenhuma',
@@ -34,7 +34,7 @@ export const ROTULO_FERRAMENTA = {
   margem: 'segmentacao.ferramenta.margem',
   suavizar: 'segmentacao.ferramenta.suavizar',
   logica: 'segmentacao.ferramenta.logica',
-} as const satisfies Record<Ferramenta, Chave>
+} as const satisfies Record<Tool, TextKey>
 
 export const AJUDA_FERRAMENTA = {
   nenhuma: 'segmentacao.ferramenta.nenhuma.ajuda',
@@ -51,4 +51,4 @@ export const AJUDA_FERRAMENTA = {
   margem: 'segmentacao.ferramenta.margem.ajuda',
   suavizar: 'segmentacao.ferramenta.suavizar.ajuda',
   logica: 'segmentacao.ferramenta.logica.ajuda',
-} as const satisfies Record<Ferramenta, Chave>
+} as const satisfies Record<Tool, TextKey>

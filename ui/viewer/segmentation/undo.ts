@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import { perView, type VolumeView } from '../planes/view'
@@ -11,7 +11,7 @@ export const TETO_HISTORICO = 128 * 1024 ** 2
 
 /** What can be taken back: the labels, and beside them the segments as they were when each step was opened. */
 interface History {
-  pilha: PilhaDesfazer
+  stack: PilhaDesfazer
   passado: Segment[][]
   futuro: Segment[][]
   aberto: Step | null
@@ -24,16 +24,16 @@ export interface Step {
 }
 
 const historyOf = perView(
-  (): History => ({ pilha: new PilhaDesfazer(TETO_HISTORICO), passado: [], futuro: [], aberto: null }),
+  (): History => ({ stack: new PilhaDesfazer(TETO_HISTORICO), passado: [], futuro: [], aberto: null }),
 )
 
 /** To be called before the labels change. Closes a step that was left open: its release was lost. */
-export function abrirPasso(view: VolumeView, name: Chave): Step | null {
+export function abrirPasso(view: VolumeView, name: TextKey): Step | null {
   const { estado } = editorOf(view).getState()
   if (!estado) return null
   const history = historyOf(view)
   if (history.aberto) fecharPasso(view, history.aberto)
-  history.pilha.iniciar(estado.rotulos)
+  history.stack.iniciar(estado.rotulos)
   history.aberto = { descricao: t(name), segmentos: estado.segmentos }
   return history.aberto
 }
@@ -47,33 +47,33 @@ export function fecharPasso(view: VolumeView, step: Step | null): boolean {
   const { estado } = editorOf(view).getState()
   const history = historyOf(view)
   if (!estado || !step || history.aberto !== step) return false
-  const { pilha, passado } = history
-  const changed = pilha.confirmar(estado.rotulos, step.descricao)
+  const { stack, passado } = history
+  const changed = stack.confirmar(estado.rotulos, step.descricao)
   history.aberto = null
   if (!changed) return false
   passado.push(step.segmentos)
   // The oldest steps may have gone, for want of room.
-  passado.splice(0, passado.length - pilha.passos)
+  passado.splice(0, passado.length - stack.passos)
   history.futuro = []
   tellChange(view)
   return true
 }
 
 /** Puts everything back as it was when the open step began. */
-export function abandonarPasso(view: VolumeView) {
+export function abandonStep(view: VolumeView) {
   const { estado } = editorOf(view).getState()
   const history = historyOf(view)
   if (!estado || !history.aberto) return
   const { segmentos } = history.aberto
-  history.pilha.revert(estado.rotulos)
+  history.stack.revert(estado.rotulos)
   history.aberto = null
   publicar(view, segmentos)
 }
 
 /** Tells everybody that the labels have changed in place, and hands over the new list of segments when there is one. */
 export function publicar(view: VolumeView, segmentos?: Segment[]) {
-  editorOf(view).setState(({ estado, contador }) => ({
-    contador: contador + 1,
+  editorOf(view).setState(({ estado, version }) => ({
+    version: version + 1,
     ...(segmentos && estado && { estado: { ...estado, segmentos } }),
   }))
 }
@@ -90,7 +90,7 @@ function move(view: VolumeView, way: 'desfazer' | 'refazer') {
   const { estado, ocupadoLocal } = editorOf(view).getState()
   const history = historyOf(view)
   // What is being drawn belongs to no step yet.
-  if (!estado || ocupadoLocal || history.aberto || !history.pilha[way](estado.rotulos)) return
+  if (!estado || ocupadoLocal || history.aberto || !history.stack[way](estado.rotulos)) return
   const { passado, futuro } = history
   const [from, to] = way === 'desfazer' ? [passado, futuro] : [futuro, passado]
   to.push(estado.segmentos)
@@ -99,23 +99,23 @@ function move(view: VolumeView, way: 'desfazer' | 'refazer') {
 }
 
 /** Another mask takes the place of the one that there is, whose steps are forgotten. */
-export function trocarSegmentacao(
+export function replaceSegmentation(
   view: VolumeView,
   estado: SegmentationState,
   change: Partial<Editing> = {},
 ) {
-  const pilha = new PilhaDesfazer(TETO_HISTORICO)
+  const stack = new PilhaDesfazer(TETO_HISTORICO)
   // Takes the memory for the first step now, so that the first stroke doesn't wait for it.
-  pilha.iniciar(estado.rotulos)
-  Object.assign(historyOf(view), { pilha, passado: [], futuro: [], aberto: null } satisfies History)
-  editorOf(view).setState(({ contador }) => ({ ...NO_MASK, ...change, estado, contador: contador + 1 }))
+  stack.iniciar(estado.rotulos)
+  Object.assign(historyOf(view), { stack, passado: [], futuro: [], aberto: null } satisfies History)
+  editorOf(view).setState(({ version }) => ({ ...NO_MASK, ...change, estado, version: version + 1 }))
 }
 
 /** Something was done, taken back or done again. */
 function tellChange(view: VolumeView) {
-  const { passos, bytesUsados, podeRefazer } = historyOf(view).pilha
-  editorOf(view).setState(({ mudancas }) => ({
-    mudancas: mudancas + 1,
+  const { passos, bytesUsados, podeRefazer } = historyOf(view).stack
+  editorOf(view).setState(({ changes }) => ({
+    changes: changes + 1,
     historico: { passos, bytes: bytesUsados, podeRefazer },
   }))
 }

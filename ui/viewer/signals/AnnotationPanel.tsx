@@ -1,10 +1,10 @@
 import { memo, useState } from 'react'
 import type { SignalAnnotation } from '../../../shared/signals'
-import { classes, Empty, Icon, number, Scroll, SearchInput, sci, useI18n } from '../../shell'
+import { classes, Empty, Icon, number, Scroll, SearchInput, sci, shortened, useI18n } from '../../shell'
 import { MAX_LIST_ITEMS } from './ChannelPanel'
 import { centralizarEm } from './moves'
 import { clock } from './scale'
-import { shownWindow, TODOS, useSignal, useSignalState } from './view'
+import { ALL, shownWindow, useSignal, useSignalState } from './view'
 
 /** The markers of the chosen type. Choosing one brings it into the middle of the plot. */
 export function AnnotationPanel() {
@@ -34,7 +34,9 @@ export function AnnotationPanel() {
         />
         <div title={t('sinal.marcadores.filtro_titulo')}>
           <span className="cut">
-            {type === TODOS ? t('sinal.marcadores.todos_tipos') : t('sinal.marcadores.tipo', { tipo: type })}
+            {type === ALL
+              ? t('sinal.marcadores.todos_tipos')
+              : t('sinal.marcadores.tipo', { tipo: shortened(type, 200) })}
           </span>
           <span className="spacer" />
           <span className="faint">
@@ -80,7 +82,7 @@ const Row = memo(function Row({ marker: { onset, duration, label } }: { marker: 
       onClick={() => centralizarEm(view, onset)}
     >
       <Icon>{isShown ? '📍' : '🚩'}</Icon>
-      <span className="cut">{label || t('sinal.marcadores.sem_rotulo')}</span>
+      <span className="cut">{shortened(label, 200) || t('sinal.marcadores.sem_rotulo')}</span>
       <span className="spacer" />
       <span className="faint">{clock(onset)}</span>
     </button>

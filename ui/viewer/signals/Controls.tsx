@@ -1,20 +1,32 @@
-import { Button, decimal, Group, IconButton, number, Select, Switch, sci, Tag, useI18n } from '../../shell'
+import {
+  Button,
+  decimal,
+  Group,
+  IconButton,
+  number,
+  Select,
+  Switch,
+  sci,
+  shortened,
+  Tag,
+  useI18n,
+} from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
 import { curtoTipo } from './kinds'
 import {
   ajustarGanho,
   autoGain,
-  eventoAoLado,
   fitAll,
   gotoTime,
   irParaEvento,
+  neighbouringEvent,
   setLane,
   setWindowSeconds,
   stepWindow,
 } from './moves'
 import { clock } from './scale'
-import { MONTAGEM_AJUDA, MONTAGENS, rotuloMontagem } from './traces'
-import { escalaAtual, ganhoDoTraco, maxStart, TODOS, tracoPorEscala, useSignal, useSignalState } from './view'
+import { MONTAGEM_AJUDA, MONTAGES, rotuloMontagem } from './traces'
+import { ALL, currentScale, maxStart, traceByScale, traceGain, useSignal, useSignalState } from './view'
 
 const WINDOW_OPTIONS = [1, 5, 10, 20, 30, 60]
 
@@ -99,9 +111,9 @@ function Events() {
   const types = useSignalState(() => view.tiposDeEvento())
   const count = useSignalState(() => view.annotations().length)
   // It stays chosen when the table that had it is removed.
-  const isListed = type === TODOS || types.some(([name]) => name === type)
-  const hasBefore = useSignalState(() => eventoAoLado(view, -1) !== undefined)
-  const hasAfter = useSignalState(() => eventoAoLado(view, 1) !== undefined)
+  const isListed = type === ALL || types.some(([name]) => name === type)
+  const hasBefore = useSignalState(() => neighbouringEvent(view, -1) !== undefined)
+  const hasAfter = useSignalState(() => neighbouringEvent(view, 1) !== undefined)
   return (
     <>
       <span title={t('sinal.eventos.rotulo_titulo')}>{t('sinal.eventos.rotulo')}</span>
@@ -110,9 +122,9 @@ function Events() {
         label={t('sinal.eventos.tipo_aria')}
         value={type}
         options={[
-          [TODOS, t('sinal.eventos.todos_tipos', { n: count })],
+          [ALL, t('sinal.eventos.todos_tipos', { n: count })],
           ...(isListed ? types : [[type, 0] as const, ...types]).map(
-            ([type, count]) => [type, `${type} (${count})`] as const,
+            ([type, count]) => [type, `${shortened(type, 40)} (${count})`] as const,
           ),
         ]}
         disabled={count === 0}
@@ -152,7 +164,7 @@ function MontageChoice() {
         label={t('sinal.montagem.aria')}
         title={t(MONTAGEM_AJUDA[montagem])}
         value={montagem}
-        options={MONTAGENS.map((montage) => [montage, rotuloMontagem(t, montage)])}
+        options={MONTAGES.map((montage) => [montage, rotuloMontagem(t, montage)])}
         onChange={(montagem) => view.setState({ montagem })}
       />
       {montagem === 'media-comum' && <Averaged />}
@@ -165,7 +177,7 @@ function Averaged() {
   const view = useSignal()
   const { t } = useI18n()
   const chosen = useSignalState(() => view.referencia().length)
-  const total = view.referenciaveis.length
+  const total = view.referenceable.length
   if (chosen === total) return null
   return (
     <span className="faint" title={t('sinal.montagem.parte_titulo')}>
@@ -222,11 +234,11 @@ function Filters() {
 function Scale() {
   const view = useSignal()
   const { t } = useI18n()
-  const medida = useSignalState(() => escalaAtual(view))
-  useSignalState(() => [...tracoPorEscala(view).keys()].join('\n'))
-  const drawn = tracoPorEscala(view)
-  const first = useSignalState(() => medida && tracoPorEscala(view).get(medida))
-  const gain = useSignalState((state) => first && ganhoDoTraco(state, first))
+  const medida = useSignalState(() => currentScale(view))
+  useSignalState(() => [...traceByScale(view).keys()].join('\n'))
+  const drawn = traceByScale(view)
+  const first = useSignalState(() => medida && traceByScale(view).get(medida))
+  const gain = useSignalState((state) => first && traceGain(state, first))
   return (
     <>
       <span title={t('sinal.escala.rotulo_titulo')}>{t('sinal.escala.rotulo')}</span>

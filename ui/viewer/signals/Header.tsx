@@ -11,7 +11,7 @@ import {
   Spinner,
   sci,
   Tag,
-  type Traduzir,
+  type Translate,
   useI18n,
 } from '../../shell'
 import { rotuloModalidade } from './kinds'
@@ -121,7 +121,7 @@ function Fact({ icon, title, className, children }: FactProps) {
 }
 
 /** The rate of the channels, or from which to which they go. */
-function samplingLabel(channels: SignalChannel[], t: Traduzir): string {
+function samplingLabel(channels: SignalChannel[], t: Translate): string {
   const rates = channels.map(({ samplingRate }) => samplingRate).filter((rate) => rate > 0)
   if (rates.length === 0) return '—'
   const min = Math.min(...rates)

@@ -8,10 +8,10 @@ import type { DisplayTrace } from './traces'
 import { useMedida } from './useMedida'
 import {
   DEFAULT_SELECTED_CHANNELS,
-  ganhoDoTraco,
   maxStart,
   type SignalView,
   shownWindow,
+  traceGain,
   useSignal,
   useSignalState,
 } from './view'
@@ -25,18 +25,18 @@ export function Plot({ inUse }: Pick<ViewerProps, 'inUse'>) {
   const size = useMedida(area)
   const lane = useSignalState((state) => state.lane)
   const { tracos } = useSignalState(() => view.tracos())
-  const foco = useSignalState(() => view.tracoFoco())
+  const focused = useSignalState(() => view.tracoFoco())
   const gains = useSignalState((state) => state.ganhoPorTipo)
   const annotations = useSignalState(() => view.annotations())
   const viewStart = useSignalState((state) => shownWindow(state).viewStart)
   const viewDuration = useSignalState((state) => shownWindow(state).viewDuration)
   const canvas = useCanvas(
     (context, width, height) => {
-      const gainOf = (trace: DisplayTrace) => ganhoDoTraco({ ganhoPorTipo: gains }, trace)
-      const shown = { tracos, foco, lane, gainOf, annotations, viewStart, viewDuration, scrolled }
+      const gainOf = (trace: DisplayTrace) => traceGain({ ganhoPorTipo: gains }, trace)
+      const shown = { tracos, focused, lane, gainOf, annotations, viewStart, viewDuration, scrolled }
       paintTraces(context, width, height, shown)
     },
-    [tracos, foco, lane, gains, annotations, viewStart, viewDuration, scrolled, idioma],
+    [tracos, focused, lane, gains, annotations, viewStart, viewDuration, scrolled, idioma],
   )
 
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { withoutEnding } from '../../../shared/files'
-import { baseName, sci, type Traduzir } from '../../shell'
+import { baseName, sci, type Translate } from '../../shell'
 import { type DisplayFilters, descreverFiltros } from './filters'
 import { clock } from './scale'
 import { type DisplayTrace, type Montage, rotuloMontagem } from './traces'
@@ -22,7 +22,7 @@ export function montarCsv(
   montage: Montage,
   filters: DisplayFilters,
   { decimalVirgula, incluirTempo }: CsvOptions,
-  t: Traduzir,
+  t: Translate,
 ): string {
   const separator = decimalVirgula ? ';' : ','
   const written = (value: number, digits = 7) => {

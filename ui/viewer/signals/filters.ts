@@ -1,4 +1,4 @@
-import { sci, type Traduzir } from '../../shell'
+import { sci, type Translate } from '../../shell'
 import { fft, proximaPotenciaDeDois } from './fft'
 
 /** Only for the eye: the recording stays as it is. Frequencies in Hz; null is off. */
@@ -15,7 +15,7 @@ export function algumFiltroAtivo({ passaAlta, passaBaixa, notch }: DisplayFilter
   return passaAlta !== null || passaBaixa !== null || notch !== null
 }
 
-export function descreverFiltros(t: Traduzir, { passaAlta, passaBaixa, notch }: DisplayFilters): string {
+export function descreverFiltros(t: Translate, { passaAlta, passaBaixa, notch }: DisplayFilters): string {
   const parts = [
     passaAlta !== null && t('sinal.filtros.pa', { valor: sci(passaAlta, 3) }),
     passaBaixa !== null && t('sinal.filtros.pb', { valor: sci(passaBaixa, 3) }),

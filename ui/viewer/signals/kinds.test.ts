@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import {
   type ChannelKind,
-  classificarCanais,
   classificarCanal,
+  classifyChannels,
   type FileContext,
   precisaConverter,
   unidadeDoCanal,
@@ -46,9 +46,9 @@ test.each(cases)('in %s: "%s" "%s" in "%s" is %s', (context, type, label, unit, 
 test('a FIF file is one of MEG when it has such a channel', () => {
   const electrodes = ['A1', 'E1', 'E3', 'GSR1'].map((label) => ({ label, type: 'EEG', unit: 'µV' }))
   const tipos = ['EEG', 'EEG', 'EEG', 'MISC']
-  expect(classificarCanais(electrodes, '/d/a.fif')).toEqual({ contexto: 'eeg', tipos })
+  expect(classifyChannels(electrodes, '/d/a.fif')).toEqual({ contexto: 'eeg', tipos })
   const sensor = { label: 'MEG 0111', type: 'MEG_MAG', unit: 'T' }
-  expect(classificarCanais([...electrodes, sensor], '/d/a.fif')).toEqual({
+  expect(classifyChannels([...electrodes, sensor], '/d/a.fif')).toEqual({
     contexto: 'meg',
     tipos: [...tipos, 'MEG_MAG'],
   })

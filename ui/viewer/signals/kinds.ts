@@ -1,7 +1,7 @@
 import { inferChannelType } from '../../../shared/channel-types'
 import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/files'
 import type { SignalChannel } from '../../../shared/signals'
-import { MODALITY_LABEL, type Traduzir } from '../../shell'
+import { MODALITY_LABEL, type Translate } from '../../shell'
 import { extensaoDe } from '../document'
 
 /** What a channel of a recording measures. */
@@ -94,7 +94,7 @@ const ALIAS_TIPO: ReadonlyMap<string, ChannelKind> = new Map(
 export type FileContext = 'eeg' | 'meg' | 'fnirs' | 'desconhecido'
 
 /** What each channel of a recording measures, and what the recording is of by its file's name and its channels. */
-export function classificarCanais(
+export function classifyChannels(
   channels: readonly Partial<SignalChannel>[],
   path: string,
 ): { contexto: FileContext; tipos: ChannelKind[] } {
@@ -225,9 +225,9 @@ export function unidadeDoCanal({ unit }: Partial<Pick<SignalChannel, 'unit'>>, k
 }
 
 /** Channels of one kind share a scale, unless they measure different things: "EEG" in volts, "MISC %", "MISC bpm". */
-export type Medida = ChannelKind | `${ChannelKind} ${string}`
+export type Quantity = ChannelKind | `${ChannelKind} ${string}`
 
-export function medidaDoCanal(channel: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): Medida {
+export function channelQuantity(channel: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): Quantity {
   const unit = unidadeNormalizada(unidadeDoCanal(channel, kind))
   const usual = unidadeNormalizada(TIPOS[kind].unidade)
   const isSame = unit === usual || (sizeOf(usual) && sizeOf(unit)?.of === sizeOf(usual)!.of)
@@ -235,7 +235,7 @@ export function medidaDoCanal(channel: Partial<Pick<SignalChannel, 'unit'>>, kin
 }
 
 /** The amplitude that fills half a lane at first. */
-export function ganhoPadrao(medida: Medida): number {
+export function ganhoPadrao(medida: Quantity): number {
   const [kind, unit] = medida.split(' ') as [ChannelKind, string?]
   // Oxygen in the blood falls by a few.
   return unit === '%' ? 10 : TIPOS[kind].ganhoPadrao
@@ -244,7 +244,7 @@ export function ganhoPadrao(medida: Medida): number {
 const PREFIXES: Readonly<Record<string, number>> = { f: 1e-15, p: 1e-12, n: 1e-9, u: 1e-6, m: 1e-3, '': 1 }
 
 /** What one of a channel's units is in those of its kind: 1000 for millivolts among microvolts. */
-export function escalaDaUnidade({ unit }: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): number {
+export function unitScale({ unit }: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): number {
   const own = sizeOf(unidadeNormalizada(TIPOS[kind].unidade))
   const given = sizeOf(unidadeNormalizada(unit))
   // Rounded, because the quotient of two powers of ten is seldom quite another.
@@ -263,11 +263,11 @@ export function corDoTipo(kind: ChannelKind, position: number): string {
   return TIPOS[kind].cores[position % 3]!
 }
 
-export function rotuloTipo(t: Traduzir, kind: ChannelKind): string {
+export function rotuloTipo(t: Translate, kind: ChannelKind): string {
   return t(`sinal.tipo.${keyOf(kind)}.rotulo`)
 }
 
-export function curtoTipo(t: Traduzir, kind: ChannelKind): string {
+export function curtoTipo(t: Translate, kind: ChannelKind): string {
   return t(`sinal.tipo.${keyOf(kind)}.curto`)
 }
 
@@ -275,7 +275,7 @@ function keyOf(kind: ChannelKind) {
   return kind.toLowerCase() as Lowercase<ChannelKind>
 }
 
-export function rotuloModalidade(t: Traduzir, context: FileContext): string {
+export function rotuloModalidade(t: Translate, context: FileContext): string {
   const { eeg, ieeg, meg, nirs } = MODALITY_LABEL
   return context === 'desconhecido'
     ? t('sinal.modalidade.desconhecida')

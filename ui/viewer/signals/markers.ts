@@ -1,7 +1,7 @@
 import type { SignalAnnotation } from '../../../shared/signals'
 import { numberIn } from '../../../shared/values'
 import type { TableData } from '../../../shared/workspace'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 
 /** Markers from a table of events, in the order of time. */
 export interface TableMarkers {
@@ -73,11 +73,14 @@ function numeroDaCelula(cell: unknown): number | null {
 /** "Sleep stage N1", "Sleep stage 1" and "N1" are stages of their own. */
 const STAGE = /\bstage\b|est[aá][gd]io|^N(REM)?\s?\d$/i
 
+/** Each run of blanks or digits is tried from its beginning only, or long texts would take minutes. */
+const NUMBER_AT_END = /(?<![\s_-])[\s_-]*(?<!\d)\d+$/
+
 /** "Stimulus/S  1" is a "Stimulus", and "trial_12" a "trial". */
-export function tipoDoEvento({ label }: Pick<SignalAnnotation, 'label'>, t: Traduzir): string {
+export function tipoDoEvento({ label }: Pick<SignalAnnotation, 'label'>, t: Translate): string {
   const text = label.trim()
   if (!text) return t('sinal.eventos.tipo_sem_rotulo')
   const slash = text.indexOf('/')
   if (slash > 0) return text.slice(0, slash).trim()
-  return (!STAGE.test(text) && text.replace(/[\s_-]*\d+\s*$/, '').trim()) || text
+  return (!STAGE.test(text) && text.replace(NUMBER_AT_END, '')) || text
 }

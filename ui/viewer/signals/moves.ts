@@ -1,10 +1,10 @@
 import type { SignalAnnotation } from '../../../shared/signals'
 import { t, useStore } from '../../shell'
-import type { Medida } from './kinds'
+import type { Quantity } from './kinds'
 import { AXIS_H, PAD_TOP } from './paint'
 import { clamp, niceValue } from './scale'
-import { alcance } from './traces'
-import { escalaAtual, ganhoDe, maxStart, type SignalView, TODOS } from './view'
+import { reach } from './traces'
+import { ALL, currentScale, ganhoDe, maxStart, type SignalView } from './view'
 
 // What the hand does to a view: through time, from marker to marker, and to the traces' size.
 
@@ -32,7 +32,7 @@ export function setWindowSeconds(view: SignalView, windowSeconds: number) {
 const SAME_INSTANT_SECONDS = 0.02
 
 /** The next marker of the chosen type on either side of the window's centre. */
-export function eventoAoLado(view: SignalView, direction: Direction): SignalAnnotation | undefined {
+export function neighbouringEvent(view: SignalView, direction: Direction): SignalAnnotation | undefined {
   const { start, windowSeconds, visited } = view.getState()
   // Near the ends a marker can't stand in the centre: there it is the last one gone to that counts.
   const here = visited?.start === start ? visited.onset : start + windowSeconds / 2
@@ -43,7 +43,7 @@ export function eventoAoLado(view: SignalView, direction: Direction): SignalAnno
 }
 
 export function irParaEvento(view: SignalView, direction: Direction) {
-  const event = eventoAoLado(view, direction)
+  const event = neighbouringEvent(view, direction)
   if (event) {
     centralizarEm(view, event.onset)
     return view.setState(({ start }) => ({ visited: { start, onset: event.onset } }))
@@ -51,7 +51,7 @@ export function irParaEvento(view: SignalView, direction: Direction) {
   const { eventoTipo } = view.getState()
   tell(
     t(direction > 0 ? 'sinal.eventos.nenhum_depois' : 'sinal.eventos.nenhum_antes'),
-    eventoTipo === TODOS ? t('sinal.eventos.fim_lista') : t('sinal.eventos.fim_tipo', { tipo: eventoTipo }),
+    eventoTipo === ALL ? t('sinal.eventos.fim_lista') : t('sinal.eventos.fim_tipo', { tipo: eventoTipo }),
   )
 }
 
@@ -60,17 +60,17 @@ const MAX_GAIN = 1e9
 
 /** 0.5 makes the traces whose scale is in hand twice as high. */
 export function ajustarGanho(view: SignalView, factor: number) {
-  const medida = escalaAtual(view)
+  const medida = currentScale(view)
   if (medida) setGains(view, new Map([[medida, ganhoDe(view.getState(), medida) * factor]]))
 }
 
 /** Fits each scale to the middle one of its traces. */
 export function autoGain(view: SignalView) {
   const { tracos } = view.tracos()
-  const halves = new Map<Medida, number[]>()
+  const halves = new Map<Quantity, number[]>()
   for (const trace of tracos) {
     const { medida, escala } = trace
-    const half = escala * alcance(trace)
+    const half = escala * reach(trace)
     if (half > 0 && Number.isFinite(half)) halves.set(medida, [...(halves.get(medida) ?? []), half])
   }
   if (halves.size === 0)
@@ -89,7 +89,7 @@ export function autoGain(view: SignalView) {
   )
 }
 
-function setGains(view: SignalView, gains: Map<Medida, number>) {
+function setGains(view: SignalView, gains: Map<Quantity, number>) {
   const chosen = Array.from(gains, ([medida, gain]) => [medida, clamp(gain, MIN_GAIN, MAX_GAIN)])
   view.setState(({ ganhoPorTipo }) => ({
     ganhoPorTipo: { ...ganhoPorTipo, ...Object.fromEntries(chosen) },

@@ -1,9 +1,9 @@
 import type { SignalAnnotation } from '../../../shared/signals'
 import { sci, t } from '../../shell'
 import { pixelRatio } from '../kit'
-import { curtoTipo, type Medida } from './kinds'
+import { curtoTipo, type Quantity } from './kinds'
 import { clock, tickStep, ticks, truncateToWidth } from './scale'
-import { alcance, type DisplayTrace } from './traces'
+import { type DisplayTrace, reach } from './traces'
 
 /** Where the traces begin; their labels stand before. */
 const LABEL_W = 116
@@ -15,7 +15,7 @@ export const MONO_FONT = '11px "JetBrains Mono", ui-monospace, monospace'
 /** All that the plot shows. */
 export interface Plotted {
   tracos: readonly DisplayTrace[]
-  foco: DisplayTrace | null
+  focused: DisplayTrace | null
   lane: number
   /** The amplitude that fills half of a trace's lane, in the trace's unit. */
   gainOf(trace: DisplayTrace): number
@@ -76,11 +76,11 @@ export function paintTraces(context: Context, width: number, height: number, plo
 }
 
 function paintLane(context: Context, i: number, plotted: Plotted, place: Place, color: Colours) {
-  const { tracos, foco, lane, gainOf } = plotted
+  const { tracos, focused, lane, gainOf } = plotted
   const trace = tracos[i]!
   const top = place.top(i)
   const middle = top + lane / 2
-  if (trace === foco) {
+  if (trace === focused) {
     context.fillStyle = color('--plot-focus')
     context.fillRect(0, top, place.width, lane)
   }
@@ -100,7 +100,7 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
     context.fillStyle = color('--faint')
     context.fillText(truncateToWidth(context, range, 102), 8, middle + 12)
   }
-  if (alcance(trace) > 1.02 * gain) {
+  if (reach(trace) > 1.02 * gain) {
     context.fillStyle = color('--event')
     context.fillText('▲', LABEL_W - 12, middle + 4)
   }
@@ -116,7 +116,7 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   // Lines of one display pixel side by side: the browser strokes a jagged line twenty times as fast as one that is
   // wider (0.15 ms instead of 3 for 1,600 samples).
   const pixel = 1 / pixelRatio()
-  const strokes = Math.round((trace === foco ? 1.6 : 1) / pixel)
+  const strokes = Math.round((trace === focused ? 1.6 : 1) / pixel)
   context.lineWidth = pixel
   for (let i = 0; i < strokes; i++) {
     const aside = (i - (strokes - 1) / 2) * pixel
@@ -245,7 +245,7 @@ function paintCalibration(
   color: Colours,
 ) {
   const x = LABEL_W + place.plotWidth - 10
-  const told = new Set<Medida>()
+  const told = new Set<Quantity>()
   context.textAlign = 'right'
   for (let i = first; i < end; i++) {
     const trace = tracos[i]!

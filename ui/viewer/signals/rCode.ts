@@ -1,9 +1,9 @@
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 import { rotuloMontagem } from './traces'
 import type { SignalView } from './view'
 
 /** What is on the screen, as the beginning of an R script. */
-export function rCode(view: SignalView, t: Traduzir): string {
+export function rCode(view: SignalView, t: Translate): string {
   const { start, windowSeconds, montagem, filtros } = view.getState()
   const { tracos } = view.tracos()
   const drawn = view.drawn()

@@ -2,7 +2,7 @@ import { type SignalWindow, type SignalWindowRequest, samplesWithin } from '../.
 import { api, errorMessage, t, unwrap } from '../../shell'
 import { marcadoresDaTabela } from './markers'
 import { extremos } from './scale'
-import { type Marcacoes, type Reading, type SignalView, shownWindow, taxaAquisicao } from './view'
+import { type AnnotationSet, type Reading, type SignalView, shownWindow, taxaAquisicao } from './view'
 
 /** A spectrum takes longer to work out than a page is looked at while somebody leafs. */
 const SPECTRUM_DEBOUNCE_MS = 320
@@ -82,16 +82,16 @@ export async function readEverySample(view: SignalView): Promise<SignalWindow> {
   const { viewStart: startSeconds, viewDuration: durationSeconds } = shownWindow(view.getState())
   const { channels } = view.recording
   const rateOf = (index: number) => channels[index]!.samplingRate
-  const pieces = new Map(view.lidos().map((index) => [index, [] as Float32Array[]]))
+  const pieces = new Map(view.readChannels().map((index) => [index, [] as Float32Array[]]))
   // Pieces meet without a gap where samples begin: those of one rate at a time.
-  for (const rate of new Set(view.lidos().map(rateOf))) {
+  for (const rate of new Set(view.readChannels().map(rateOf))) {
     const { first, end } = samplesWithin(rate, startSeconds, durationSeconds)
     for (let from = first; from < end; from += SAMPLES_AT_ONCE) {
       const { window, error } = await read(view, {
         path: view.origem,
         startSeconds: from / rate,
         durationSeconds: Math.min(SAMPLES_AT_ONCE, end - from) / rate,
-        channels: view.lidos().filter((index) => rateOf(index) === rate),
+        channels: view.readChannels().filter((index) => rateOf(index) === rate),
         maxPoints: SAMPLES_AT_ONCE,
       })
       if (!window) throw new Error(error!)
@@ -147,16 +147,16 @@ const MAX_MARCACOES = 20_000
 
 /** Lays the markers of a table over those of the recording. */
 export async function carregarMarcacoes(view: SignalView, path: string) {
-  const reading: Marcacoes = { state: 'lendo' }
+  const reading: AnnotationSet = { state: 'lendo' }
   view.setState({ marcacoes: reading })
   const marcacoes = await readMarkers(path).catch(
-    (error): Marcacoes => ({ state: 'falhou', path, reason: errorMessage(error) }),
+    (error): AnnotationSet => ({ state: 'falhou', path, reason: errorMessage(error) }),
   )
   // Another table may have been asked for since.
   if (view.getState().marcacoes === reading) view.setState({ marcacoes })
 }
 
-async function readMarkers(path: string): Promise<Marcacoes> {
+async function readMarkers(path: string): Promise<AnnotationSet> {
   const markers = marcadoresDaTabela(unwrap(await api.fs.readTable(path, MAX_MARCACOES)))
   if (!markers) throw new Error(t('sinal.marcacoes.sem_coluna_tempo'))
   return { state: 'lida', path, ...markers }

@@ -82,10 +82,16 @@ export function ticks(from: number, to: number, step: number): number[] {
 
 /** The text as drawn in the context's font, cut with an ellipsis where it would be wider. */
 export function truncateToWidth(context: CanvasRenderingContext2D, text: string, width: number): string {
-  if (context.measureText(text).width <= width) return text
-  let { length } = text
-  while (length > 1 && context.measureText(`${text.slice(0, length)}…`).width > width) length--
-  return `${text.slice(0, length)}…`
+  // Recorders write whole pages into a marker. No letter is narrower than a pixel.
+  const start = text.slice(0, Math.ceil(width) + 1)
+  if (start.length === text.length && context.measureText(text).width <= width) return text
+  let fitting = 1
+  for (let tooLong = start.length; tooLong - fitting > 1; ) {
+    const middle = (fitting + tooLong) >> 1
+    if (context.measureText(`${start.slice(0, middle)}…`).width <= width) fitting = middle
+    else tooLong = middle
+  }
+  return `${start.slice(0, fitting)}…`
 }
 
 export function clamp(value: number, low: number, high: number): number {

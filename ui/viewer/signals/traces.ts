@@ -1,20 +1,20 @@
 import { type SignalChannel, type SignalWindow, samplesWithin } from '../../../shared/signals'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 import { type DisplayFilters, filterChannels, filtrarParaExibicao } from './filters'
 import {
   type ChannelKind,
+  channelQuantity,
   corDoTipo,
-  escalaDaUnidade,
-  type Medida,
-  medidaDoCanal,
+  type Quantity,
   TIPOS,
   unidadeDoCanal,
+  unitScale,
 } from './kinds'
 import { extremos, mediana } from './scale'
 
 /** What each trace is measured against: what the recorder chose, the mean of all, or the next channel. */
-export type Montage = (typeof MONTAGENS)[number]
-export const MONTAGENS = ['original', 'media-comum', 'bipolar'] as const
+export type Montage = (typeof MONTAGES)[number]
+export const MONTAGES = ['original', 'media-comum', 'bipolar'] as const
 
 export const MONTAGEM_LABEL = {
   original: 'sinal.montagem.original',
@@ -28,7 +28,7 @@ export const MONTAGEM_AJUDA = {
   bipolar: 'sinal.montagem.ajuda_bipolar',
 } as const satisfies Record<Montage, string>
 
-export function rotuloMontagem(t: Traduzir, montage: Montage): string {
+export function rotuloMontagem(t: Translate, montage: Montage): string {
   return t(MONTAGEM_LABEL[montage])
 }
 
@@ -39,7 +39,7 @@ export interface DisplayTrace {
   rotulo: string
   tipo: ChannelKind
   /** With what it shares a scale. */
-  medida: Medida
+  medida: Quantity
   unidade: string
   /** What one of these units is in those of the kind. */
   escala: number
@@ -74,7 +74,7 @@ export function construirTracos(
   montage: Montage,
   filters: DisplayFilters,
   durationSeconds: number,
-  t: Traduzir,
+  t: Translate,
   /** Channels that enter the common average, drawn or not. */
   averaged: readonly number[] = drawn,
 ): Traces {
@@ -89,7 +89,7 @@ export function construirTracos(
           index,
           rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
           tipo: kinds.get(index) ?? 'MISC',
-          escala: escalaDaUnidade(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
+          escala: unitScale(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
           dados: values.get(index)!,
         }
       })
@@ -110,7 +110,7 @@ export function construirTracos(
     return {
       ...line,
       dados,
-      medida: medidaDoCanal(channel ?? {}, line.tipo),
+      medida: channelQuantity(channel ?? {}, line.tipo),
       unidade: unidadeDoCanal(channel ?? {}, line.tipo),
       cor: corDoTipo(line.tipo, position),
       ...extremos(dados),
@@ -139,7 +139,7 @@ function arrange(
   present: Source[],
   averaged: Source[],
   montage: Montage,
-  t: Traduzir,
+  t: Translate,
 ): { lines: Line[]; omitidos: number } {
   if (montage === 'bipolar') return chain(present)
   const reference =
@@ -221,12 +221,12 @@ export function serieDoFoco(
   referenceable: readonly number[],
   durationSeconds: number,
   /** As in `DisplayTrace`, by channel. */
-  escalaDe: (index: number) => number,
+  scaleOf: (index: number) => number,
 ): FocusSeries | null {
   // In the unit of the trace.
   const dataOf = (index: number) => {
     const data = window.channels.find((channel) => channel.index === index)?.data ?? new Float32Array(0)
-    return times(data, escalaDe(index) / escalaDe(origem[0]!))
+    return times(data, scaleOf(index) / scaleOf(origem[0]!))
   }
   const first = dataOf(origem[0]!)
   if (first.length === 0 || durationSeconds <= 0) return null
@@ -279,7 +279,7 @@ function diferencaEntreCanais(
 }
 
 /** How far a trace goes from the middle of its lane. */
-export function alcance({ min, max, centro }: Pick<DisplayTrace, 'min' | 'max' | 'centro'>): number {
+export function reach({ min, max, centro }: Pick<DisplayTrace, 'min' | 'max' | 'centro'>): number {
   return Math.max(max - centro, centro - min)
 }
 

@@ -9,7 +9,7 @@ import {
 import { connectBridge, useStore } from '../../shell'
 import { ajustarGanho, autoGain, irParaEvento, setLane, setSelection, stepWindow } from './moves'
 import { followWindows, readEverySample } from './readings'
-import { createSignalView, decimado, ganhoDe, ganhoDoTraco, type SignalView, tracoPorEscala } from './view'
+import { createSignalView, decimado, ganhoDe, type SignalView, traceByScale, traceGain } from './view'
 
 const RATE = 256
 
@@ -139,9 +139,9 @@ test('channels of one kind that measure different things have scales of their ow
     conversao: null,
   })
   mixed.setState({ traces: view.getState().traces })
-  const scales = () => Array.from(tracoPorEscala(mixed), ([, trace]) => ganhoDoTraco(mixed.getState(), trace))
+  const scales = () => Array.from(traceByScale(mixed), ([, trace]) => traceGain(mixed.getState(), trace))
   expect(scales()).toEqual([10, 100, 100, 100])
-  mixed.setState({ tipoEscala: [...tracoPorEscala(mixed).keys()][1]! })
+  mixed.setState({ tipoEscala: [...traceByScale(mixed).keys()][1]! })
   ajustarGanho(mixed, 0.5)
   expect(scales()).toEqual([10, 50, 100, 100])
   autoGain(mixed)
@@ -167,7 +167,7 @@ test('an export has every sample, in whatever pieces they come', async () => {
   view.setState(({ traces }) => ({
     traces: { ...traces, window: { ...traces.window!, startSeconds: 0.5, durationSeconds: 99.5 } },
   }))
-  const [fast, slow] = view.tracosDe(await readEverySample(view))
+  const [fast, slow] = view.tracesOf(await readEverySample(view))
   expect(fast).toMatchObject({ inicio: 0.5, taxa: RATE })
   expect(fast!.dados).toEqual(Float32Array.from({ length: 99.5 * RATE }, (_, i) => 128 + i))
   expect(slow).toMatchObject({ inicio: 0, taxa: 1, dados: Float32Array.from({ length: 100 }, (_, i) => i) })
@@ -176,7 +176,7 @@ test('an export has every sample, in whatever pieces they come', async () => {
 test('a common average is that of all chosen channels, also of those without a trace', async () => {
   const view = open({ count: 300 })
   view.setState({ montagem: 'media-comum' })
-  expect([view.referencia().length, view.referenciaveis.length]).toEqual([24, 300])
+  expect([view.referencia().length, view.referenceable.length]).toEqual([24, 300])
   setSelection(view, [...view.recording.channels.keys()])
   const asked: number[] = []
   connectBridge({

@@ -10,14 +10,14 @@ import { idiomaDaTela, t } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, FILTROS_DESLIGADOS } from './filters'
 import {
   type ChannelKind,
-  classificarCanais,
+  classifyChannels,
   corDoTipo,
-  escalaDaUnidade,
   type FileContext,
   ganhoPadrao,
-  type Medida,
   ORDEM_TIPOS,
+  type Quantity,
   TIPOS,
+  unitScale,
 } from './kinds'
 import { byOnset, type TableMarkers, tipoDoEvento } from './markers'
 import type { OpenedRecording } from './opening'
@@ -44,7 +44,7 @@ export interface Reading {
 }
 
 /** A table of markers laid over the recording's own. */
-export type Marcacoes =
+export type AnnotationSet =
   | { state: 'nenhuma' }
   | { state: 'lendo' }
   | ({ state: 'lida'; path: string } & TableMarkers)
@@ -58,14 +58,14 @@ export interface SignalState {
   windowSeconds: number
   traces: Reading
   spectrum: Reading
-  marcacoes: Marcacoes
+  marcacoes: AnnotationSet
 
   /** Pixels for each trace. */
   lane: number
   /** Chosen by hand or fitted; the others keep their kind's own. */
-  ganhoPorTipo: Partial<Record<Medida, number>>
+  ganhoPorTipo: Partial<Record<Quantity, number>>
   /** What the buttons and keys change the scale of, while it is drawn. */
-  tipoEscala: Medida | null
+  tipoEscala: Quantity | null
   montagem: Montage
   filtros: DisplayFilters
   /** The key of the trace in focus; while there is none of this key, it is the first. */
@@ -81,7 +81,7 @@ export interface SignalState {
 }
 
 /** Of markers: every type. No type is called so, whatever labels a file has. */
-export const TODOS = ''
+export const ALL = ''
 
 const NOTHING_READ: Reading = { window: null, loading: false, error: null }
 
@@ -101,14 +101,14 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   /** The selected channels that are drawn. */
   drawn(): readonly number[]
   /** The channels that may enter a common average, and those of them that do: the selected ones. */
-  readonly referenciaveis: readonly number[]
+  readonly referenceable: readonly number[]
   referencia(): readonly number[]
   /** The drawn ones, and in a common average all others that enter it. */
-  lidos(): readonly number[]
+  readChannels(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
   tracos(): Traces
   /** Those of a window other than the one on the screen. */
-  tracosDe(window: SignalWindow): DisplayTrace[]
+  tracesOf(window: SignalWindow): DisplayTrace[]
   tracoFoco(): DisplayTrace | null
   /** The recording's own markers and those of the table, in the order of time. */
   annotations(): readonly SignalAnnotation[]
@@ -124,12 +124,12 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
 export function createSignalView(path: string, opened: OpenedRecording): SignalView {
   const { recording, origem } = opened
   const { channels } = recording
-  const { contexto, ...classified } = classificarCanais(channels, path)
+  const { contexto, ...classified } = classifyChannels(channels, path)
   const tipos = new Map(classified.tipos.entries())
   const contagemPorTipo = new Map<ChannelKind, number>()
   for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
   const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
-  const referenciaveis = [...tipos.keys()].filter(isReferenceable)
+  const referenceable = [...tipos.keys()].filter(isReferenceable)
   const ordem = drawingOrder(channels, tipos)
 
   const store = createStore<SignalState>(() => ({
@@ -149,7 +149,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     mostrarEspectro: false,
     fMaxEspectro: 60,
     visited: null,
-    eventoTipo: TODOS,
+    eventoTipo: ALL,
   }))
   const { getState } = store
 
@@ -165,7 +165,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   const readOf = derived((drawn: readonly number[], reference: readonly number[]) => [
     ...new Set([...drawn, ...reference]),
   ])
-  const lidos = () => readOf(drawn(), reference())
+  const readChannels = () => readOf(drawn(), reference())
 
   const coloursOf = derived((drawn: readonly number[]) => {
     const counts = new Map<ChannelKind, number>()
@@ -185,7 +185,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     reference: readonly number[],
     montage: Montage,
     filters: DisplayFilters,
-    _idioma?: string,
+    _language?: string,
   ): Traces =>
     window
       ? construirTracos(
@@ -211,14 +211,14 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     return all.find(({ chave }) => chave === getState().focoChave) ?? all[0] ?? null
   }
 
-  const mergedWith = derived((marcacoes: Marcacoes): readonly SignalAnnotation[] =>
+  const mergedWith = derived((marcacoes: AnnotationSet): readonly SignalAnnotation[] =>
     marcacoes.state === 'lida'
       ? [...recording.annotations, ...marcacoes.itens].sort(byOnset)
       : recording.annotations.toSorted(byOnset),
   )
   const annotations = () => mergedWith(getState().marcacoes)
 
-  const typesOf = derived((annotations: readonly SignalAnnotation[], _idioma: string) => {
+  const typesOf = derived((annotations: readonly SignalAnnotation[], _language: string) => {
     const counts = new Map<string, number>()
     for (const annotation of annotations) {
       const type = tipoDoEvento(annotation, t)
@@ -226,8 +226,8 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     }
     return [...counts].sort(([, a], [, b]) => b - a).slice(0, MAX_EVENT_TYPES)
   })
-  const ofType = derived((annotations: readonly SignalAnnotation[], type: string, _idioma: string) =>
-    type === TODOS ? annotations : annotations.filter((one) => tipoDoEvento(one, t) === type),
+  const ofType = derived((annotations: readonly SignalAnnotation[], type: string, _language: string) =>
+    type === ALL ? annotations : annotations.filter((one) => tipoDoEvento(one, t) === type),
   )
 
   const tracesRequestOf = derived(
@@ -258,15 +258,15 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   const seriesOf = derived(
     (
       window: SignalWindow | null,
-      _chave: string | undefined,
+      _key: string | undefined,
       montage: Montage,
       filters: DisplayFilters,
       reference: readonly number[],
     ) => {
       const focus = tracoFoco()
       if (!window || !focus) return null
-      const escalaDe = (index: number) => escalaDaUnidade(channels[index]!, tipos.get(index)!)
-      return serieDoFoco(window, focus, montage, filters, reference, window.durationSeconds, escalaDe)
+      const scaleOf = (index: number) => unitScale(channels[index]!, tipos.get(index)!)
+      return serieDoFoco(window, focus, montage, filters, reference, window.durationSeconds, scaleOf)
     },
   )
 
@@ -279,12 +279,12 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     contagemPorTipo,
     tiposPresentes: ORDEM_TIPOS.filter((kind) => contagemPorTipo.has(kind)),
     drawn,
-    referenciaveis,
+    referenceable,
     referencia: reference,
-    lidos,
+    readChannels,
     corPorCanal: () => coloursOf(drawn()),
     tracos,
-    tracosDe: (window) =>
+    tracesOf: (window) =>
       makeTraces(window, drawn(), reference(), getState().montagem, getState().filtros).tracos,
     tracoFoco,
     annotations,
@@ -295,7 +295,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
       const shown = pointsAcross(size.width)
       const exact = montagem !== 'original' || algumFiltroAtivo(filtros)
       const points = exact ? Math.max(shown, everySample(drawn().length)) : shown
-      return tracesRequestOf(lidos(), start, windowSeconds, points)
+      return tracesRequestOf(readChannels(), start, windowSeconds, points)
     },
     spectrumRequest() {
       const { start, windowSeconds, mostrarEspectro } = getState()
@@ -319,7 +319,7 @@ function drawingOrder(channels: readonly SignalChannel[], kinds: ReadonlyMap<num
   const groups = new Map<string | number, number[]>()
   for (const [index, kind] of kinds) {
     // "S1_D2 HbO"
-    const group = kind.startsWith('NIRS_') ? channels[index]!.label.replace(/\s+\S+$/, '') : index
+    const group = kind.startsWith('NIRS_') ? channels[index]!.label.replace(/(?<!\s)\s+\S+$/, '') : index
     groups.set(group, [...(groups.get(group) ?? []), index])
   }
   return [...groups.values()].flat()
@@ -358,25 +358,25 @@ function derived<Inputs extends unknown[], Value>(
 }
 
 /** For each scale, the first of the traces that share it. */
-export function tracoPorEscala(view: SignalView): ReadonlyMap<Medida, DisplayTrace> {
-  const first = new Map<Medida, DisplayTrace>()
+export function traceByScale(view: SignalView): ReadonlyMap<Quantity, DisplayTrace> {
+  const first = new Map<Quantity, DisplayTrace>()
   for (const trace of view.tracos().tracos) if (!first.has(trace.medida)) first.set(trace.medida, trace)
   return first
 }
 
 /** The scale in hand; null when nothing is drawn. */
-export function escalaAtual(view: SignalView): Medida | null {
-  const drawn = [...tracoPorEscala(view).keys()]
+export function currentScale(view: SignalView): Quantity | null {
+  const drawn = [...traceByScale(view).keys()]
   return drawn.find((medida) => medida === view.getState().tipoEscala) ?? drawn[0] ?? null
 }
 
 /** The amplitude that fills half a lane, in the kind's own unit where it has one. */
-export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, medida: Medida): number {
+export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, medida: Quantity): number {
   return ganhoPorTipo[medida] ?? ganhoPadrao(medida)
 }
 
 /** `ganhoDe` in the unit of a trace. */
-export function ganhoDoTraco(
+export function traceGain(
   state: Pick<SignalState, 'ganhoPorTipo'>,
   { medida, escala }: Pick<DisplayTrace, 'medida' | 'escala'>,
 ): number {

@@ -1,7 +1,7 @@
 import { Button, IconButton, Switch, useI18n } from '../../shell'
 import { length } from '../kit'
 import { useView } from '../planes/view'
-import { SEM_CORTES, setCorte, solidOf, useSolid } from './state'
+import { NO_CLIPS, setClip, solidOf, useSolid } from './state'
 
 const AXES = ['x', 'y', 'z'] as const
 
@@ -16,7 +16,7 @@ export function ClipSection() {
         <h3>{t('volume3d.corte.titulo')}</h3>
         <span className="spacer" />
         {active && (
-          <Button size="sm" variant="subtle" onClick={() => solidOf(view).setState({ cortes: SEM_CORTES })}>
+          <Button size="sm" variant="subtle" onClick={() => solidOf(view).setState({ clips: NO_CLIPS })}>
             {t('volume3d.corte.reiniciar')}
           </Button>
         )}
@@ -35,7 +35,7 @@ export function ClipSection() {
 function ClipPlane({ name, axis }: { name: (typeof AXES)[number]; axis: number }) {
   const view = useView()
   const { t } = useI18n()
-  const { ligado, invertido, pos } = useSolid((state) => state.cortes[axis]!)
+  const { isOn, isInverted, pos } = useSolid((state) => state.clips[axis]!)
   const extent = useSolid((state) => state.preparado?.extensao[axis])
   const plane = t(`volume3d.corte.eixo_${name}`)
   return (
@@ -43,8 +43,8 @@ function ClipPlane({ name, axis }: { name: (typeof AXES)[number]; axis: number }
       <label className="choice">
         <input
           type="checkbox"
-          checked={ligado}
-          onChange={({ target }) => setCorte(view, axis, { ligado: target.checked })}
+          checked={isOn}
+          onChange={({ target }) => setClip(view, axis, { isOn: target.checked })}
         />
         {plane}
       </label>
@@ -56,8 +56,8 @@ function ClipPlane({ name, axis }: { name: (typeof AXES)[number]; axis: number }
         max={1}
         step={0.005}
         value={pos}
-        disabled={!ligado}
-        onChange={({ target }) => setCorte(view, axis, { pos: target.valueAsNumber })}
+        disabled={!isOn}
+        onChange={({ target }) => setClip(view, axis, { pos: target.valueAsNumber })}
       />
       <span>
         {extent === undefined
@@ -67,8 +67,8 @@ function ClipPlane({ name, axis }: { name: (typeof AXES)[number]; axis: number }
       <IconButton
         size="sm"
         title={t('volume3d.corte.inverter')}
-        pressed={invertido}
-        onClick={() => setCorte(view, axis, { invertido: !invertido })}
+        pressed={isInverted}
+        onClick={() => setClip(view, axis, { isInverted: !isInverted })}
       >
         ↔
       </IconButton>

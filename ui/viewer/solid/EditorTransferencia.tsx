@@ -1,5 +1,5 @@
 import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 import { withChange, withoutPoint, withPoint } from './curve'
 import { byPosition } from './transfer'
 import type { TransferPoint } from './types'
@@ -19,7 +19,7 @@ interface EditorProps {
   histograma: Float32Array
   /** For the gradient: another one in each editor on the page. */
   idRampa: string
-  t: Traduzir
+  t: Translate
 }
 
 /** The curve of opacity over the window's values. A press adds a point and drags it, a double click removes one. */
@@ -32,22 +32,22 @@ export function EditorTransferencia({
   idRampa,
   t,
 }: EditorProps) {
-  const surface = useRef<SVGSVGElement>(null)
-  const width = useWidth(surface)
+  const area = useRef<SVGSVGElement>(null)
+  const width = useWidth(area)
   const [dragged, setDragged] = useState<number | null>(null)
   const plotWidth = Math.max(1, width - 2 * MARGEM_EDITOR)
   const x = (posicao: number) => MARGEM_EDITOR + posicao * plotWidth
   const y = (opacidade: number) => MARGEM_EDITOR + (1 - opacidade) * PLOT_HEIGHT
 
   const at = ({ clientX, clientY }: PointerEvent) => {
-    const { left, top } = surface.current!.getBoundingClientRect()
+    const { left, top } = area.current!.getBoundingClientRect()
     return {
       posicao: unit((clientX - left - MARGEM_EDITOR) / plotWidth),
       opacidade: unit(1 - (clientY - top - MARGEM_EDITOR) / PLOT_HEIGHT),
     }
   }
   const grab = (event: PointerEvent, id: number) => {
-    surface.current!.setPointerCapture(event.pointerId)
+    area.current!.setPointerCapture(event.pointerId)
     aoSelecionar(id)
     setDragged(id)
   }
@@ -75,7 +75,7 @@ export function EditorTransferencia({
   return (
     // biome-ignore lint/a11y/useSemanticElements: a drawing is no fieldset
     <svg
-      ref={surface}
+      ref={area}
       className="curve"
       role="group"
       aria-label={t('volume3d.transferencia.editor_aria')}
@@ -83,7 +83,7 @@ export function EditorTransferencia({
       onPointerMove={move}
       onPointerUp={() => setDragged(null)}
       onLostPointerCapture={() => setDragged(null)}
-      // The captured pointer gives its clicks to the surface, whatever point they fall on.
+      // The captured pointer gives its clicks to the whole area, whatever point they fall on.
       onDoubleClick={({ clientX, clientY }) => {
         const id = document.elementFromPoint(clientX, clientY)?.getAttribute('data-point')
         if (id) remove(Number(id))
@@ -122,15 +122,15 @@ export function EditorTransferencia({
   )
 }
 
-function useWidth(surface: { current: Element | null }): number {
+function useWidth(area: { current: Element | null }): number {
   const [width, setWidth] = useState(260)
   useLayoutEffect(() => {
     const observer = new ResizeObserver(([entry]) =>
       setWidth(Math.max(SMALLEST_WIDTH, entry!.contentRect.width)),
     )
-    observer.observe(surface.current!)
+    observer.observe(area.current!)
     return () => observer.disconnect()
-  }, [surface])
+  }, [area])
   return width
 }
 

@@ -10,7 +10,7 @@ import { alternarRotulo, coloursOf, solidOf, useSolid } from './state'
 export function LabelSection() {
   const view = useView()
   const { t } = useI18n()
-  useSolid((state) => state.contador)
+  useSolid((state) => state.version)
   const shown = useSolid((state) => state.mostrarRotulos)
   const opacity = useSolid((state) => state.opacidadeRotulo)
   const texture = useSolid((state) => state.preparado)

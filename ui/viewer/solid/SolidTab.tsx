@@ -4,7 +4,7 @@ import { useView } from '../planes/view'
 import { ClipSection } from './ClipSection'
 import { referenceStep } from './frame'
 import { LabelSection } from './LabelSection'
-import { type Solid, setJanela, solidOf, useSolid } from './state'
+import { type Solid, setWindow, solidOf, useSolid } from './state'
 import { TransferSection } from './TransferSection'
 import { textureText } from './VolumeRender'
 
@@ -37,7 +37,7 @@ function WindowSection() {
       <div className="section-head">
         <h3>{t('volume3d.janela.titulo')}</h3>
         <span className="spacer" />
-        <Button size="sm" variant="subtle" onClick={() => setJanela(view, { low: min, high: max })}>
+        <Button size="sm" variant="subtle" onClick={() => setWindow(view, { low: min, high: max })}>
           {t('volume3d.janela.cheia')}
         </Button>
       </div>
@@ -46,14 +46,14 @@ function WindowSection() {
         {...range}
         value={low}
         text={sample(low)}
-        onMove={(value) => setJanela(view, { low: Math.min(value, high - apart), high })}
+        onMove={(value) => setWindow(view, { low: Math.min(value, high - apart), high })}
       />
       <Slider
         label={t('volume3d.janela.superior')}
         {...range}
         value={high}
         text={sample(high)}
-        onMove={(value) => setJanela(view, { low, high: Math.max(value, low + apart) })}
+        onMove={(value) => setWindow(view, { low, high: Math.max(value, low + apart) })}
       />
     </section>
   )

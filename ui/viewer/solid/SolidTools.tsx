@@ -2,7 +2,7 @@ import { Group, IconButton, number, useI18n } from '../../shell'
 import { VISTAS } from '../gpu'
 import { BodyTools, Choice } from '../kit'
 import { useView, useViewState } from '../planes/view'
-import { ajustar, alternarRotacao, aplicarVista, reiniciarCamera, solidOf, useSolid, zoomBy } from './state'
+import { ajustar, aplicarVista, reiniciarCamera, solidOf, toggleRotation, useSolid, zoomBy } from './state'
 
 const MODES = ['composicao', 'mip', 'minip'] as const
 
@@ -44,7 +44,7 @@ export function SolidTools() {
           start: t('volume3d.acao.girar_auto'),
           stop: t('volume3d.acao.parar_rotacao'),
           blocked: t('volume3d.acao.rotacao_bloqueada'),
-          onToggle: () => alternarRotacao(view),
+          onToggle: () => toggleRotation(view),
         }}
         zoom={{
           reduce: t('volume3d.acao.reduzir'),

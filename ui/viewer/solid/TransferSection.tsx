@@ -5,7 +5,7 @@ import { useView, useViewState } from '../planes/view'
 import { withChange, withoutPoint } from './curve'
 import { EditorTransferencia } from './EditorTransferencia'
 import { PREDEFINICOES, pareceTC } from './presets'
-import { editarPontos, escolherPredefinicao, solidOf, useSolid } from './state'
+import { choosePreset, editarPontos, solidOf, useSolid } from './state'
 import { calcularHistograma } from './transfer'
 
 /** Which tissue is seen, and in which colour. */
@@ -57,7 +57,7 @@ function Preset() {
         id,
         hu && !isCt ? `${t(chave)} ${t('volume3d.pre.relativa')}` : t(chave),
       ])}
-      onChange={(id) => escolherPredefinicao(view, id)}
+      onChange={(id) => choosePreset(view, id)}
     />
   )
 }

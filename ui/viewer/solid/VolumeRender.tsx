@@ -1,5 +1,5 @@
 import { type RefCallback, useCallback, useRef } from 'react'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Alert, classes, Tag, useI18n } from '../../shell'
 import { GpuFailure } from '../gpu'
 import { Sides } from '../kit'
@@ -51,7 +51,7 @@ export function VolumeRender() {
   )
 }
 
-export function textureText({ meioFloatAtivo }: Solid): Chave {
+export function textureText({ meioFloatAtivo }: Solid): TextKey {
   return meioFloatAtivo ? 'volume3d.info.textura_16' : 'volume3d.info.textura_8'
 }
 
@@ -75,7 +75,7 @@ function isFinal(failure: string | null): boolean {
 
 function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
   const { t } = useI18n()
-  const text = failure.startsWith('volume3d.') ? t(failure as Chave) : failure
+  const text = failure.startsWith('volume3d.') ? t(failure as TextKey) : failure
   if (NO_GPU.includes(failure)) {
     return (
       <Alert kind="warning" title={t('volume3d.erro.sem_gpu_titulo')}>
@@ -97,7 +97,7 @@ function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
 
 function Name() {
   const { t } = useI18n()
-  const key = useSolid(({ preparado, vista }): Chave => {
+  const key = useSolid(({ preparado, vista }): TextKey => {
     if (!preparado) return 'volume3d.estado.preparando'
     return vista ? `volume3d.vista.${vista}` : 'volume3d.vista.livre'
   })

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
 import { deMeioFloat01 } from './half'
-import type { Blocks, JanelaNorm, RenderMode, TransferTable } from './types'
+import type { Blocks, NormalizedWindow, RenderMode, TransferTable } from './types'
 
 /** Texels along a block's side. */
 const SIDE = 8
@@ -152,7 +152,7 @@ export function labelsInBlocks(rotulos: Uint8Array, texels: Readonly<Triple>): U
 export function visibleBlocks(
   blocks: Blocks,
   mode: RenderMode,
-  { baixo, alto }: JanelaNorm,
+  { baixo, alto }: NormalizedWindow,
   transferTable: TransferTable,
   labelColours: TransferTable | null,
   into = new Uint8Array(blocks.minimo.length),

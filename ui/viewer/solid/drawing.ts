@@ -38,12 +38,12 @@ export const PAINTED = [
   'especular',
   'brilho',
   'cortesAtivos',
-  'cortes',
+  'clips',
   'mostrarRotulos',
   'opacidadeRotulo',
   'ocultos',
   'fatorPasso',
-  'contador',
+  'version',
 ] as const satisfies (keyof Solid)[]
 
 interface Scene {
@@ -124,11 +124,11 @@ const TABLED = [
   'ocultos',
   'mostrarRotulos',
   'opacidadeRotulo',
-  'contador',
+  'version',
 ] as const satisfies (keyof Solid)[]
 
 function writeTables(
-  { gl, texTabela, texCoresRotulo, texBlocos }: VolumeGpuResources,
+  { gl, texTabela, texCoresRotulo, texBlocks }: VolumeGpuResources,
   view: VolumeView,
   state: Solid,
   volume: VolumeTexture,
@@ -141,7 +141,7 @@ function writeTables(
   escreverTabela2d(gl, texTabela, tissue)
   escreverTabela2d(gl, texCoresRotulo, labels)
   const blocks = visibleBlocks(volume.blocos, state.modo, window, tissue, shown)
-  writeBytes(gl, texBlocos, blocks, volume.blocos.grade)
+  writeBytes(gl, texBlocks, blocks, volume.blocos.grade)
 }
 
 function paramsOf(

@@ -4,7 +4,7 @@ import { pixelRatio } from '../kit'
 import type { VolumeGpuResources } from './resources'
 import { MAX_PASSOS_SHADER } from './shader'
 import type { Solid } from './state'
-import type { JanelaNorm, RenderMode, VolumeTexture } from './types'
+import type { NormalizedWindow, RenderMode, VolumeTexture } from './types'
 
 type FromTexture = Pick<VolumeTexture, 'extensao' | 'voxel' | 'grade' | 'diagonal'>
 type FromSolid = Pick<
@@ -30,7 +30,7 @@ export interface VolumeDrawParams extends FromTexture, FromSolid {
   /** What clip planes leave of it, from 0 to 1. */
   caixaMin: Triple
   caixaMax: Triple
-  janelaNorm: JanelaNorm
+  janelaNorm: NormalizedWindow
   /** In mm. Opacities are meant for the reference step. */
   passo: number
   passoRef: number
@@ -89,7 +89,7 @@ export function paintVolume(
     [gl.TEXTURE_3D, resources.texRotulos, at.uRotulos],
     [gl.TEXTURE_2D, resources.texTabela, at.uTabela],
     [gl.TEXTURE_2D, resources.texCoresRotulo, at.uCoresRotulo],
-    [gl.TEXTURE_3D, resources.texBlocos, at.uBlocos],
+    [gl.TEXTURE_3D, resources.texBlocks, at.uBlocos],
   ] as const
   for (const [unit, [target, texture, uniform]] of textures.entries()) {
     gl.activeTexture(gl.TEXTURE0 + unit)

@@ -1,13 +1,13 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { byPosition, novoPonto } from './transfer'
-import type { Faixa, TransferPoint } from './types'
+import type { TransferPoint, ValueRange } from './types'
 
 /** Value, opacity and colour. */
 type PresetPoint = readonly [value: number, opacity: number, colour: string]
 
 export interface TransferPreset {
   id: string
-  chave: Chave
+  chave: TextKey
   /** In Hounsfield units, for computed tomography. */
   hu?: readonly PresetPoint[]
   /** In parts of the volume's range. */
@@ -100,14 +100,14 @@ export const PREDEFINICOES: readonly TransferPreset[] = [
 ]
 
 /** Whether values are Hounsfield units, by their range: no file says so. */
-export function pareceTC({ min, max }: Faixa): boolean {
+export function pareceTC({ min, max }: ValueRange): boolean {
   return min <= -500 && max >= 800
 }
 
 /** A preset's curve, which keeps to the same values however the window lies. */
 export function pontosDaPredefinicao(
   pre: TransferPreset,
-  faixa: Faixa,
+  faixa: ValueRange,
   { low, high }: { low: number; high: number },
 ): TransferPoint[] {
   const hu = pareceTC(faixa) ? pre.hu : undefined

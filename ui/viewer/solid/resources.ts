@@ -47,7 +47,7 @@ export interface VolumeGpuResources {
   texTabela: WebGLTexture
   texCoresRotulo: WebGLTexture
   /** For each block of texels what can at most be seen in it. */
-  texBlocos: WebGLTexture
+  texBlocks: WebGLTexture
 }
 
 export interface VolumeGpuCapability {
@@ -77,7 +77,7 @@ export function criarRecursos(gl: WebGL2RenderingContext): VolumeGpuResources {
     texRotulos: createTexture(gl, gl.TEXTURE_3D, gl.NEAREST),
     texTabela: createTexture(gl, gl.TEXTURE_2D, gl.LINEAR),
     texCoresRotulo: createTexture(gl, gl.TEXTURE_2D, gl.NEAREST),
-    texBlocos: createTexture(gl, gl.TEXTURE_3D, gl.NEAREST),
+    texBlocks: createTexture(gl, gl.TEXTURE_3D, gl.NEAREST),
   }
 }
 
@@ -137,9 +137,9 @@ export function writeBytes(
 }
 
 export function descartarRecursos(resources: VolumeGpuResources) {
-  const { gl, programa, vao, texVolume, texRotulos, texTabela, texCoresRotulo, texBlocos } = resources
+  const { gl, programa, vao, texVolume, texRotulos, texTabela, texCoresRotulo, texBlocks } = resources
   if (gl.isContextLost()) return
-  for (const texture of [texVolume, texRotulos, texTabela, texCoresRotulo, texBlocos])
+  for (const texture of [texVolume, texRotulos, texTabela, texCoresRotulo, texBlocks])
     gl.deleteTexture(texture)
   gl.deleteVertexArray(vao)
   gl.deleteProgram(programa)

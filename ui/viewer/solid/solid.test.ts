@@ -4,12 +4,12 @@ import { editorOf } from '../segmentation/state'
 import { withChange, withoutPoint, withPoint } from './curve'
 import {
   caixaRecorte,
+  choosePreset,
   editarPontos,
-  escolherPredefinicao,
+  NO_CLIPS,
   normalisedWindow,
-  SEM_CORTES,
-  setCorte,
-  setJanela,
+  setClip,
+  setWindow,
   solidOf,
 } from './state'
 import { novoPonto } from './transfer'
@@ -20,15 +20,15 @@ test('a preset keeps to its values as the window moves; a curve made by hand mov
     solidOf(view)
       .getState()
       .pontos.map(({ posicao }) => Number(posicao.toFixed(3)))
-  setJanela(view, { low: 0, high: 1000 })
+  setWindow(view, { low: 0, high: 1000 })
   expect(places()).toEqual([0, 0.12, 0.22, 0.36, 0.55, 0.78, 1])
   view.setState({ window: { low: 100, high: 600 } })
   expect(places()).toEqual([0, 0.04, 0.24, 0.52, 0.9, 1])
 
   editarPontos(view, [novoPonto(0.25, 0, '#000000'), novoPonto(0.5, 1, '#ffffff')])
-  setJanela(view, { low: 0, high: 10 })
+  setWindow(view, { low: 0, high: 10 })
   expect(places()).toEqual([0.25, 0.5])
-  escolherPredefinicao(view, 'cinza')
+  choosePreset(view, 'cinza')
   expect(solidOf(view).getState()).toMatchObject({ curvaPropria: false, pontoSel: null })
   expect(places()).toEqual([0, 1])
 })
@@ -49,10 +49,10 @@ test('clip planes leave a slab at least, and nothing is lost by switching them o
   const view = sampleView()
   const box = () => caixaRecorte(solidOf(view).getState())
   const whole = { min: [0, 0, 0], max: [1, 1, 1] }
-  expect(solidOf(view).getState().cortes).toEqual(SEM_CORTES)
-  setCorte(view, 0, { ligado: true, pos: 1 })
-  setCorte(view, 1, { ligado: true, pos: 0, invertido: true })
-  setCorte(view, 2, { pos: 0.3 })
+  expect(solidOf(view).getState().clips).toEqual(NO_CLIPS)
+  setClip(view, 0, { isOn: true, pos: 1 })
+  setClip(view, 1, { isOn: true, pos: 0, isInverted: true })
+  setClip(view, 2, { pos: 0.3 })
   expect(box()).toEqual(whole)
   solidOf(view).setState({ cortesAtivos: true })
   expect(box()).toEqual({ min: [0.999, 0, 0], max: [1, 0.001, 1] })

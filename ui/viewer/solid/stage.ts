@@ -1,4 +1,4 @@
-import { createSurface, type Surface } from '../gpu'
+import { createGpuCanvas, type GpuCanvas } from '../gpu'
 import { onReducedMotion } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
@@ -6,7 +6,7 @@ import { createDrawing, PAINTED } from './drawing'
 import { followGestures } from './gestures'
 import { sondarCapacidade } from './resources'
 import { solidOf } from './state'
-import { LIMITE_BYTES_TEXTURA, prepararVolume, reamostrarRotulos } from './volume'
+import { LIMITE_BYTES_TEXTURA, prepararVolume, resampleLabels } from './volume'
 
 /** What remains after the last movement until the picture is drawn whole. */
 const ESPERA_REFINO = 170
@@ -23,12 +23,12 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   const size = { largura: 0, altura: 0 }
   /** Another number for each content that the card doesn't have yet. */
   const versions = { volume: 0, labels: 0 }
-  let surface: Surface | null = null
+  let canvas: GpuCanvas | null = null
   let refinement = 0
   let preparation = 0
 
   const isTurning = () => solid.getState().girandoAuto
-  const request = () => surface?.request()
+  const request = () => canvas?.request()
   const marcarInteracao = () => {
     clearTimeout(refinement)
     refinement = window.setTimeout(() => {
@@ -67,13 +67,13 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
         )
         versions.volume++
         versions.labels++
-        solid.setState(({ contador }) => ({ preparado, contador: contador + 1, erroPreparo: null }))
+        solid.setState(({ version }) => ({ preparado, version: version + 1, erroPreparo: null }))
       } catch (error) {
         console.error(error)
         solid.setState({ preparado: null, erroPreparo: 'volume3d.erro.preparo' })
         return
       }
-      surface ??= createSurface(element, {
+      canvas ??= createGpuCanvas(element, {
         attributes: ATTRIBUTES,
         setUp: (gl) =>
           createDrawing(gl, view, {
@@ -85,7 +85,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
           }),
         onState: (motor) => solid.setState({ motor }),
       })
-      surface.show(view.getState().displayed)
+      canvas.show(view.getState().displayed)
     })
   }
 
@@ -93,9 +93,9 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
     const { preparado } = solid.getState()
     if (!preparado) return
     const { dims, header } = view.volume
-    reamostrarRotulos(preparado, editor.getState().estado?.rotulos ?? null, dims, header.orientation)
+    resampleLabels(preparado, editor.getState().estado?.rotulos ?? null, dims, header.orientation)
     versions.labels++
-    solid.setState(({ contador }) => ({ contador: contador + 1 }))
+    solid.setState(({ version }) => ({ version: version + 1 }))
   }
 
   const observer = new ResizeObserver(([entry]) => {
@@ -112,12 +112,12 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
     }),
     view.subscribe((state, before) => {
       if (state.frame !== before.frame) prepare()
-      if (state.displayed !== before.displayed) surface?.show(state.displayed)
+      if (state.displayed !== before.displayed) canvas?.show(state.displayed)
     }),
     editor.subscribe((state, before) => {
-      if (state.contador !== before.contador || state.estado?.rotulos !== before.estado?.rotulos) relabel()
+      if (state.version !== before.version || state.estado?.rotulos !== before.estado?.rotulos) relabel()
       else if (state.estado?.segmentos !== before.estado?.segmentos) {
-        solid.setState(({ contador }) => ({ contador: contador + 1 }))
+        solid.setState(({ version }) => ({ version: version + 1 }))
       }
     }),
     onReducedMotion(() => solid.setState({ girandoAuto: false })),
@@ -126,13 +126,13 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   prepare()
 
   return {
-    retry: () => surface?.retry(),
+    retry: () => canvas?.retry(),
     end() {
       for (const stop of unsubscribe) stop()
       observer.disconnect()
       clearTimeout(preparation)
       clearTimeout(refinement)
-      surface?.end()
+      canvas?.end()
       solid.setState({ preparado: null, motor: null, girandoAuto: false, arrastando: 'nenhum' })
     },
   }

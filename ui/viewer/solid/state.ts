@@ -1,20 +1,20 @@
 import { createStore, useStore } from 'zustand'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { Triple } from '../../../shared/imaging'
-import { type Camera, camOrtonormalizar, MATRIZ_VISTA, type SurfaceState, type Vista } from '../gpu'
+import { type Camera, camOrtonormalizar, type GpuCanvasState, MATRIZ_VISTA, type StandardView } from '../gpu'
 import { lettersAround } from '../kit'
 import { perView, useView, type VolumeView } from '../planes/view'
 import type { Range } from '../planes/window'
 import { editorOf } from '../segmentation/state'
 import { PREDEFINICOES, pareceTC, pontosDaPredefinicao } from './presets'
-import type { JanelaNorm, RenderMode, TransferPoint, VolumeTexture } from './types'
+import type { NormalizedWindow, RenderMode, TransferPoint, VolumeTexture } from './types'
 
 export const SOLID_TAB = 'solido'
 
 /** How a person looks at a volume as a solid. It outlasts a glance at the planes. */
 export interface Solid {
   /** Null while the camera is free. */
-  vista: Vista | null
+  vista: StandardView | null
   /** Another one after each finished turn of the camera, which itself lives outside, and when its letters change. */
   carimboCamera: number
   /** At 1 the volume fits however it is turned. */
@@ -43,7 +43,7 @@ export interface Solid {
 
   cortesAtivos: boolean
   /** Of the planes across x, y and z: sagittal, coronal, axial. */
-  cortes: [Corte, Corte, Corte]
+  clips: [Clip, Clip, Clip]
 
   mostrarRotulos: boolean
   opacidadeRotulo: number
@@ -55,23 +55,23 @@ export interface Solid {
   /** Only while the solid is on display. */
   preparado: VolumeTexture | null
   /** Another one after every change inside `preparado`. */
-  contador: number
-  erroPreparo: Extract<Chave, `volume3d.erro.${string}`> | null
-  motor: SurfaceState | null
+  version: number
+  erroPreparo: Extract<TextKey, `volume3d.erro.${string}`> | null
+  motor: GpuCanvasState | null
   /** The card keeps half floats. */
   meioFloatAtivo: boolean
 }
 
-export interface Corte {
-  ligado: boolean
+export interface Clip {
+  isOn: boolean
   /** Keeps what lies below the plane, not what lies above. */
-  invertido: boolean
+  isInverted: boolean
   /** From 0 to 1, towards right, anterior and superior. */
   pos: number
 }
 
-const CORTE: Corte = { ligado: false, invertido: false, pos: 0.5 }
-export const SEM_CORTES: Solid['cortes'] = [CORTE, CORTE, CORTE]
+const NO_CLIP: Clip = { isOn: false, isInverted: false, pos: 0.5 }
+export const NO_CLIPS: Solid['clips'] = [NO_CLIP, NO_CLIP, NO_CLIP]
 export const ZOOM = 1.25
 
 export const solidOf = perView((view) => {
@@ -99,13 +99,13 @@ export const solidOf = perView((view) => {
     especular: 0.28,
     brilho: 28,
     cortesAtivos: false,
-    cortes: SEM_CORTES,
+    clips: NO_CLIPS,
     mostrarRotulos: true,
     opacidadeRotulo: 0.75,
     ocultos: hiddenIn(view),
     fatorPasso: 0.5,
     preparado: null,
-    contador: 0,
+    version: 0,
     erroPreparo: null,
     motor: null,
     meioFloatAtivo: false,
@@ -148,11 +148,11 @@ function withWindow(view: VolumeView, { curvaPropria, predefinicao }: Solid, jan
   return { janela, pontos: presetPoints(view, predefinicao, janela), pontoSel: null }
 }
 
-export function setJanela(view: VolumeView, janela: Range) {
+export function setWindow(view: VolumeView, janela: Range) {
   solidOf(view).setState((state) => withWindow(view, state, janela))
 }
 
-export function escolherPredefinicao(view: VolumeView, predefinicao: string) {
+export function choosePreset(view: VolumeView, predefinicao: string) {
   solidOf(view).setState(({ janela }) => ({
     predefinicao,
     curvaPropria: false,
@@ -174,7 +174,7 @@ export function turnCamera(view: VolumeView, basis: Camera) {
   solidOf(view).setState(({ carimboCamera }) => ({ carimboCamera: carimboCamera + 1 }))
 }
 
-export function aplicarVista(view: VolumeView, vista: Vista) {
+export function aplicarVista(view: VolumeView, vista: StandardView) {
   cameraOf(view).basis = MATRIZ_VISTA[vista]()
   solidOf(view).setState(({ carimboCamera }) => ({
     vista,
@@ -183,7 +183,7 @@ export function aplicarVista(view: VolumeView, vista: Vista) {
   }))
 }
 
-export function alternarRotacao(view: VolumeView) {
+export function toggleRotation(view: VolumeView) {
   solidOf(view).setState(({ girandoAuto, carimboCamera }) => ({
     girandoAuto: !girandoAuto,
     vista: null,
@@ -205,9 +205,9 @@ export function zoomBy(view: VolumeView, factor: number) {
 }
 
 /** Of one plane. */
-export function setCorte(view: VolumeView, axis: number, change: Partial<Corte>) {
-  solidOf(view).setState(({ cortes }) => ({
-    cortes: cortes.map((corte, i) => (i === axis ? { ...corte, ...change } : corte)) as Solid['cortes'],
+export function setClip(view: VolumeView, axis: number, change: Partial<Clip>) {
+  solidOf(view).setState(({ clips }) => ({
+    clips: clips.map((corte, i) => (i === axis ? { ...corte, ...change } : corte)) as Solid['clips'],
   }))
 }
 
@@ -220,14 +220,14 @@ export function alternarRotulo(view: VolumeView, id: number) {
 }
 
 /** What clip planes leave, from 0 to 1. A slab that nobody could see is kept wide enough. */
-export function caixaRecorte({ cortesAtivos, cortes }: Pick<Solid, 'cortesAtivos' | 'cortes'>): {
+export function caixaRecorte({ cortesAtivos, clips }: Pick<Solid, 'cortesAtivos' | 'clips'>): {
   min: Triple
   max: Triple
 } {
-  const on = cortes.map((corte) => cortesAtivos && corte.ligado)
+  const on = clips.map((corte) => cortesAtivos && corte.isOn)
   return {
-    min: cortes.map(({ invertido, pos }, i) => (on[i] && !invertido ? Math.min(pos, 0.999) : 0)) as Triple,
-    max: cortes.map(({ invertido, pos }, i) => (on[i] && invertido ? Math.max(pos, 0.001) : 1)) as Triple,
+    min: clips.map(({ isInverted, pos }, i) => (on[i] && !isInverted ? Math.min(pos, 0.999) : 0)) as Triple,
+    max: clips.map(({ isInverted, pos }, i) => (on[i] && isInverted ? Math.max(pos, 0.001) : 1)) as Triple,
   }
 }
 
@@ -235,7 +235,7 @@ export function caixaRecorte({ cortesAtivos, cortes }: Pick<Solid, 'cortesAtivos
 export function normalisedWindow(
   { low, high }: Range,
   { min, max }: { min: number; max: number },
-): JanelaNorm {
+): NormalizedWindow {
   const scale = max > min && Number.isFinite(max - min) ? 1 / (max - min) : 0
   const ends = [low, high].map((value) => Math.max(0, Math.min(1, (value - min) * scale)))
   const baixo = Math.min(...ends)

@@ -1,7 +1,7 @@
 import type { Triple } from '../../../shared/imaging'
 
 /** A volume's own limits, in its unit. */
-export interface Faixa {
+export interface ValueRange {
   min: number
   max: number
 }
@@ -47,7 +47,7 @@ export interface Blocks {
 export type RenderMode = 'composicao' | 'mip' | 'minip'
 
 /** The window as parts of the volume's range; `baixo` lies below `alto`. */
-export interface JanelaNorm {
+export interface NormalizedWindow {
   baixo: number
   alto: number
 }

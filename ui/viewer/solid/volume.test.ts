@@ -3,7 +3,7 @@ import type { Triple } from '../../../shared/imaging'
 import { letraDoEixo } from '../kit'
 import { mapearEixos } from './axes'
 import { paraMeioFloat01, rebaixarParaBytes } from './half'
-import { fatoresDeReducao, prepararVolume, reamostrarRotulos } from './volume'
+import { fatoresDeReducao, prepararVolume, resampleLabels } from './volume'
 
 interface Case {
   dims: Triple
@@ -107,9 +107,9 @@ test('the next time point and edited labels fill the arrays that are there', () 
   expect(again.rotulos).toBe(texture.rotulos)
   expect([...again.dados]).toEqual([...next])
 
-  reamostrarRotulos(again, new Uint8Array(24).fill(7, 20), dims, ['R', 'A', 'S'])
+  resampleLabels(again, new Uint8Array(24).fill(7, 20), dims, ['R', 'A', 'S'])
   expect(again.valoresRotulo).toEqual([7])
-  reamostrarRotulos(again, new Uint8Array(23), dims, ['R', 'A', 'S'])
+  resampleLabels(again, new Uint8Array(23), dims, ['R', 'A', 'S'])
   expect(again).toMatchObject({ rotulos: null, valoresRotulo: [], blocos: { rotulos: null } })
 })
 

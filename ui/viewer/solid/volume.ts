@@ -3,7 +3,7 @@ import { voxelSize } from '../kit/plane'
 import { mapearEixos } from './axes'
 import { labelsInBlocks, rangeOfBlocks } from './blocks'
 import { packHalves } from './half'
-import type { Faixa, VolumeTexture } from './types'
+import type { ValueRange, VolumeTexture } from './types'
 
 /** Of the texture with the volume's values. */
 export const LIMITE_BYTES_TEXTURA = 96 * 1024 * 1024
@@ -18,7 +18,7 @@ export function prepararVolume(
   data: Float32Array,
   dims: Readonly<Triple>,
   pixDims: readonly number[],
-  faixa: Faixa,
+  faixa: ValueRange,
   rotulos: Uint8Array | null,
   orientacao: readonly string[],
   ladoMaximo: number,
@@ -49,12 +49,12 @@ export function prepararVolume(
     valoresRotulo: [],
     blocos: { ...rangeOfBlocks(dados, grade), rotulos: null },
   }
-  reamostrarRotulos(texture, rotulos, dims, orientacao)
+  resampleLabels(texture, rotulos, dims, orientacao)
   return texture
 }
 
 /** Brings labels into the texture that was made from their volume. */
-export function reamostrarRotulos(
+export function resampleLabels(
   texture: VolumeTexture,
   rotulos: Uint8Array | null,
   dims: Readonly<Triple>,
@@ -144,7 +144,7 @@ function fill(
   dims: Readonly<Triple>,
   reducao: Readonly<Triple>,
   layout: Layout,
-  { min, max }: Faixa,
+  { min, max }: ValueRange,
 ) {
   const scale = max - min > 0 && max - min < Infinity ? 1 / (max - min) : 0
   const step = layout.steps[0]

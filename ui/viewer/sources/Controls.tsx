@@ -1,9 +1,9 @@
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Button, Field, getColormap, Select, Switch, sci, useI18n, useOneAtATime } from '../../shell'
 import { Colorbar, ColormapSelect, FigureForm, PaperField, Slider } from '../kit'
-import { gravarFigura } from './figure'
+import { writeFigure } from './figure'
 import { type SourcesProps, type SourcesState, useLimits } from './state'
 import { avisosDeFonte } from './warnings'
 
@@ -65,15 +65,15 @@ export function Controls({ sources }: SourcesProps) {
 const SWITCHES = [
   ['capEscala', 'bancada.captura.escala'],
   ['capProcedencia', 'figura.procedencia.modo'],
-] as const satisfies (readonly [keyof SourcesState, Chave])[]
+] as const satisfies (readonly [keyof SourcesState, TextKey])[]
 
 function FigureSection({ sources }: SourcesProps) {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
   const state = useStore(
     sources,
-    useShallow(({ capEscopo, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda }) => ({
-      ...{ capEscopo, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda },
+    useShallow(({ captureScope, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda }) => ({
+      ...{ captureScope, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda },
     })),
   )
   return (
@@ -85,12 +85,12 @@ function FigureSection({ sources }: SourcesProps) {
         <Field label={t('bancada.captura.escopo')}>
           <Select
             title={t('bancada.captura.escopo_dica')}
-            value={state.capEscopo}
+            value={state.captureScope}
             options={(['cerebro', 'montagem'] as const).map((each) => [
               each,
               t(`bancada.captura.escopo_${each}`),
             ])}
-            onChange={(capEscopo) => sources.setState({ capEscopo })}
+            onChange={(captureScope) => sources.setState({ captureScope })}
           />
         </Field>
       }
@@ -108,7 +108,7 @@ function FigureSection({ sources }: SourcesProps) {
             icon="📷"
             title={t('bancada.captura.dica')}
             loading={busy}
-            onClick={() => run(() => gravarFigura(sources))}
+            onClick={() => run(() => writeFigure(sources))}
           >
             {t('bancada.captura.salvar')}
           </Button>
@@ -119,7 +119,7 @@ function FigureSection({ sources }: SourcesProps) {
         <Switch
           key={name}
           label={t(key)}
-          disabled={name === 'capEscala' && state.capEscopo !== 'cerebro'}
+          disabled={name === 'capEscala' && state.captureScope !== 'cerebro'}
           checked={state[name]}
           onChange={(on) => sources.setState({ [name]: on } as Pick<SourcesState, typeof name>)}
         />

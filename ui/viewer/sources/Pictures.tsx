@@ -2,17 +2,17 @@ import { type PointerEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { number, sci, useI18n } from '../../shell'
 import { Sides, useCanvas } from '../kit'
-import { mostrarMapa } from './drawing'
-import { desenharCurvas, desenharSensores, eixoDeTempo, paraTempo, TEMA_PALCO } from './panels'
-import { girar, irAoTempo, type SourcesProps, useLimits } from './state'
+import { showMap } from './drawing'
+import { desenharCurvas, desenharSensores, paraTempo, TEMA_PALCO, timeAxis } from './panels'
+import { goToTime, type SourcesProps, turn, useLimits } from './state'
 
 /** What was measured, the map, and how strong it is over time. */
 export function Pictures({ sources }: SourcesProps) {
   const { t, tn } = useI18n()
   const { data } = sources
-  const eixo = useMemo(() => eixoDeTempo(data), [data])
+  const eixo = useMemo(() => timeAxis(data), [data])
   const instante = useStore(sources, (state) => state.instante)
-  const panel = { data, eixo, tema: TEMA_PALCO }
+  const panel = { data, eixo, theme: TEMA_PALCO }
   const sensors = useCanvas((...at) => desenharSensores(...at, panel), [data])
   const curves = useCanvas((...at) => desenharCurvas(...at, panel), [data])
   const { serie, resumo, sensores, posicoes } = data
@@ -29,7 +29,7 @@ export function Pictures({ sources }: SourcesProps) {
     if (event.type === 'pointerdown') event.currentTarget.setPointerCapture(event.pointerId)
     else if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
     const { left, width } = event.currentTarget.getBoundingClientRect()
-    irAoTempo(sources, paraTempo(event.clientX - left, eixo, width))
+    goToTime(sources, paraTempo(event.clientX - left, eixo, width))
   }
   const dragged = { onPointerDown: drag, onPointerMove: drag }
   return (
@@ -74,16 +74,16 @@ export function Pictures({ sources }: SourcesProps) {
 
 function MapScene({ sources }: SourcesProps) {
   const { t } = useI18n()
-  const { instante, modoEscala, limiar, mapaCor, zoom, guinada, inclinacao } = useStore(sources)
+  const { instante, modoEscala, limiar, mapaCor, zoom, yaw, inclinacao } = useStore(sources)
   const map = useCanvas(
-    (context) => mostrarMapa(sources, context),
-    [sources, instante, modoEscala, limiar, mapaCor, zoom, guinada, inclinacao],
+    (context) => showMap(sources, context),
+    [sources, instante, modoEscala, limiar, mapaCor, zoom, yaw, inclinacao],
   )
   const [min, max] = useLimits(sources)
   const drag = (event: PointerEvent<HTMLElement>) => {
     if (event.type === 'pointerdown') event.currentTarget.setPointerCapture(event.pointerId)
     else if (event.currentTarget.hasPointerCapture(event.pointerId)) {
-      girar(sources, event.movementX, event.movementY)
+      turn(sources, event.movementX, event.movementY)
     }
   }
   return (

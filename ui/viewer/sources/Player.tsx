@@ -6,21 +6,21 @@ import { ampliar, irPara, type Sources, type SourcesProps, VELOCIDADES } from '.
 /** Advances the instant while it plays, and the bench is seen. */
 export function usePlayer(sources: Sources, displayed: boolean) {
   const { nInstantes } = sources.data.serie
-  const tocando = useStore(sources, (state) => state.tocando)
-  const velocidade = useStore(sources, (state) => state.velocidade)
+  const isPlaying = useStore(sources, (state) => state.isPlaying)
+  const speed = useStore(sources, (state) => state.speed)
   useEffect(() => {
-    if (!tocando || !displayed || nInstantes < 2) return
+    if (!isPlaying || !displayed || nInstantes < 2) return
     const next = () => sources.setState(({ instante }) => ({ instante: (instante + 1) % nInstantes }))
-    const timer = setInterval(next, Math.max(16, Math.round(1000 / velocidade)))
+    const timer = setInterval(next, Math.max(16, Math.round(1000 / speed)))
     return () => clearInterval(timer)
-  }, [sources, nInstantes, tocando, velocidade, displayed])
+  }, [sources, nInstantes, isPlaying, speed, displayed])
 }
 
 export function Player({ sources }: SourcesProps) {
   const { t } = useI18n()
   const instante = useStore(sources, (state) => state.instante)
-  const tocando = useStore(sources, (state) => state.tocando)
-  const velocidade = useStore(sources, (state) => state.velocidade)
+  const isPlaying = useStore(sources, (state) => state.isPlaying)
+  const speed = useStore(sources, (state) => state.speed)
   const count = sources.data.serie.nInstantes
   const disabled = count < 2
   return (
@@ -35,11 +35,11 @@ export function Player({ sources }: SourcesProps) {
       </IconButton>
       <IconButton
         size="sm"
-        title={t(tocando ? 'bancada.acao.parar' : 'bancada.acao.tocar')}
+        title={t(isPlaying ? 'bancada.acao.parar' : 'bancada.acao.tocar')}
         disabled={disabled}
-        onClick={() => sources.setState({ tocando: !tocando })}
+        onClick={() => sources.setState({ isPlaying: !isPlaying })}
       >
-        {tocando ? '⏸' : '▶'}
+        {isPlaying ? '⏸' : '▶'}
       </IconButton>
       <IconButton
         size="sm"
@@ -62,9 +62,9 @@ export function Player({ sources }: SourcesProps) {
         size="sm"
         label={t('bancada.acao.velocidade')}
         disabled={disabled}
-        value={velocidade}
+        value={speed}
         options={VELOCIDADES.map((n) => [n, t('bancada.acao.velocidade_valor', { n })])}
-        onChange={(next) => sources.setState({ velocidade: next })}
+        onChange={(next) => sources.setState({ speed: next })}
       />
       <Button
         size="sm"

@@ -11,7 +11,7 @@ export function scaleOf({ data }: Sources, zoom: number, width: number, height: 
 const GREY = [57, 65, 79] as const
 
 /** Paints the canvas on the screen, and remembers what another instant costs: turning the mesh costs more. */
-export function mostrarMapa(sources: Sources, context: CanvasRenderingContext2D) {
+export function showMap(sources: Sources, context: CanvasRenderingContext2D) {
   const begun = performance.now()
   const { width, height } = context.canvas
   // The mesh is painted pixel by pixel, as many as the canvas has.

@@ -1,30 +1,23 @@
 import { withoutEnding } from '../../../shared/files'
 import { baseName, number, sci, t, useStore } from '../../shell'
-import { type Figure, type Fundo, pixelRatio, saveFigure, tellReduced } from '../kit'
+import { type Background, type Figure, pixelRatio, saveFigure, tellReduced } from '../kit'
 import { desenharMapa, scaleOf } from './drawing'
 import type { RegularizationInfo } from './manifest'
-import {
-  type BenchTheme,
-  desenharCurvas,
-  desenharSensores,
-  eixoDeTempo,
-  TEMA_CLARO,
-  TEMA_PALCO,
-} from './panels'
+import { type BenchTheme, desenharCurvas, desenharSensores, TEMA_CLARO, TEMA_PALCO, timeAxis } from './panels'
 import { limitesDeCor } from './series'
 import type { Sources } from './state'
 
 const TETO_LADO = 16_384
 const GAP = 6
 
-const TEMAS: Record<Fundo, BenchTheme> = {
+const THEMES: Record<Background, BenchTheme> = {
   branco: TEMA_CLARO,
   transparente: { ...TEMA_CLARO, fundo: null },
   tela: TEMA_PALCO,
 }
 
 /** Saves the map, or all three pictures, drawn anew as large as the figure needs them. */
-export async function gravarFigura(sources: Sources): Promise<void> {
+export async function writeFigure(sources: Sources): Promise<void> {
   const { toast } = useStore.getState()
   if (!sources.stage) return toast({ kind: 'warning', title: t('bancada.captura.sem_vista') })
   const texts = {
@@ -36,22 +29,22 @@ export async function gravarFigura(sources: Sources): Promise<void> {
 }
 
 function figureOf(sources: Sources): Figure {
-  const { capFundo, capProcedencia, capEscopo, capEscala } = sources.getState()
+  const { capFundo, capProcedencia, captureScope, capEscala } = sources.getState()
   return {
     ...panelOf(sources),
     ...{ capFundo, capProcedencia, legenda: legendaDeFiguraDeFonte(sources) },
-    ...{ barraDeEscala: capEscopo === 'cerebro' && capEscala, mostrarOrientacao: false },
+    ...{ barraDeEscala: captureScope === 'cerebro' && capEscala, mostrarOrientacao: false },
   }
 }
 
 function panelOf(sources: Sources) {
   const state = sources.getState()
   const { data } = sources
-  const tema = TEMAS[state.capFundo]
-  const isMap = state.capEscopo === 'cerebro'
+  const theme = THEMES[state.capFundo]
+  const isMap = state.captureScope === 'cerebro'
   const [sensors, map, curves] = [...sources.stage!.querySelectorAll('canvas')]
   const width = Math.max(1, Math.round(map!.clientWidth))
-  const time = { data, eixo: eixoDeTempo(data), instante: state.instante, tema }
+  const time = { data, eixo: timeAxis(data), instante: state.instante, theme }
   const ratio = pixelRatio()
   const all = [
     { key: 'bancada.painel.sensores', of: sensors!, paint: desenharSensores },
@@ -76,7 +69,7 @@ function panelOf(sources: Sources) {
     context.save()
     context.translate(0, Math.round(top * scale))
     if (!paint) {
-      desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale), tema.fundo)
+      desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale), theme.fundo)
     }
     context.scale(scale, scale)
     context.beginPath()
@@ -85,7 +78,7 @@ function panelOf(sources: Sources) {
     paint?.(context, width, own, time)
     if (!isMap) {
       context.font = '12px "Plex Sans", sans-serif'
-      context.fillStyle = tema.tinta
+      context.fillStyle = theme.tinta
       context.textBaseline = 'top'
       context.fillText(t(key), 8, 6)
     }

@@ -12,7 +12,7 @@ export function followKeys(sources: Sources): () => void {
       ArrowLeft: () => irPara(sources, instante - step),
       Home: () => irPara(sources, 0),
       End: () => irPara(sources, serie.nInstantes - 1),
-      ' ': () => sources.setState(({ tocando }) => ({ tocando: !tocando })),
+      ' ': () => sources.setState(({ isPlaying }) => ({ isPlaying: !isPlaying })),
       p: () => irPara(sources, resumo.pico.instante),
     }
     return actions[key.length === 1 ? key.toLowerCase() : key]

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { api, baseName, siblingPath, unwrap } from '../../shell'
 import { type BenchMesh, prepararMalha } from '../painted'
 import {
@@ -23,7 +23,7 @@ import {
 const MANIFEST_BYTES = 20_000_000
 const CURVAS_PADRAO = 5
 
-type Reason = Extract<Chave, `bancada.sem_serie.motivo.${string}`>
+type Reason = Extract<TextKey, `bancada.sem_serie.motivo.${string}`>
 
 export interface SourceBenchData {
   malha: BenchMesh
@@ -37,7 +37,7 @@ export interface SourceBenchData {
   /** Whose curves are shown. */
   posicoes: SourcePosition[]
   /** Of those positions, then the envelope. */
-  curvas: Float32Array[]
+  curves: Float32Array[]
   regularizacao: RegularizationInfo | null
   /** Why there are no instants to go through. */
   motivoSemTempo: Reason | null
@@ -86,7 +86,7 @@ export async function carregarBancada(path: string): Promise<SourceBenchData> {
     sensores: manifest?.sensores ?? [],
     sensoresT0: manifest?.sensoresT0 ?? serie.tempos[0]!,
     sensoresFs: manifest?.sensoresFs ?? 0,
-    curvas: [...posicoes.map(({ indice }) => curvaDaPosicao(serie, indice)), resumo.envelope],
+    curves: [...posicoes.map(({ indice }) => curvaDaPosicao(serie, indice)), resumo.envelope],
     regularizacao: manifest?.regularizacao ?? null,
   }
 }

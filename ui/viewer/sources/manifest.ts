@@ -56,7 +56,7 @@ export function lerManifestoDeSerie(parsed: unknown): SourceSeriesManifest | nul
   const fields = parsed
   const number = (...keys: string[]) => numeroOuNulo(first(fields, keys))
   const nFontes = number('n_fontes', 'nFontes')
-  const nMedidas = number('n_medidas', 'nMedidas')
+  const measureCount = number('n_medidas', 'nMedidas')
   const taxa = number('taxa_amostragem', 'fs')
   const tempos = listaDeNumeros(first(fields, ['tempos', 'times']))
   const file = trimmed(first(fields, ['serie', 'arquivo', 'file'])) || ARQUIVO_BLOCO_SERIE
@@ -67,7 +67,7 @@ export function lerManifestoDeSerie(parsed: unknown): SourceSeriesManifest | nul
       nEletrodos: number('n_eletrodos', 'nEletrodos'),
       nFontes,
       razaoSubdeterminacao:
-        number('razao_subdeterminacao', 'razao') ?? razaoSubdeterminacao(nFontes, nMedidas),
+        number('razao_subdeterminacao', 'razao') ?? razaoSubdeterminacao(nFontes, measureCount),
       janela: intervalo(fields.janela),
       base: intervalo(fields.base),
       instantePico: number('instante_pico', 't_pico'),

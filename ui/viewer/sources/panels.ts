@@ -28,7 +28,7 @@ const LEAST_BAND = 8
 type Context = CanvasRenderingContext2D
 
 /** Covers the series, the sensors and the baseline. */
-export function eixoDeTempo({ serie, sensores, sensoresT0, sensoresFs, meta }: SourceBenchData): Interval {
+export function timeAxis({ serie, sensores, sensoresT0, sensoresFs, meta }: SourceBenchData): Interval {
   let inicio = serie.tempos[0]!
   let fim = serie.tempos.at(-1)!
   if (sensores[0] && sensoresFs > 0) {
@@ -51,12 +51,12 @@ export interface TimePanel {
   eixo: Interval
   /** Where the cursor is drawn, if it is. */
   instante?: number
-  tema: BenchTheme
+  theme: BenchTheme
 }
 
 /** What the sensors recorded. */
 export function desenharSensores(context: Context, width: number, height: number, panel: TimePanel) {
-  const { data, tema } = panel
+  const { data, theme } = panel
   const { sensores, sensoresT0, sensoresFs } = data
   const paraX = background(context, width, height, panel)
   if (sensores.length > 0 && sensoresFs > 0) {
@@ -67,7 +67,7 @@ export function desenharSensores(context: Context, width: number, height: number
       valores.reduce((most, v) => Math.max(most, Math.abs(v) || 0), 0),
     )
     const highest = Math.max(...peaks)
-    context.strokeStyle = tema.sensor
+    context.strokeStyle = theme.sensor
     context.lineWidth = 1
     context.globalAlpha = together ? 0.55 : 0.8
     for (const [c, { valores }] of sensores.entries()) {
@@ -91,15 +91,15 @@ export function desenharSensores(context: Context, width: number, height: number
 
 /** The strongest positions over time, and the strongest of all at each instant. */
 export function desenharCurvas(context: Context, width: number, height: number, panel: TimePanel) {
-  const { data, tema } = panel
-  const { curvas, serie } = data
+  const { data, theme } = panel
+  const { curves, serie } = data
   const paraX = background(context, width, height, panel)
-  const top = Math.max(...curvas.map((curve) => curve.reduce((most, value) => Math.max(most, value), 0)))
+  const top = Math.max(...curves.map((curve) => curve.reduce((most, value) => Math.max(most, value), 0)))
   if (top > 0) {
     const base = height - 6
     const room = height - 14
     context.lineWidth = 1.6
-    for (const [c, curve] of curvas.entries()) {
+    for (const [c, curve] of curves.entries()) {
       context.strokeStyle = CORES_CURVAS[c % CORES_CURVAS.length]!
       const step = Math.max(1, Math.floor(curve.length / Math.max(1, width)))
       line(
@@ -110,18 +110,18 @@ export function desenharCurvas(context: Context, width: number, height: number, 
         (value) => base - (value / top) * room,
       )
     }
-    context.fillStyle = tema.eixo
+    context.fillStyle = theme.eixo
     context.fillRect(0, base, width, 1)
   }
   cursor(context, height, paraX, panel)
 }
 
 /** Answers where a time lies. */
-function background(context: Context, width: number, height: number, { data, eixo, tema }: TimePanel) {
+function background(context: Context, width: number, height: number, { data, eixo, theme }: TimePanel) {
   const { inicio, fim } = eixo
   const paraX = (t: number) => ((t - inicio) / (fim - inicio)) * width
-  if (tema.fundo) {
-    context.fillStyle = tema.fundo
+  if (theme.fundo) {
+    context.fillStyle = theme.fundo
     context.fillRect(0, 0, width, height)
   }
   for (const [window, colour] of [
@@ -133,7 +133,7 @@ function background(context: Context, width: number, height: number, { data, eix
     context.fillStyle = colour
     context.fillRect(from, 0, Math.max(1, paraX(window.fim) - from), height)
   }
-  context.fillStyle = tema.grade
+  context.fillStyle = theme.grade
   for (let i = 1; i < 8; i++) context.fillRect(Math.round((i / 8) * width), 0, 1, height)
   return paraX
 }

@@ -103,12 +103,12 @@ export interface SeriesSummary {
   /** The largest value of each instant. */
   envelope: Float32Array
   /** The largest value of each position. */
-  maximos: Float32Array
+  maxima: Float32Array
 }
 
 export function resumirSerie({ nPos, nInstantes, valores }: SourceSeries): SeriesSummary {
   const envelope = new Float32Array(nInstantes)
-  const maximos = new Float32Array(nPos).fill(-Infinity)
+  const maxima = new Float32Array(nPos).fill(-Infinity)
   const pico = { instante: 0, posicao: 0 }
   let highest = -Infinity
   for (let k = 0; k < nInstantes; k++) {
@@ -117,7 +117,7 @@ export function resumirSerie({ nPos, nInstantes, valores }: SourceSeries): Serie
       const value = valores[k * nPos + i]!
       if (!Number.isFinite(value)) continue
       if (value > most) most = value
-      if (value > maximos[i]!) maximos[i] = value
+      if (value > maxima[i]!) maxima[i] = value
       if (value > highest) {
         highest = value
         pico.instante = k
@@ -126,7 +126,7 @@ export function resumirSerie({ nPos, nInstantes, valores }: SourceSeries): Serie
     }
     envelope[k] = most > -Infinity ? most : 0
   }
-  return { pico, envelope, maximos }
+  return { pico, envelope, maxima }
 }
 
 export function curvaDaPosicao({ nPos, nInstantes, valores }: SourceSeries, position: number): Float32Array {
@@ -137,17 +137,17 @@ export function curvaDaPosicao({ nPos, nInstantes, valores }: SourceSeries, posi
   })
 }
 
-export function posicoesMaisAtivas({ maximos }: SeriesSummary, count: number): SourcePosition[] {
-  const places = [...maximos.keys()].filter((i) => maximos[i]! > -Infinity)
-  places.sort((a, b) => maximos[b]! - maximos[a]!)
+export function posicoesMaisAtivas({ maxima }: SeriesSummary, count: number): SourcePosition[] {
+  const places = [...maxima.keys()].filter((i) => maxima[i]! > -Infinity)
+  places.sort((a, b) => maxima[b]! - maxima[a]!)
   return places
     .slice(0, count)
-    .map((indice) => ({ indice, x: null, y: null, z: null, maximo: maximos[indice]! }))
+    .map((indice) => ({ indice, x: null, y: null, z: null, maximo: maxima[indice]! }))
 }
 
-export type ModoEscala = 'fixa' | 'instante'
+export type ScaleMode = 'fixa' | 'instante'
 
-export function limitesDeCor(series: SourceSeries, modo: ModoEscala, instant: number): [number, number] {
+export function limitesDeCor(series: SourceSeries, modo: ScaleMode, instant: number): [number, number] {
   return modo === 'fixa' ? [series.minGlobal, series.maxGlobal] : rangeOf(mapaNoInstante(series, instant))
 }
 

@@ -2,10 +2,10 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { ColormapName } from '../../../shared/constants'
 import { type Camera, camDe } from '../gpu'
-import type { Fundo } from '../kit'
+import type { Background } from '../kit'
 import { createMeshPainter, type MeshPainter } from '../painted'
 import type { SourceBenchData } from './load'
-import { type ColouredMap, instanteMaisProximo, limitesDeCor, type ModoEscala } from './series'
+import { type ColouredMap, instanteMaisProximo, limitesDeCor, type ScaleMode } from './series'
 
 export const VELOCIDADES = [5, 10, 20, 40, 80]
 const LIGHT = { ambient: 0.34, facing: 0.66 }
@@ -13,16 +13,16 @@ const RADIANS_PER_PIXEL = 0.008
 
 export interface SourcesState {
   instante: number
-  modoEscala: ModoEscala
+  modoEscala: ScaleMode
   limiar: number
   mapaCor: ColormapName
-  tocando: boolean
-  velocidade: number
+  isPlaying: boolean
+  speed: number
   zoom: number
-  guinada: number
+  yaw: number
   inclinacao: number
-  capEscopo: 'cerebro' | 'montagem'
-  capFundo: Fundo
+  captureScope: 'cerebro' | 'montagem'
+  capFundo: Background
   capAmpliacao: number
   capEscala: boolean
   capProcedencia: boolean
@@ -52,9 +52,9 @@ export interface SourcesProps {
 export function createSources(path: string, data: SourceBenchData): Sources {
   const { instante } = data.resumo.pico
   const store = createStore<SourcesState>(() => ({
-    ...{ instante, modoEscala: 'fixa', limiar: 0.35, mapaCor: 'hot', tocando: false, velocidade: 10 },
-    ...{ zoom: 1, guinada: -0.6, inclinacao: 0.35 },
-    ...{ capEscopo: 'cerebro', capFundo: 'branco', capAmpliacao: 2 },
+    ...{ instante, modoEscala: 'fixa', limiar: 0.35, mapaCor: 'hot', isPlaying: false, speed: 10 },
+    ...{ zoom: 1, yaw: -0.6, inclinacao: 0.35 },
+    ...{ captureScope: 'cerebro', capFundo: 'branco', capAmpliacao: 2 },
     ...{ capEscala: true, capProcedencia: true, capLegenda: '' },
   }))
   const camera = rotacao(-0.6, 0.35)
@@ -84,17 +84,17 @@ export function irPara(sources: Sources, instante: number) {
   sources.setState({ instante: Math.max(0, Math.min(nInstantes - 1, instante)) })
 }
 
-export function irAoTempo(sources: Sources, t: number) {
+export function goToTime(sources: Sources, t: number) {
   irPara(sources, instanteMaisProximo(sources.data.serie, t))
 }
 
-export function girar(sources: Sources, dx: number, dy: number) {
-  sources.setState(({ guinada, inclinacao }) => ({
-    guinada: guinada + RADIANS_PER_PIXEL * dx,
+export function turn(sources: Sources, dx: number, dy: number) {
+  sources.setState(({ yaw, inclinacao }) => ({
+    yaw: yaw + RADIANS_PER_PIXEL * dx,
     inclinacao: Math.max(-1.5, Math.min(1.5, inclinacao + RADIANS_PER_PIXEL * dy)),
   }))
-  const { guinada, inclinacao } = sources.getState()
-  sources.camera = rotacao(guinada, inclinacao)
+  const { yaw, inclinacao } = sources.getState()
+  sources.camera = rotacao(yaw, inclinacao)
 }
 
 export function ampliar(sources: Sources, factor: number) {
@@ -102,8 +102,8 @@ export function ampliar(sources: Sources, factor: number) {
 }
 
 /** About the body's vertical axis, then about the screen's horizontal one. */
-export function rotacao(guinada: number, inclinacao: number): Camera {
-  const [cy, sy] = [Math.cos(guinada), Math.sin(guinada)]
+export function rotacao(yaw: number, inclinacao: number): Camera {
+  const [cy, sy] = [Math.cos(yaw), Math.sin(yaw)]
   const [cp, sp] = [Math.cos(inclinacao), Math.sin(inclinacao)]
   return camDe([cy, 0, sy], [sp * sy, cp, -sp * cy], [-cp * sy, sp, cp * cy])
 }

@@ -1,11 +1,11 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { number } from '../../shell'
 import type { SourceResultMeta } from './manifest'
 
 export const ELETRODOS_MINIMOS = 32
 
 export interface SourceWarning {
-  chave: Chave
+  chave: TextKey
   valores?: Record<string, string | number>
   /** To be read before the map. */
   grave?: boolean

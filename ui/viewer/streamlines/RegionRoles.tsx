@@ -1,12 +1,12 @@
 import { classes, Select, useI18n } from '../../shell'
-import { PAPEIS, type Papel } from './selection'
+import { PAPEIS, type SelectionRole } from './selection'
 import './regionRoles.css'
 
 export interface RegionRole {
   id: number
   nome: string
   cor: string
-  papel: Papel | undefined
+  papel: SelectionRole | undefined
   /** What the role does here. */
   note?: string
 }
@@ -17,7 +17,7 @@ export function RegionRoles({
   onRole,
 }: {
   regions: readonly RegionRole[]
-  onRole(id: number, papel: Papel | null): void
+  onRole(id: number, papel: SelectionRole | null): void
 }) {
   const { t } = useI18n()
   const options = (['nenhum', ...PAPEIS] as const).map(

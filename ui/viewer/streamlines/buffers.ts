@@ -64,7 +64,7 @@ export function montarBuffers(tracto: Tractogram, options: BufferOptions = {}): 
   const tangents = tangentes(posicoes, offsets)
   return {
     ...{ posicoes, offsets, tangentes: tangents, cores: coresPorDirecao(tangents) },
-    ...escalaresDosPontos(tracto, local.indices, options.escalar),
+    ...pointScalars(tracto, local.indices, options.escalar),
     nPontos: posicoes.length / 3,
     nFeixes: local.feixesMostrados,
     caixa: caixaEnvolvente(posicoes),
@@ -92,7 +92,7 @@ export function selecionar(tracto: Tractogram, passo: number): StreamlineSamplin
 }
 
 /** The chosen scalar beside the points of the given streamlines. Without one, the range is 0 to 1. */
-export function escalaresDosPontos(
+export function pointScalars(
   { escalares, offsets }: Tractogram,
   lines: Uint32Array,
   escalar?: string | null,

@@ -2,12 +2,12 @@ import type { StreamlineIndex } from './voxelIndex'
 
 /** What a region asks of a streamline: to run through it, to begin or end in it, or to stay away. */
 export const PAPEIS = ['incluir', 'terminar', 'excluir'] as const
-export type Papel = (typeof PAPEIS)[number]
+export type SelectionRole = (typeof PAPEIS)[number]
 
 export interface TractRegion {
   /** Its label, from 1 to 255. */
   id: number
-  papel: Papel
+  papel: SelectionRole
 }
 
 export interface TractSelection {
@@ -29,7 +29,7 @@ interface Found extends TractRegion {
   mapa: Uint8Array
   quantos: number
   vazia: boolean
-  sujo: boolean
+  isDirty: boolean
 }
 
 /** Selects streamlines by regions of a label volume, fast enough to follow a brush. */
@@ -48,7 +48,7 @@ export class SelecionadorDeTratos {
     this.regioes = regioes.map(({ id, papel }) => {
       const known = this.regioes.find((region) => region.id === id && region.papel === papel)
       if (known) return known
-      return { id, papel, mapa: new Uint8Array(this.indice.nFeixes), quantos: 0, vazia: true, sujo: true }
+      return { id, papel, mapa: new Uint8Array(this.indice.nFeixes), quantos: 0, vazia: true, isDirty: true }
     })
   }
 
@@ -61,7 +61,7 @@ export class SelecionadorDeTratos {
       return this.ultimo
     }
     const changed = this.follow(rotulos)
-    for (const region of this.regioes) if (region.sujo || changed[region.id]) this.calcularMapa(region)
+    for (const region of this.regioes) if (region.isDirty || changed[region.id]) this.calcularMapa(region)
     marcados.fill(1)
     for (const { papel, mapa } of this.regioes) {
       const unwanted = papel === 'excluir' ? 1 : 0
@@ -123,7 +123,7 @@ export class SelecionadorDeTratos {
       }
     }
     region.quantos = count(mapa)
-    region.sujo = false
+    region.isDirty = false
   }
 
   private todos(marcados: Uint8Array): TractSelection {

@@ -13,7 +13,6 @@ import {
   histogramaComprimento,
   montarBuffers,
   montarTck,
-  type Papel,
   paintDirection,
   particionarIndices,
   planejarAmostragem,
@@ -22,6 +21,7 @@ import {
   resumoComprimento,
   rotulosDeVolume,
   SelecionadorDeTratos,
+  type SelectionRole,
   segmentosNoCorte,
 } from './index'
 
@@ -223,7 +223,7 @@ test('regions select the streamlines that MRtrix selects, also while they are pa
   const selector = new SelecionadorDeTratos(
     construirIndice(pontos, offsets, geometriaDoVolume([...DIMS], TO_WORLD)!),
   )
-  const ofMrtrix = (roles: readonly (readonly [number, Papel])[]) => {
+  const ofMrtrix = (roles: readonly (readonly [number, SelectionRole])[]) => {
     const options = roles.flatMap(([label, role]) => {
       const mask = join(folder, `${label}.mif`)
       writeFileSync(mask, maskFile(labels.map((value) => Number(value === label))))
@@ -239,7 +239,7 @@ test('regions select the streamlines that MRtrix selects, also while they are pa
   paint(1, [2, 2, 2], [7, 6, 6])
   paint(2, [6, 3, 1], [12, 9, 7])
   paint(3, [0, 0, 0], [14, 11, 2])
-  const roles: (readonly [number, Papel])[][] = [
+  const roles: (readonly [number, SelectionRole])[][] = [
     [[1, 'incluir']],
     [[2, 'terminar']],
     [

@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import {
   Alert,
   Button,
@@ -16,7 +16,7 @@ import { Colorbar, ColormapSelect, FactsTable, Gestures, NumberField, Slider } f
 import { adicionarSobreposicao, carregarReferencia, copiarVertice, removerReferencia } from './files'
 import { nomeDaRegiao, type PreparedOverlay } from './overlay'
 import { chooseOverlay, definirLimites, useSurface, useSurfaceState } from './state'
-import { FORMATO, leituraDe, MOTOR_LABEL, placeText, valueText, verticesText } from './words'
+import { FORMAT_NAMES, MOTOR_LABEL, placeText, readingOf, valueText, verticesText } from './words'
 
 export function Controls() {
   const overlay = useSurfaceState((state) => state.sobreposicao)
@@ -43,7 +43,7 @@ function OverlaySection() {
   const view = useSurface()
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
-  const overlays = useSurfaceState((state) => state.sobreposicoes)
+  const overlays = useSurfaceState((state) => state.overlays)
   const chosen = useSurfaceState((state) => state.indiceSob)
   const overlay = useSurfaceState((state) => state.sobreposicao)
   const vertices = useSurfaceState((state) => state.malha?.vertexCount)
@@ -217,7 +217,7 @@ function VertexSection() {
   // Another reading with each vertex and map, and only then.
   useSurfaceState((state) => state.verticeSel)
   useSurfaceState((state) => state.sobreposicao)
-  const vertex = leituraDe(view.getState())
+  const vertex = readingOf(view.getState())
   return (
     <section>
       <div className="section-head">
@@ -229,7 +229,7 @@ function VertexSection() {
         <FactsTable
           rows={[
             [t('superficie.inspecao.vertice'), number(vertex.indice)],
-            [t('superficie.inspecao.coordenada'), `${placeText(vertex.lugar)} mm`],
+            [t('superficie.inspecao.coordenada'), `${placeText(vertex.place)} mm`],
             [
               t('superficie.inspecao.sobreposicao'),
               vertex.valor === null ? t('superficie.inspecao.nenhuma_ativa') : valueText(vertex),
@@ -243,7 +243,7 @@ function VertexSection() {
   )
 }
 
-export function CopyButton({ text, icon }: { text: Chave; icon?: string }) {
+export function CopyButton({ text, icon }: { text: TextKey; icon?: string }) {
   const view = useSurface()
   const { t } = useI18n()
   return (
@@ -363,16 +363,16 @@ function PropertySection() {
   const { path } = useSurface()
   const { t } = useI18n()
   const malha = useSurfaceState((state) => state.malha)
-  const overlays = useSurfaceState((state) => state.sobreposicoes.length)
+  const overlays = useSurfaceState((state) => state.overlays.length)
   const motor = useSurfaceState((state) => state.motor)
   if (!malha) return null
   const { format, hemisphere, structure, vertexCount, faceCount, bounds, center, area } = malha
   const range = (axis: number) => `${number(bounds[axis], 1)} … ${number(bounds[axis + 3], 1)} mm`
-  const rows: [Chave, string][] = [
+  const rows: [TextKey, string][] = [
     ['superficie.propriedade.arquivo', baseName(path)],
     [
       'superficie.propriedade.formato',
-      format === 'desconhecido' ? t('superficie.formato.desconhecido') : FORMATO[format],
+      format === 'desconhecido' ? t('superficie.formato.desconhecido') : FORMAT_NAMES[format],
     ],
     ['superficie.propriedade.hemisferio', t(`superficie.hemisferio.${hemisphere}`)],
     ['superficie.propriedade.estrutura', structure || '—'],

@@ -3,7 +3,7 @@ import { Tag, useI18n } from '../../shell'
 import { VISTAS, zoomBy } from '../gpu'
 import { BodyTools, descreverViewport } from '../kit'
 import { ajustar, aplicarVista, reiniciar, toggleTurning, useSurface, useSurfaceState } from './state'
-import { FORMATO, facesText, verticesText } from './words'
+import { FORMAT_NAMES, facesText, verticesText } from './words'
 
 export function Toolbar() {
   const view = useSurface()
@@ -67,7 +67,7 @@ function Summary() {
       <span className="heading">
         {t('superficie.barra.malha', { vertices: verticesText(vertexCount), faces: facesText(faceCount) })}
       </span>
-      {format !== 'desconhecido' && <Tag>{FORMATO[format]}</Tag>}
+      {format !== 'desconhecido' && <Tag>{FORMAT_NAMES[format]}</Tag>}
       {hemisphere !== 'desconhecido' && <Tag>{t(`superficie.hemisferio.${hemisphere}`)}</Tag>}
     </div>
   )

@@ -20,7 +20,7 @@ import {
   garantirLinhas,
   writeOverlay,
 } from './resources'
-import { MODO } from './shaders'
+import { MODE } from './shaders'
 import type { SurfaceState, SurfaceView } from './state'
 
 const COR_FUNDO = [0.027, 0.043, 0.078] as const
@@ -101,7 +101,7 @@ export function createMeshDrawing(
       view.setState({ arame: false })
       return tellFailure('superficie.aparencia.arame', error)
     }
-    gl.uniform1i(at.uModo, MODO.arame)
+    gl.uniform1i(at.uModo, MODE.arame)
     gl.uniform3fv(at.uCorBase, COR_FIO)
     gl.bindVertexArray(mesh.vao)
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, edges)
@@ -143,7 +143,7 @@ export function createMeshDrawing(
       gl.uniform1i(at.uInverter, Number(state.inverter))
       gl.uniform1f(at.uEspecular, state.especular)
 
-      if (beneath) paint(beneath, MODO.lisa, COR_REFERENCIA, 1)
+      if (beneath) paint(beneath, MODE.lisa, COR_REFERENCIA, 1)
       if (arame) {
         // The edges lie in front of the triangles that they bound.
         gl.enable(gl.POLYGON_OFFSET_FILL)
@@ -174,6 +174,6 @@ export function createMeshDrawing(
 }
 
 function modeOf(overlay: PreparedOverlay | null): number {
-  if (!overlay?.compativel) return MODO.lisa
-  return overlay.cores ? MODO.rotulos : MODO.escalar
+  if (!overlay?.compativel) return MODE.lisa
+  return overlay.cores ? MODE.rotulos : MODE.escalar
 }

@@ -2,7 +2,7 @@ import { ENDINGS } from '../../../shared/files'
 import { api, baseName, copyText, t, tellFailure, tn, unwrap, useStore } from '../../shell'
 import { prepararMalha } from './mesh'
 import { chooseOverlay, type SurfaceView } from './state'
-import { leituraDe } from './words'
+import { readingOf } from './words'
 
 /** Lays maps from files over the surface, one after the other, and shows the last one. */
 export async function adicionarSobreposicao(view: SurfaceView): Promise<void> {
@@ -11,9 +11,9 @@ export async function adicionarSobreposicao(view: SurfaceView): Promise<void> {
     if (paths.length === 0) return
     for (const overlayPath of paths) {
       const overlay = unwrap(await api.img.surfaceOverlay({ surfacePath: view.path, overlayPath }))
-      view.setState(({ sobreposicoes }) => ({ sobreposicoes: [...sobreposicoes, overlay] }))
+      view.setState(({ overlays }) => ({ overlays: [...overlays, overlay] }))
     }
-    chooseOverlay(view, view.getState().sobreposicoes.length - 1)
+    chooseOverlay(view, view.getState().overlays.length - 1)
     useStore
       .getState()
       .toast({ kind: 'success', title: tn('superficie.sobreposicao.carregadas', paths.length) })
@@ -49,10 +49,10 @@ export function removerReferencia(view: SurfaceView) {
 
 /** Written for programs: points, and all digits of the value. */
 export async function copiarVertice(view: SurfaceView): Promise<void> {
-  const vertex = leituraDe(view.getState())
+  const vertex = readingOf(view.getState())
   if (!vertex) return
-  const { indice, lugar, valor } = vertex
-  const [x, y, z] = lugar.map((part) => part.toFixed(2)) as [string, string, string]
+  const { indice, place, valor } = vertex
+  const [x, y, z] = place.map((part) => part.toFixed(2)) as [string, string, string]
   const value = valor === null ? '' : t('superficie.vertice.copia_valor', { valor: String(valor) })
   const answer = await copyText(
     t('superficie.vertice.copia', { indice: String(indice), x, y, z, valor: value }),

@@ -6,7 +6,7 @@ import { Controls, CopyButton } from './Controls'
 import { mountStage } from './stage'
 import { createSurfaceView, isOtherSide, load, SurfaceProvider, useSurface, useSurfaceState } from './state'
 import { Toolbar } from './Toolbar'
-import { leituraDe, valueText, verticesText } from './words'
+import { readingOf, valueText, verticesText } from './words'
 import './surfaces.css'
 
 /** Cortical surfaces, and what was measured on them. */
@@ -92,10 +92,10 @@ function Reading() {
   const { t } = useI18n()
   useSurfaceState((state) => state.verticeSel)
   const overlay = useSurfaceState((state) => state.sobreposicao)
-  const vertex = leituraDe(view.getState())
+  const vertex = readingOf(view.getState())
   if (!vertex) return <span className="reading">{t('superficie.vertice.dica')}</span>
   const none = overlay ? 'superficie.vertice.sem_valor' : 'superficie.vertice.sem_sobreposicao'
-  const [x, y, z] = vertex.lugar.map((part) => number(part, 1)) as [string, string, string]
+  const [x, y, z] = vertex.place.map((part) => number(part, 1)) as [string, string, string]
   return (
     <span className="reading">
       {t('superficie.vertice.resumo', { indice: number(vertex.indice), x, y, z })}

@@ -10,7 +10,7 @@ const blocks = new WeakMap<PreparedSurface, Float32Array>()
  * The last corner of the nearest triangle at a place of the picture, given as `mvp` gives places: from −1 to 1, to the
  * right and to the top. Null beside the surface.
  */
-export function verticeEm(mesh: PreparedSurface, mvp: Float32Array, x: number, y: number): number | null {
+export function vertexAt(mesh: PreparedSurface, mvp: Float32Array, x: number, y: number): number | null {
   const spheres = blocks.get(mesh) ?? spheresOf(mesh)
   blocks.set(mesh, spheres)
   const [ax, ay, az, aw] = mvp as unknown as [number, number, number, number]

@@ -1,9 +1,9 @@
 import { compileProgram, exigir, GpuFailure, storeBuffer, wasTaken } from '../gpu'
 import type { PreparedSurface } from './mesh'
 import type { PreparedOverlay } from './overlay'
-import { FS_SUPERFICIE, VS_SUPERFICIE } from './shaders'
+import { FS_SURFACE, VS_SURFACE } from './shaders'
 
-const UNIFORMES = [
+const UNIFORMS = [
   'uMvp',
   'uMatNormal',
   'uMapaCor',
@@ -20,7 +20,7 @@ const UNIFORMES = [
 export interface SurfaceGpuResources {
   gl: WebGL2RenderingContext
   programa: WebGLProgram
-  uniformes: Record<(typeof UNIFORMES)[number], WebGLUniformLocation | null>
+  uniformes: Record<(typeof UNIFORMS)[number], WebGLUniformLocation | null>
   textura: WebGLTexture
 }
 
@@ -37,8 +37,8 @@ export interface GpuMesh {
 }
 
 export function criarRecursos(gl: WebGL2RenderingContext): SurfaceGpuResources {
-  const programa = compileProgram(gl, 'SurfaceViewer', VS_SUPERFICIE, FS_SUPERFICIE)
-  const locations = UNIFORMES.map((name) => [name, gl.getUniformLocation(programa, name)])
+  const programa = compileProgram(gl, 'SurfaceViewer', VS_SURFACE, FS_SURFACE)
+  const locations = UNIFORMS.map((name) => [name, gl.getUniformLocation(programa, name)])
   return {
     ...{ gl, programa, uniformes: Object.fromEntries(locations) },
     textura: exigir(gl.createTexture(), 'textura'),

@@ -1,4 +1,4 @@
-export const VS_SUPERFICIE = `#version 300 es
+export const VS_SURFACE = `#version 300 es
 layout(location = 0) in vec3 aPos;
 layout(location = 1) in vec3 aNormal;
 layout(location = 2) in float aValor;
@@ -15,10 +15,10 @@ void main() {
   gl_Position = uMvp * vec4(aPos, 1.0);
 }`
 
-export const MODO = { lisa: 0, escalar: 1, rotulos: 2, arame: 3 } as const
+export const MODE = { lisa: 0, escalar: 1, rotulos: 2, arame: 3 } as const
 
 /** The light follows the viewer and reaches both sides: files disagree on which side of a triangle is the outer one. */
-export const FS_SUPERFICIE = `#version 300 es
+export const FS_SURFACE = `#version 300 es
 precision highp float;
 in vec3 vNormal;
 in float vValor;
@@ -33,14 +33,14 @@ uniform float uOpacidade;
 uniform float uEspecular;
 out vec4 saida;
 void main() {
-  if (uModo == ${MODO.arame}) {
+  if (uModo == ${MODE.arame}) {
     saida = vec4(uCorBase, 1.0);
     return;
   }
   vec3 cor = uCorBase;
-  if (uModo == ${MODO.rotulos}) cor = vCor;
+  if (uModo == ${MODE.rotulos}) cor = vCor;
   // Between equal corners a value may fall short by a rounding error. What is no number is not above the limit either.
-  else if (uModo == ${MODO.escalar} && vValor >= uLimInf - 1e-6 * max(abs(uLimInf), uLimSup - uLimInf)) {
+  else if (uModo == ${MODE.escalar} && vValor >= uLimInf - 1e-6 * max(abs(uLimInf), uLimSup - uLimInf)) {
     float t = clamp((vValor - uLimInf) / max(uLimSup - uLimInf, 1e-8), 0.0, 1.0);
     cor = texture(uMapaCor, vec2(uInverter ? 1.0 - t : t, 0.5)).rgb;
   }

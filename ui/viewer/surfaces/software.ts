@@ -4,7 +4,7 @@ import { aplicarTransformacao, createPainter, type Painter } from '../kit'
 import { coresCpuPorVertice, criarProjecaoCpu, LADO_PROJECAO_2D, rasterizarCpu } from './splats'
 import type { SurfaceState, SurfaceView } from './state'
 
-const FUNDO = '#070b14'
+const BACKGROUND = '#070b14'
 
 /** What the vertices' colours are made of. */
 const COLOURED = [
@@ -55,7 +55,7 @@ export function createSoftwareDrawing(
     if (!malha) return
     onFrame()
     project(state)
-    context.fillStyle = FUNDO
+    context.fillStyle = BACKGROUND
     context.fillRect(0, 0, width, height)
     aplicarTransformacao(context, view.viewport.getState().viewport, width, height)
     context.imageSmoothingEnabled = false

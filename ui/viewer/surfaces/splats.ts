@@ -42,19 +42,19 @@ export function coresCpuPorVertice(
 export interface CpuProjection {
   imagem: ImageData
   /** Of each pixel; farther is more. */
-  profundidade: Float32Array
+  depthMap: Float32Array
 }
 
 export function criarProjecaoCpu(): CpuProjection {
   return {
     imagem: new ImageData(LADO_PROJECAO_2D, LADO_PROJECAO_2D),
-    profundidade: new Float32Array(LADO_PROJECAO_2D ** 2),
+    depthMap: new Float32Array(LADO_PROJECAO_2D ** 2),
   }
 }
 
 /** Draws each vertex as a lit square, large enough that the far side of a coarse mesh doesn't show through. */
 export function rasterizarCpu(
-  { imagem, profundidade }: CpuProjection,
+  { imagem, depthMap }: CpuProjection,
   { vertices, normals, vertexCount, center, raio }: PreparedSurface,
   rotacao: Camera,
   colours: Uint32Array,
@@ -62,7 +62,7 @@ export function rasterizarCpu(
   const side = LADO_PROJECAO_2D
   const pixels = new Uint32Array(imagem.data.buffer)
   pixels.fill(0)
-  profundidade.fill(Infinity)
+  depthMap.fill(Infinity)
   const scale = side / (2 * raio)
   const splat = Math.min(24, Math.ceil((1.3 * side) / Math.sqrt(vertexCount)))
   const half = (splat - 1) / 2
@@ -86,8 +86,8 @@ export function rasterizarCpu(
     const end = Math.min(side, top + splat) * side
     for (let start = top * side + left; start < end; start += side) {
       for (let pixel = start; pixel < start + width; pixel++) {
-        if (!(profundidade[pixel]! > depth)) continue
-        profundidade[pixel] = depth
+        if (!(depthMap[pixel]! > depth)) continue
+        depthMap[pixel] = depth
         pixels[pixel] = colour
       }
     }

@@ -2,14 +2,14 @@ import {
   BODY_CONTEXT,
   camGirar,
   camOrtonormalizar,
-  createSurface,
+  createGpuCanvas,
   followPose,
   GpuFailure,
-  type SurfaceState as Motor,
+  type GpuCanvasState as Motor,
 } from '../gpu'
 import { onReducedMotion, type Painter, type Stage } from '../kit'
 import { createMeshDrawing, mvpOf } from './drawing'
-import { verticeEm } from './pick'
+import { vertexAt } from './pick'
 import { createSoftwareDrawing } from './software'
 import { fitUnlessMoved, type SurfaceState, type SurfaceView } from './state'
 
@@ -40,7 +40,7 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
     software = null
   }
   const request = () => {
-    surface.request()
+    canvas.request()
     software?.request()
   }
   /** With each picture, so that it rests while nobody sees it. */
@@ -50,7 +50,7 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
     request()
   }
 
-  const surface = createSurface(element, {
+  const canvas = createGpuCanvas(element, {
     attributes: BODY_CONTEXT,
     setUp(gl) {
       const isMoving = () => hands.isMoving() || view.getState().girandoAuto
@@ -74,7 +74,7 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
       })
     },
   })
-  surface.show(displayed)
+  canvas.show(displayed)
   const hands = followPose(view, element, { request, onResize: () => fitUnlessMoved(view) })
   const unsubscribe = view.subscribe((state, before) => {
     if (PAINTED.some((key) => state[key] !== before[key])) request()
@@ -82,14 +82,14 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
   const stopFollowing = onReducedMotion(() => view.setState({ girandoAuto: false }))
   const stopReading = readUnderPointer(view, element)
   return {
-    show: surface.show,
-    retry: surface.retry,
+    show: canvas.show,
+    retry: canvas.retry,
     end() {
       unsubscribe()
       stopFollowing()
       stopReading()
       hands.end()
-      surface.end()
+      canvas.end()
       leaveSoftware()
     },
   }
@@ -128,7 +128,7 @@ function readUnderPointer(view: SurfaceView, element: HTMLElement): () => void {
     const mvp = mvpOf(view)
     if (!malha || !mvp || view.viewport.getState().arrastando) return
     const { largura, altura } = view.area
-    const vertex = verticeEm(malha, mvp, (2 * place.x) / largura - 1, 1 - (2 * place.y) / altura)
+    const vertex = vertexAt(malha, mvp, (2 * place.x) / largura - 1, 1 - (2 * place.y) / altura)
     if (vertex === null || vertex === verticeSel) return
     if (hasRested()) rested = verticeSel
     since = performance.now()

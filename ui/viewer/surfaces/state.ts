@@ -1,10 +1,10 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { SurfaceOverlay } from '../../../shared/imaging'
 import { api, COLORMAP_NAMES, unwrap, useStore as useShell } from '../../shell'
-import { createPose, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
+import { createPose, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
 import { type PreparedSurface, prepararMalha } from './mesh'
 import { type PreparedOverlay, prepararSobreposicao } from './overlay'
 
@@ -12,7 +12,7 @@ export interface SurfaceState {
   /** Null until it is read, and for fewer vertices than a triangle has. */
   malha: PreparedSurface | null
   /** Those of the mesh, and behind them those added from files. */
-  sobreposicoes: SurfaceOverlay[]
+  overlays: SurfaceOverlay[]
   /** −1 for none. */
   indiceSob: number
   /** The chosen one. */
@@ -32,14 +32,14 @@ export interface SurfaceState {
   mostrarReferencia: boolean
 
   /** Null while the camera is free. */
-  vista: Vista | null
+  vista: StandardView | null
   girandoAuto: boolean
   /** The last one that the pointer met. */
   verticeSel: number | null
 
   /** What draws: the graphics card, or the page itself. */
   motor: 'indefinido' | 'gpu' | 'canvas'
-  avisoMotor: Extract<Chave, `superficie.motor.${string}` | `superficie.gpu.${string}`> | null
+  avisoMotor: Extract<TextKey, `superficie.motor.${string}` | `superficie.gpu.${string}`> | null
   /** In the driver's own words. */
   detalheMotor: string
 }
@@ -53,7 +53,7 @@ export function createSurfaceView(path: string): SurfaceView {
   const preferred = useShell.getState().settings?.viewer.defaultColormap
   const store = createStore<SurfaceState>(() => ({
     malha: null,
-    sobreposicoes: [],
+    overlays: [],
     indiceSob: -1,
     sobreposicao: null,
     referencia: null,
@@ -96,20 +96,20 @@ export async function load(view: SurfaceView, ended: AbortSignal): Promise<void>
   ended.throwIfAborted()
   const malha = prepararMalha(mesh)
   if (!malha) return
-  view.setState({ malha, sobreposicoes: mesh.overlays })
+  view.setState({ malha, overlays: mesh.overlays })
   aplicarVista(view, initialView(malha))
   chooseOverlay(view, mesh.overlays.length > 0 ? 0 : -1)
   fitUnlessMoved(view)
 }
 
 /** The outer side of a hemisphere. */
-function initialView({ hemisphere }: PreparedSurface): Vista {
+function initialView({ hemisphere }: PreparedSurface): StandardView {
   return hemisphere === 'direito' ? 'direita' : 'esquerda'
 }
 
 export function chooseOverlay(view: SurfaceView, indiceSob: number) {
-  const { malha, sobreposicoes } = view.getState()
-  const chosen = sobreposicoes[indiceSob]
+  const { malha, overlays } = view.getState()
+  const chosen = overlays[indiceSob]
   const sobreposicao = malha && chosen ? prepararSobreposicao(chosen, malha.vertexCount) : null
   const { min, max } = sobreposicao ?? { min: 0, max: 1 }
   view.setState({ indiceSob, sobreposicao, limInf: min, limSup: max > min ? max : min + 1 })
@@ -129,7 +129,7 @@ export function isOtherSide({ malha, sobreposicao }: SurfaceState): boolean {
   return sides.includes('esquerdo') && sides.includes('direito')
 }
 
-export function aplicarVista(view: SurfaceView, vista: Vista) {
+export function aplicarVista(view: SurfaceView, vista: StandardView) {
   view.camera.basis = MATRIZ_VISTA[vista]()
   view.setState({ vista, girandoAuto: false })
   view.request()
@@ -148,7 +148,7 @@ export function ajustar(view: SurfaceView) {
 }
 
 export function fitUnlessMoved(view: SurfaceView) {
-  if (!view.interagiu) ajustar(view)
+  if (!view.hasInteracted) ajustar(view)
 }
 
 export function reiniciar(view: SurfaceView) {

@@ -4,7 +4,7 @@ import { calcularMvp, MATRIZ_VISTA } from '../gpu'
 import { VIEWPORT_INICIAL } from '../kit'
 import { prepararMalha } from './mesh'
 import { percentis, prepararSobreposicao } from './overlay'
-import { verticeEm } from './pick'
+import { vertexAt } from './pick'
 import { coresCpuPorVertice } from './splats'
 import { chooseOverlay, createSurfaceView, definirLimites, isOtherSide } from './state'
 
@@ -53,7 +53,7 @@ test('the vertex under the pointer belongs to the nearest triangle there', () =>
   const at = (view: 'superior' | 'inferior', x: number, y: number) => {
     const lying = { ...VIEWPORT_INICIAL, zoom: 8 }
     const mvp = calcularMvp(MATRIZ_VISTA[view](), mesh.center, 2 * mesh.raio, lying, area, area)
-    return verticeEm(mesh, mvp, x, y)
+    return vertexAt(mesh, mvp, x, y)
   }
   // Each square of the sheet is 8 of 400 pixels wide; its lower left triangle ends at the corner above that.
   const share = (square: number) => (8 * (square - side / 2) * 2) / area
@@ -119,8 +119,8 @@ test('limits never meet, and a map of the other hemisphere is known as such', ()
   const view = createSurfaceView('/d/lh.pial')
   const malha = prepararMalha({ ...sheets(1), vertexCount: 3 })
   const sides = ['esquerdo', 'direito', 'desconhecido', undefined] as const
-  const sobreposicoes = sides.map((hemisphere) => overlay([3, 3, 3], { min: 3, max: 3, hemisphere }))
-  view.setState({ malha, sobreposicoes })
+  const overlays = sides.map((hemisphere) => overlay([3, 3, 3], { min: 3, max: 3, hemisphere }))
+  view.setState({ malha, overlays })
   const wrong = sides.map((_, i) => {
     chooseOverlay(view, i)
     return isOtherSide(view.getState())

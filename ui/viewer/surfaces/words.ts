@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { SurfaceMesh, Triple } from '../../../shared/imaging'
 import { number, tn } from '../../shell'
 import { sample } from '../kit'
@@ -8,19 +8,19 @@ import type { SurfaceState } from './state'
 /** What is known of a vertex. */
 export interface VertexReading {
   indice: number
-  lugar: Triple
+  place: Triple
   /** Null without a map that fits. */
   valor: number | null
   /** Of an atlas. */
   regiao: string | null
 }
 
-export function leituraDe({ malha, sobreposicao, verticeSel }: SurfaceState): VertexReading | null {
+export function readingOf({ malha, sobreposicao, verticeSel }: SurfaceState): VertexReading | null {
   if (!malha || verticeSel === null) return null
   const [x, y, z] = malha.vertices.subarray(3 * verticeSel) as unknown as Triple
   const valor = sobreposicao?.compativel ? sobreposicao.fonte.data[verticeSel]! : null
   const region = sobreposicao?.legenda.find((item) => item.valor === valor)
-  return { indice: verticeSel, lugar: [x, y, z], valor, regiao: region ? nomeDaRegiao(region) : null }
+  return { indice: verticeSel, place: [x, y, z], valor, regiao: region ? nomeDaRegiao(region) : null }
 }
 
 /** "−60,7, 3,4, 20,0" */
@@ -41,7 +41,7 @@ export function facesText(count: number): string {
   return tn('superficie.faces', count, { n: number(count) })
 }
 
-export const FORMATO: Record<Exclude<SurfaceMesh['format'], 'desconhecido'>, string> = {
+export const FORMAT_NAMES: Record<Exclude<SurfaceMesh['format'], 'desconhecido'>, string> = {
   gifti: 'GIFTI',
   freesurfer: 'FreeSurfer',
   cifti: 'CIFTI',
@@ -52,4 +52,4 @@ export const MOTOR_LABEL = {
   gpu: 'superficie.motor.webgl',
   canvas: 'superficie.motor.canvas',
   indefinido: 'superficie.motor.canvas',
-} as const satisfies Record<SurfaceState['motor'], Chave>
+} as const satisfies Record<SurfaceState['motor'], TextKey>

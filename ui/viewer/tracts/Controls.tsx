@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import {
   Alert,
   Button,
@@ -24,7 +24,15 @@ import {
 import { histogramaComprimento, resumoComprimento } from '../streamlines'
 import { capturarVista } from './figure'
 import { RegionsSection } from './RegionsSection'
-import { MODOS_COR, scalarsOf, setBudget, setColour, type TractState, useTract, useTractState } from './state'
+import {
+  COLOUR_MODES,
+  scalarsOf,
+  setBudget,
+  setColour,
+  type TractState,
+  useTract,
+  useTractState,
+} from './state'
 import { MOTOR_LABEL, useFormat, useSampling } from './words'
 
 const TETOS_PONTOS = [500_000, 1_500_000, 4_000_000, 9_000_000]
@@ -89,7 +97,7 @@ function ColourSection() {
         value={modoCor}
         onChange={({ target }) => setColour(view, { modoCor: target.value as TractState['modoCor'] })}
       >
-        {MODOS_COR.map((modo) => (
+        {COLOUR_MODES.map((modo) => (
           <option key={modo} value={modo} disabled={modo === 'escalar' && !hasScalars}>
             {t(`tratos.cor.${modo}`)}
           </option>
@@ -284,7 +292,7 @@ function PropertySection() {
   const { selecao, comprimentos, caixa } = buffers
   const { media, mediana, min, max } = resumoComprimento(comprimentos)
   const range = (from: number, to: number) => `${number(from, 1)} … ${number(to, 1)} mm`
-  const rows: [Chave, string][] = [
+  const rows: [TextKey, string][] = [
     ['tratos.propriedade.arquivo', baseName(path)],
     ['tratos.propriedade.formato', formato],
     ['tratos.propriedade.feixes_arquivo', number(selecao.totalFeixes)],
@@ -322,7 +330,7 @@ const SWITCHES = [
   ['capOrientacao', 'tratos.captura.orientacao'],
   ['capContagem', 'tratos.captura.contagem'],
   ['capProcedencia', 'figura.procedencia.modo'],
-] as const satisfies (readonly [keyof TractState, Chave])[]
+] as const satisfies (readonly [keyof TractState, TextKey])[]
 
 function FigureSection() {
   const view = useTract()

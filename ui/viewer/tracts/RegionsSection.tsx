@@ -1,7 +1,7 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Alert, Button, number, Select, Spinner, Switch, useI18n, useOneAtATime } from '../../shell'
 import type { Segment } from '../kit'
-import { type Papel, RegionRoles } from '../streamlines'
+import { RegionRoles, type SelectionRole } from '../streamlines'
 import {
   abrirMascara,
   chooseMask,
@@ -46,7 +46,7 @@ export function RegionsSection() {
       {mask ? <MaskChoice /> : <p>{t('tratos.regioes.vazio')}</p>}
       {error && (
         <Alert kind="error" title={t('tratos.regioes.erro_titulo')}>
-          {error.startsWith('tratos.') ? t(error as Chave) : error}
+          {error.startsWith('tratos.') ? t(error as TextKey) : error}
         </Alert>
       )}
       {mask && !hasPlace && (
@@ -135,7 +135,7 @@ function Regions({ segments }: { segments: readonly Segment[] }) {
       .map(({ id }) => id)
       .join(' '),
   ).split(' ')
-  const noteOf = (id: number, papel: Papel) => {
+  const noteOf = (id: number, papel: SelectionRole) => {
     const place = places.indexOf(String(id))
     const alone = selecao?.vazias[place]
       ? t('tratos.regioes.vazia')
@@ -174,14 +174,14 @@ function Summary() {
 function Cost() {
   const { t } = useI18n()
   const indice = useTractState((state) => state.indice)!
-  const gesto = useTractState((state) => state.selecao?.ms ?? 0)
+  const gestureMs = useTractState((state) => state.selecao?.ms ?? 0)
   return (
     <p className="cost">
       {t('tratos.regioes.custo', {
         voxels: number(indice.voxels),
         mb: number(indice.bytes / 2 ** 20, 1),
         indice: number(indice.ms),
-        gesto: number(gesto, 2),
+        gesto: number(gestureMs, 2),
       })}
     </p>
   )

@@ -1,7 +1,7 @@
 import { withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
 import { baseName, number, t, useStore } from '../../shell'
-import { type Figure, type FigureSource, type Fundo, pixelRatio, saveFigure, tellReduced } from '../kit'
+import { type Background, type Figure, type FigureSource, pixelRatio, saveFigure, tellReduced } from '../kit'
 import { paramsOf, sizeOf } from './drawing'
 import { COR_FUNDO, mvpOf, type TractDrawParams } from './frame'
 import { letrasDeOrientacao } from './projection'
@@ -63,7 +63,7 @@ function panelOf(view: TractView): { panel: FigureSource; magnification: number 
 function fotografarVista(
   view: TractView,
   params: TractDrawParams,
-  fundo: Fundo,
+  fundo: Background,
   magnification: number,
 ): HTMLCanvasElement | null {
   const copy = document.createElement('canvas')

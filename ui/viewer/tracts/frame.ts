@@ -7,12 +7,12 @@ import { NUCLEO_PADRAO } from './shaders'
 /** The background, and of halos their colour. */
 export const COR_FUNDO: Triple = [0.027, 0.043, 0.078]
 const COR_CONTEXTO: Triple = [0.24, 0.27, 0.33]
-const COR_UNIFORME: Triple = [0.86, 0.88, 0.94]
-const BRILHO = 0.35
+const UNIFORM_COLOUR: Triple = [0.86, 0.88, 0.94]
+const SHINE = 0.35
 /** Of the streamlines' radius: this much room remains around them. */
-const PROFUNDIDADE = 2.2
+const DEPTH = 2.2
 /** How much deeper a halo's edge lies than its streamline, as a share of all that can be drawn. */
-const PROFUNDIDADE_HALO = 0.04
+const HALO_DEPTH = 0.04
 
 /** What a picture shows, and how. Sizes are layout pixels. */
 export interface TractDrawParams {
@@ -34,7 +34,7 @@ export interface TractDrawParams {
 }
 
 export function mvpOf({ rotacao, centro, raio, viewport, largura, altura }: TractDrawParams): Float32Array {
-  return calcularMvp(rotacao, centro, PROFUNDIDADE * raio, viewport, largura, altura)
+  return calcularMvp(rotacao, centro, DEPTH * raio, viewport, largura, altura)
 }
 
 /** Readies the context for a picture of `width` by `height` pixels. */
@@ -63,7 +63,7 @@ export function beginFrame(
   gl.uniformMatrix3fv(at.uMatNormal, true, calcularMatrizNormal(rotacao, viewport))
   gl.uniform2f(at.uArea, width, height)
   gl.uniform1f(at.uMeiaLarg, (espessura * ratio * widening) / 2)
-  gl.uniform1f(at.uBrilho, BRILHO)
+  gl.uniform1f(at.uBrilho, SHINE)
   gl.uniform3fv(at.uFundo, fundo)
   // No side of a ribbon lies farther out than 1.
   gl.uniform1f(at.uNucleo, halo ? NUCLEO_PADRAO : 1.1)
@@ -88,8 +88,8 @@ export function beginPass(
   const depths = { todos: [0, 1], escolhidos: [0, 0.5], contexto: [0.5, 1] } as const
   const [near, far] = depths[pass]
   gl.depthRange(near, far)
-  gl.uniform1f(at.uProfHalo, params.forcaHalo * PROFUNDIDADE_HALO * (far - near))
+  gl.uniform1f(at.uProfHalo, params.forcaHalo * HALO_DEPTH * (far - near))
   gl.uniform1i(at.uModo, isContext ? 2 : params.modo)
-  gl.uniform3fv(at.uCorUniforme, isContext ? COR_CONTEXTO : COR_UNIFORME)
+  gl.uniform3fv(at.uCorUniforme, isContext ? COR_CONTEXTO : UNIFORM_COLOUR)
   gl.uniform1i(at.uIluminar, Number(params.iluminar && !isContext))
 }

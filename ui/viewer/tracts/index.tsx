@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Alert, baseName, classes, number, tn, useI18n, useReading } from '../../shell'
 import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
@@ -134,7 +134,7 @@ function EngineAlert({ onRetry }: { onRetry(): void }) {
       >
         <p>{t(aviso)}</p>
         {detalhe && (
-          <p className="mono small">{detalhe.startsWith('tratos.') ? t(detalhe as Chave) : detalhe}</p>
+          <p className="mono small">{detalhe.startsWith('tratos.') ? t(detalhe as TextKey) : detalhe}</p>
         )}
         <p>{t('tratos.motor.aviso_texto', { motor: t(MOTOR_LABEL[motor]) })}</p>
       </Alert>

@@ -7,9 +7,9 @@ import {
   followRegions,
   geometriaDoVolume,
   montarTck,
-  type Papel,
   type RegionChoice,
   rotulosDeVolume,
+  type SelectionRole,
   type TractRegion,
   type VolumeGeometry,
 } from '../streamlines'
@@ -112,7 +112,7 @@ export function chooseMask(view: TractView, chaveMascara: string) {
   view.setState({ chaveMascara, papeis: {} })
 }
 
-export function definirPapel(view: TractView, id: number, papel: Papel | null) {
+export function definirPapel(view: TractView, id: number, papel: SelectionRole | null) {
   view.setState(({ papeis: { [id]: _, ...others } }) => ({
     papeis: papel ? { ...others, [id]: papel } : others,
   }))

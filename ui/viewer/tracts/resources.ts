@@ -5,7 +5,7 @@ import { FS_LINHA, fsFita, VS_FITA, VS_LINHA } from './shaders'
 /** What draws: lit ribbons with or without halos, plain lines, or nothing. */
 export type Motor = 'indefinido' | 'fita-halo' | 'fita' | 'linha' | 'sem-webgl'
 
-const UNIFORMES = [
+const UNIFORMS = [
   'uMvp',
   'uMatNormal',
   'uArea',
@@ -29,7 +29,7 @@ export interface TractGpuResources {
   motor: Motor
   /** The widths in which the card draws plain lines. */
   faixaLinha: [min: number, max: number]
-  uniformes: Record<(typeof UNIFORMES)[number], WebGLUniformLocation | null>
+  uniformes: Record<(typeof UNIFORMS)[number], WebGLUniformLocation | null>
   textura: WebGLTexture
 }
 
@@ -64,7 +64,7 @@ export function criarRecursos(gl: WebGL2RenderingContext): TractGpuResources {
       refusal = error
       continue
     }
-    const locations = UNIFORMES.map((name) => [name, gl.getUniformLocation(programa, name)])
+    const locations = UNIFORMS.map((name) => [name, gl.getUniformLocation(programa, name)])
     const textura = exigir(gl.createTexture(), 'textura')
     const range = gl.getParameter(gl.ALIASED_LINE_WIDTH_RANGE) as ArrayLike<number> | null
     return {

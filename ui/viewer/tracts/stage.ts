@@ -1,4 +1,4 @@
-import { BODY_CONTEXT, createSurface, followPose, GpuFailure, type SurfaceState } from '../gpu'
+import { BODY_CONTEXT, createGpuCanvas, followPose, type GpuCanvasState, GpuFailure } from '../gpu'
 import type { Stage } from '../kit'
 import { createTractDrawing } from './drawing'
 import { fitUnlessMoved, type TractState, type TractView } from './state'
@@ -18,13 +18,13 @@ const PAINTED = [
 
 /** Keeps the streamlines drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: TractView, element: HTMLElement, displayed: boolean): Stage {
-  const surface = createSurface(element, {
+  const canvas = createGpuCanvas(element, {
     attributes: BODY_CONTEXT,
     setUp(gl) {
       const drawing = createTractDrawing(gl, view, {
         isMoving: () => hands.isMoving(),
         onBusy: (busy) => element.setAttribute('aria-busy', String(busy)),
-        request: () => surface.request(),
+        request: () => canvas.request(),
       })
       const { motor } = drawing.resources
       view.drawing = drawing
@@ -37,27 +37,27 @@ export function mountStage(view: TractView, element: HTMLElement, displayed: boo
       view.setState(told(state))
     },
   })
-  surface.show(displayed)
+  canvas.show(displayed)
   const hands = followPose(view, element, {
-    request: surface.request,
+    request: canvas.request,
     onResize: () => fitUnlessMoved(view),
   })
   const unsubscribe = view.subscribe((state, before) => {
-    if (PAINTED.some((key) => state[key] !== before[key])) surface.request()
+    if (PAINTED.some((key) => state[key] !== before[key])) canvas.request()
   })
   return {
-    show: surface.show,
-    retry: surface.retry,
+    show: canvas.show,
+    retry: canvas.retry,
     end() {
       unsubscribe()
       hands.end()
-      surface.end()
+      canvas.end()
       view.drawing = null
     },
   }
 }
 
-function told(state: SurfaceState): Partial<TractState> {
+function told(state: GpuCanvasState): Partial<TractState> {
   if (state.state === 'lost') return { avisoMotor: 'tratos.motor.contexto_perdido', detalheMotor: null }
   if (state.state !== 'failed') return {}
   const { error } = state

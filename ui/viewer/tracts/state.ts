@@ -1,17 +1,17 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
-import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
-import type { Fundo, LiveMaskEntry } from '../kit'
+import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
+import type { Background, LiveMaskEntry } from '../kit'
 import {
-  escalaresDosPontos,
   loadTract,
   montarBuffers,
-  type Papel,
+  pointScalars,
   type SelecionadorDeTratos,
+  type SelectionRole,
   type StreamlineBuffers,
   TETO_PONTOS_PADRAO,
   type TractSelection,
@@ -19,8 +19,8 @@ import {
 import type { TractDrawParams } from './frame'
 import type { Motor, TractGpuResources } from './resources'
 
-export const MODOS_COR = ['direcao', 'escalar', 'uniforme'] as const
-export type ModoCor = (typeof MODOS_COR)[number]
+export const COLOUR_MODES = ['direcao', 'escalar', 'uniforme'] as const
+export type ColourMode = (typeof COLOUR_MODES)[number]
 
 export interface TractState {
   /** What the file says of itself, which is read first. */
@@ -30,7 +30,7 @@ export interface TractState {
   buffers: StreamlineBuffers | null
   tetoPontos: number
 
-  modoCor: ModoCor
+  modoCor: ColourMode
   escalarNome: string | null
   mapaCor: ColormapName
   espessura: number
@@ -38,16 +38,16 @@ export interface TractState {
   forcaHalo: number
   iluminar: boolean
   /** Null while the camera is free. */
-  vista: Vista | null
+  vista: StandardView | null
 
   motor: Motor
-  avisoMotor: Extract<Chave, `tratos.motor.${string}`> | null
+  avisoMotor: Extract<TextKey, `tratos.motor.${string}`> | null
   detalheMotor: string | null
 
   mascarasVivas: readonly LiveMaskEntry[]
   mascaraDeArquivo: LiveMaskEntry | null
   chaveMascara: string | null
-  papeis: Readonly<Record<number, Papel>>
+  papeis: Readonly<Record<number, SelectionRole>>
   mostrarContexto: boolean
   /** Of the streamlines in the chosen mask's grid. Null until it is built. */
   indice: { voxels: number; bytes: number; ms: number; foraDoVolume: number } | null
@@ -56,7 +56,7 @@ export interface TractState {
   /** Its marks are the selector's own: they hold until the next selection. */
   selecao: TractSelection | null
 
-  capFundo: Fundo
+  capFundo: Background
   capAmpliacao: number
   capEscala: boolean
   capOrientacao: boolean
@@ -151,7 +151,7 @@ export async function load(view: TractView, ended: AbortSignal): Promise<void> {
 const UNLOADED = { info: null, tracto: null, buffers: null, indice: null, selecao: null }
 
 export function setBudget(view: TractView, tetoPontos: number) {
-  view.interagiu = false
+  view.hasInteracted = false
   view.setState({ tetoPontos })
 }
 
@@ -164,7 +164,7 @@ export function setColour(view: TractView, change: Partial<Pick<TractState, 'mod
     const scalar = modoCor === 'escalar' ? escalarNome : null
     return {
       ...change,
-      buffers: { ...lines, ...escalaresDosPontos(tracto, buffers.selecao.indices, scalar) },
+      buffers: { ...lines, ...pointScalars(tracto, buffers.selecao.indices, scalar) },
     }
   })
 }
@@ -175,7 +175,7 @@ export function scalarsOf({ tracto, info }: TractState): string[] {
     : (info?.escalares ?? [])
 }
 
-export function aplicarVista(view: TractView, vista: Vista) {
+export function aplicarVista(view: TractView, vista: StandardView) {
   view.camera.basis = MATRIZ_VISTA[vista]()
   view.setState({ vista })
   view.request()
@@ -187,7 +187,7 @@ export function ajustar(view: TractView) {
 }
 
 export function fitUnlessMoved(view: TractView) {
-  if (!view.interagiu) ajustar(view)
+  if (!view.hasInteracted) ajustar(view)
 }
 
 export function reiniciar(view: TractView) {

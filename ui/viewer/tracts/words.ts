@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { number, useI18n } from '../../shell'
 import { isFiltered } from './regions'
 import type { Motor } from './resources'
@@ -10,7 +10,7 @@ export const MOTOR_LABEL = {
   linha: 'tratos.motor.linha',
   indefinido: 'tratos.motor.nenhum',
   'sem-webgl': 'tratos.motor.nenhum',
-} as const satisfies Record<Motor, Chave>
+} as const satisfies Record<Motor, TextKey>
 
 /** How many streamlines are shown, of how many. */
 export function useSampling(): string {

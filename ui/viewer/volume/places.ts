@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { crosshair, pick } from '../planes/crosshair'
 import type { SliceLayer } from '../planes/layer'
 import type { PressAction } from '../planes/press'
@@ -26,7 +26,7 @@ import { tracts } from './tracts/layer'
 // one volume is kept with `perView`. Sections of the image tab stand in `ImageTab`, buttons in `Toolbar`.
 
 /** Of the side panel. All stay built while hidden; `useView` tells them their volume. */
-export const TABS: { id: string; label: Chave; body: ComponentType; solidOnly?: true }[] = [
+export const TABS: { id: string; label: TextKey; body: ComponentType; solidOnly?: true }[] = [
   { id: SOLID_TAB, label: 'volume3d.painel.titulo', body: SolidTab, solidOnly: true },
   { id: 'imagem', label: 'nifti.controles.titulo', body: ImageTab },
   { id: SEGMENTATION_TAB, label: 'nifti.segmentacao.titulo', body: SegmentationTab },

@@ -59,7 +59,7 @@ export function extrairMascara(rotulos: Uint8Array, alvo: number): Uint8Array {
 }
 
 /** Makes segments background. Answers how many voxels changed. */
-export function apagarRotulos(rotulos: Uint8Array, ids: Iterable<number>): number {
+export function eraseLabels(rotulos: Uint8Array, ids: Iterable<number>): number {
   const leaves = tabelaBloqueio(ids)
   let changed = 0
   for (let i = 0; i < rotulos.length; i++) {
@@ -71,7 +71,7 @@ export function apagarRotulos(rotulos: Uint8Array, ids: Iterable<number>): numbe
 }
 
 /** For each label, the number that stands for it in files. */
-export function valoresDosRotulos(segmentos: readonly Segment[]): number[] {
+export function labelValues(segmentos: readonly Segment[]): number[] {
   const values = Array.from({ length: 256 }, (_, label) => label)
   for (const { id, valor } of segmentos) values[id] = valor
   return values

@@ -35,7 +35,7 @@ export function estatisticas(rotulos: Uint8Array, dims: Triple, pixDims: Triple)
 }
 
 /** The size of several segments together. */
-export function medidaDe(statistics: readonly LabelStatistics[], ids: readonly number[]) {
+export function measureOf(statistics: readonly LabelStatistics[], ids: readonly number[]) {
   const counted = statistics.filter(({ id }) => ids.includes(id))
   return {
     voxels: counted.reduce((sum, { voxels }) => sum + voxels, 0),

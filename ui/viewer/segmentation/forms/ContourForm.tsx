@@ -64,7 +64,7 @@ function Proposal() {
   const view = useView()
   const { t } = useI18n()
   const inMillilitres = useMillilitres()
-  const hasScribble = useEditor((state) => state.risco !== null)
+  const hasScribble = useEditor((state) => state.scribbled !== null)
   const proposal = useEditor((state) => state.contorno)
   const canWrite = useEditor(hasTarget)
   const busy = useEditor(isBusy)

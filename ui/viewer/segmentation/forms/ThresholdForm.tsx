@@ -64,8 +64,8 @@ function Preview() {
   const view = useView()
   const { t } = useI18n()
   const inMillilitres = useMillilitres()
-  const preview = useEditor((state) => state.previaLimiar)
-  const isOutdated = useEditor((state) => state.calculandoPrevia)
+  const preview = useEditor((state) => state.thresholdPreview)
+  const isOutdated = useEditor((state) => state.isComputingPreview)
   const canWrite = useEditor(hasTarget)
   const busy = useEditor(isBusy)
   return (

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { useEditor } from '../state'
-import type { Ferramenta } from '../tools'
+import type { Tool } from '../tools'
 import { BrushForm } from './BrushForm'
 import { ClickForm } from './ClickForm'
 import { ContourForm } from './ContourForm'
@@ -10,7 +10,7 @@ import { ComponentsForm, IslandsForm, LogicForm, MarginForm, SlicesForm, Smoothi
 import { ThresholdForm } from './ThresholdForm'
 import './forms.css'
 
-const FORMS: Partial<Record<Ferramenta, ComponentType>> = {
+const FORMS: Partial<Record<Tool, ComponentType>> = {
   pincel: BrushForm,
   borracha: BrushForm,
   clique: ClickForm,

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react'
-import type { Chave } from '../../../../shared/i18n'
+import type { TextKey } from '../../../../shared/i18n'
 import { Button, number, Switch, useI18n } from '../../../shell'
 import { AXES, length, lengthScale, NumberField, Slider } from '../../kit'
 import { planeLabel, useView } from '../../planes/view'
@@ -23,14 +23,14 @@ export function useParameter<Key extends keyof ToolParameters>(key: Key) {
 }
 
 interface Line {
-  label: Chave
-  hint?: Chave
+  label: TextKey
+  hint?: TextKey
 }
 
 interface ParameterSliderProps extends Line {
   of: ParameterOf<number>
   /** Accessible name, when the label doesn't say enough. */
-  name?: Chave
+  name?: TextKey
   min: number
   max: number
   step: number
@@ -163,7 +163,7 @@ export function AxisOf({ of }: { of: 'eixoFatias' | 'eixoPropagar' }) {
 }
 
 interface AmountProps extends Line {
-  name?: Chave
+  name?: TextKey
   value: number
   min: number
   max?: number

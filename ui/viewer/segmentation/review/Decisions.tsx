@@ -4,7 +4,7 @@ import { Button, Group, IconButton, number, Tag, useI18n } from '../../../shell'
 import { Choice, length } from '../../kit'
 import { useView } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
-import { decidir, esvaziarSegmento, isLocked, mudarRevisao, restaurarSegmento } from './actions'
+import { changeReview, decide, emptySegment, isLocked, restoreSegment } from './actions'
 import { houveEdicao, type SegmentEdit } from './measures'
 import { isLive, type Outcome } from './outcome'
 import type { Review } from './review'
@@ -42,7 +42,7 @@ function NotMeasured({ review: { contagem } }: Pick<Props, 'review'>) {
   const { t } = useI18n()
   const live = useEditor(({ estado }) => isLive(estado!))
   const count = useEditor(({ estado }) => estado!.segmentos.length)
-  const version = useEditor((state) => state.contador)
+  const version = useEditor((state) => state.version)
   const measuring = useEditor((state) => state.statsSujas)
   if (live) return <p className="small dim">{t('estado.carregando')}</p>
   return (
@@ -54,7 +54,7 @@ function NotMeasured({ review: { contagem } }: Pick<Props, 'review'>) {
         <Button
           size="sm"
           loading={measuring || !contagem}
-          onClick={() => mudarRevisao(view, () => ({ medidaPedida: version }))}
+          onClick={() => changeReview(view, () => ({ requestedMeasure: version }))}
         >
           {t('revisao.rodape.medir')}
         </Button>
@@ -109,7 +109,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
                 chosen={decisoes.get(id) === decisao}
                 disabled={locked || blocked || !segment}
                 title={t(blocked ? 'revisao.decisao.aceito.bloqueado' : `revisao.decisao.${decisao}.ajuda`)}
-                onClick={() => decidir(view, id, decisao)}
+                onClick={() => decide(view, id, decisao)}
               >
                 {t(`revisao.decisao.${decisao}`)}
               </Choice>
@@ -123,7 +123,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
               aria-label={t('revisao.acao.restaurar')}
               title={hint || t('revisao.acao.restaurar.ajuda')}
               disabled={resting}
-              onClick={() => restaurarSegmento(view, id)}
+              onClick={() => restoreSegment(view, id)}
             >
               ⟲
             </IconButton>
@@ -132,7 +132,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
               aria-label={t('revisao.acao.limpar')}
               title={hint || t('revisao.acao.limpar.ajuda')}
               disabled={resting || atualVoxels === 0}
-              onClick={() => esvaziarSegmento(view, id)}
+              onClick={() => emptySegment(view, id)}
             >
               ⌫
             </IconButton>

@@ -13,11 +13,11 @@ import {
 import { length } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
-import { atualizarAoLado, destravarProposta, isLocked, mudarRevisao } from './actions'
+import { changeReview, destravarProposta, isLocked, refreshCompanions } from './actions'
 import { Decisions } from './Decisions'
 import { resumoDaEdicao } from './measures'
-import { espacoDeclarado, isMeasured, outcomeOf, podeGravar } from './outcome'
-import { continuarRevisao } from './resume'
+import { declaredSpace, isMeasured, outcomeOf, podeGravar } from './outcome'
+import { continueReview } from './resume'
 import type { Review } from './review'
 import { gravarRevisao } from './save'
 import { Volumes } from './Volumes'
@@ -32,10 +32,10 @@ export function PainelRevisao({ review }: Props) {
   const view = useView()
   const measured = useEditor(isMeasured)
   const estado = useEditor((state) => state.estado!)
-  const { proposta, parecer, contagem } = review
+  const { proposta, verdict, contagem } = review
   const outcome = useMemo(
-    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer }, contagem) : null),
-    [view, estado, proposta, parecer, contagem, measured],
+    () => (measured && contagem ? outcomeOf(view, estado, { proposta, verdict }, contagem) : null),
+    [view, estado, proposta, verdict, contagem, measured],
   )
   return (
     <>
@@ -50,15 +50,15 @@ export function PainelRevisao({ review }: Props) {
   )
 }
 
-function Beginning({ review: { proposta, modelo, proibida } }: Props) {
+function Beginning({ review: { proposta, modelo, isForbidden } }: Props) {
   const view = useView()
   const { t } = useI18n()
   const locked = useEditor(({ estado }) => isLocked(estado!))
   const displayed = useViewState((state) => state.displayed)
   // Meanwhile people may have made a project of the folder.
   useEffect(() => {
-    if (displayed && proibida) atualizarAoLado(view)
-  }, [view, displayed, proibida])
+    if (displayed && isForbidden) refreshCompanions(view)
+  }, [view, displayed, isForbidden])
   const section = useRef<HTMLElement>(null)
   // What the model proposed stands above it.
   useEffect(() => {
@@ -70,7 +70,7 @@ function Beginning({ review: { proposta, modelo, proibida } }: Props) {
       <h3>{t('revisao.titulo')}</h3>
       <p className="small dim">{t('revisao.modelo', { modelo: modelo!.titulo })}</p>
       {!modelo!.pesoSha256 && <p className="small faint">{t('revisao.peso.sem_hash')}</p>}
-      {proibida && <Alert kind="warning">{t('mascara.gravar.proibida')}</Alert>}
+      {isForbidden && <Alert kind="warning">{t('mascara.gravar.proibida')}</Alert>}
       <Earlier />
       {locked ? (
         <Alert
@@ -103,7 +103,7 @@ function Earlier() {
     <Alert
       title={t('revisao.anterior.titulo')}
       action={
-        <Button size="sm" disabled={busy} onClick={() => continuarRevisao(view, earlier)}>
+        <Button size="sm" disabled={busy} onClick={() => continueReview(view, earlier)}>
           {t('revisao.anterior.continuar')}
         </Button>
       }
@@ -137,7 +137,7 @@ function WholeMask({ review: { contagem } }: Props) {
 function Grid() {
   const { t } = useI18n()
   const { dims, pixDims } = useEditor((state) => state.estado!)
-  const rotulo = espacoDeclarado(useView())
+  const rotulo = declaredSpace(useView())
   return (
     <section>
       <h3>{t('revisao.espaco.titulo')}</h3>
@@ -154,11 +154,11 @@ function Grid() {
   )
 }
 
-function Reviewer({ review: { revisor, parecer } }: Props) {
+function Reviewer({ review: { revisor, verdict } }: Props) {
   const view = useView()
   const { t } = useI18n()
   const change = (values: Partial<Review['revisor']>) =>
-    mudarRevisao(view, ({ revisor }) => ({ revisor: { ...revisor, ...values } }))
+    changeReview(view, ({ revisor }) => ({ revisor: { ...revisor, ...values } }))
   const isAddress = emailPlausivel(revisor.email)
   return (
     <section>
@@ -195,9 +195,9 @@ function Reviewer({ review: { revisor, parecer } }: Props) {
           className="input"
           rows={2}
           maxLength={2000}
-          value={parecer.observacao}
+          value={verdict.observacao}
           onChange={({ target: { value: observacao } }) =>
-            mudarRevisao(view, ({ parecer }) => ({ parecer: { ...parecer, observacao } }))
+            changeReview(view, ({ verdict }) => ({ verdict: { ...verdict, observacao } }))
           }
         />
       </Field>
@@ -212,7 +212,7 @@ function Save() {
     <section className="signature">
       <Button
         variant="primary"
-        loading={useEditor((state) => state.salvando)}
+        loading={useEditor((state) => state.isSaving)}
         disabled={!useEditor(podeGravar)}
         onClick={() => gravarRevisao(view)}
       >

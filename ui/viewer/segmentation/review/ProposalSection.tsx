@@ -12,7 +12,7 @@ export function ProposalSection({ review }: { review: Review }) {
   const view = useView()
   const { t, tn } = useI18n()
   const locked = useEditor(({ estado }) => isLocked(estado!))
-  const { proposta, modelo, mapaProbabilidade, sugestaoRevisao, proibida } = review
+  const { proposta, modelo, probabilityMap, suggestedReview, isForbidden } = review
   const { caminho, desconhecidos, descartados, voxelsDescartados, lesoesAgrupadas } = proposta
   const arquivo = baseName(caminho)
   return (
@@ -51,19 +51,19 @@ export function ProposalSection({ review }: { review: Review }) {
       {lesoesAgrupadas > 0 && (
         <p className="small dim">{tn('mascara.aviso.lesoes_agrupadas', lesoesAgrupadas)}</p>
       )}
-      {sugestaoRevisao && !proibida && (
+      {suggestedReview && !isForbidden && (
         <p className="small dim">
           {t('mascara.gravar.derivado')}
           <br />
-          <span className="mono">{baseName(sugestaoRevisao)}</span>
+          <span className="mono">{baseName(suggestedReview)}</span>
         </p>
       )}
-      {mapaProbabilidade ? (
+      {probabilityMap ? (
         <div>
           <Button
             size="sm"
             title={t('mascara.probabilidade.ajuda')}
-            onClick={() => carregarSobreposicao(view, mapaProbabilidade, { probabilidade: true })}
+            onClick={() => carregarSobreposicao(view, probabilityMap, { probabilidade: true })}
           >
             {t('mascara.probabilidade.abrir')}
           </Button>
@@ -106,7 +106,7 @@ function Structures({ review }: { review: Review }) {
   )
 }
 
-function Name({ row: { nome, cor, bloqueado, proposto } }: { row: ProposalRow }) {
+function Name({ row: { nome, cor, bloqueado, proposed } }: { row: ProposalRow }) {
   const { t } = useI18n()
   return (
     <div>
@@ -115,10 +115,10 @@ function Name({ row: { nome, cor, bloqueado, proposto } }: { row: ProposalRow })
       <span className="cut" title={nome}>
         {nome}
       </span>
-      {proposto?.sobreposto && (
+      {proposed?.sobreposto && (
         <Tag title={t('mascara.segmento.sobreposto_dica')}>{t('mascara.segmento.sobreposto')}</Tag>
       )}
-      {!proposto && <Tag>{t('mascara.origem.manual')}</Tag>}
+      {!proposed && <Tag>{t('mascara.origem.manual')}</Tag>}
     </div>
   )
 }

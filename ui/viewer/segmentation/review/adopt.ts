@@ -6,12 +6,12 @@ import { atualizarSobreposicao, overlayOf } from '../../planes/overlay'
 import { MAX_SIDE_WIDTH, type VolumeView } from '../../planes/view'
 import { isTooLarge, mayReplace } from '../files'
 import { editorOf, isBusy, SEGMENTATION_TAB } from '../state'
-import { trocarSegmentacao } from '../undo'
-import { procurarAoLado } from './companions'
+import { replaceSegmentation } from '../undo'
+import { findCompanions } from './companions'
 import { reconhecerTabelaDeRotulos } from './label-tables'
 import { pareceVolumeDeRotulos, sobreposicaoParaSegmentos } from './proposal'
 import { type ReviewModel, resolverPesoSha256 } from './record'
-import { iniciarRevisao } from './review'
+import { beginReview } from './review'
 
 const WIDE_WINDOW = 1300
 
@@ -30,16 +30,16 @@ export async function editarComoSegmentos(view: VolumeView) {
     }
     const tabela = reconhecerTabelaDeRotulos(path, found.valores)
     const modelo = tabela && (await modelOf(tabela.modelo))
-    const companions = await procurarAoLado(path)
+    const companions = await findCompanions(path)
     // Last, so that nothing is drawn between the answer and the change.
     if (!(await mayReplace(view)) || view.ended.aborted) return
     const { dims, header } = view.volume
     const source = { dims: dims as Triple, pixDims: escalaSegura(header.pixDims), dados: volume.data }
     const proposal = sobreposicaoParaSegmentos(source, tabela, path)
-    trocarSegmentacao(view, proposal.estado, {
+    replaceSegmentation(view, proposal.estado, {
       segmentoAtivo: proposal.segmentos[0]?.id,
       foraDoLugar: misplaced && { path, misplaced },
-      revisao: iniciarRevisao(proposal, modelo, companions),
+      revisao: beginReview(proposal, modelo, companions),
     })
     atualizarSobreposicao(view, { visivel: false })
     view.setState({

@@ -1,4 +1,4 @@
-import { apagarRotulos, type LockedIds, tabelaBloqueio } from '../algorithms/labels'
+import { eraseLabels, type LockedIds, tabelaBloqueio } from '../algorithms/labels'
 
 /**
  * Gives a segment the extent that was proposed for it, but for the voxels that others hold now. Answers how many voxels
@@ -27,5 +27,5 @@ export function restaurarProposta(
 }
 
 export function limparSegmento(rotulos: Uint8Array, id: number, bloqueados: LockedIds): number {
-  return tabelaBloqueio(bloqueados)[id] ? 0 : apagarRotulos(rotulos, [id])
+  return tabelaBloqueio(bloqueados)[id] ? 0 : eraseLabels(rotulos, [id])
 }

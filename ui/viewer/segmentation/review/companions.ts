@@ -1,16 +1,16 @@
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api } from '../../../shell'
-import { candidatosDeProbabilidade, nomesRevisados, separarExtensaoNifti } from './names'
+import { candidatosDeProbabilidade, revisedNames, separarExtensaoNifti } from './names'
 import { parseRecord, withoutRecord } from './stored-record'
 import { caminhoDaTabela } from './volume-table'
 
 /** What lies beside a proposal. */
 export interface Companions {
-  mapaProbabilidade: string | null
+  probabilityMap: string | null
   /** Where the next review is saved; null when all names are taken. */
-  sugestaoRevisao: string | null
+  suggestedReview: string | null
   /** No record may be kept in this folder, so no review either. */
-  proibida: boolean
+  isForbidden: boolean
   anterior: EarlierReview | null
 }
 
@@ -20,14 +20,14 @@ export interface EarlierReview {
   mascara: string | null
 }
 
-export async function procurarAoLado(proposta: string): Promise<Companions> {
-  const [mapaProbabilidade, sugestaoRevisao, { ok }, anterior] = await Promise.all([
+export async function findCompanions(proposta: string): Promise<Companions> {
+  const [probabilityMap, suggestedReview, { ok }, anterior] = await Promise.all([
     firstWhere(candidatosDeProbabilidade(proposta), existe),
     destinoLivre(proposta),
     api.mask.readReview(proposta),
-    revisaoAnterior(proposta),
+    earlierReview(proposta),
   ])
-  return { mapaProbabilidade, sugestaoRevisao, proibida: !ok, anterior }
+  return { probabilityMap, suggestedReview, isForbidden: !ok, anterior }
 }
 
 /**
@@ -35,20 +35,20 @@ export async function procurarAoLado(proposta: string): Promise<Companions> {
  * taken. What can't be asked about counts as free: whoever writes there must not replace anything.
  */
 export function destinoLivre(proposta: string, taken: readonly string[] = []): Promise<string | null> {
-  return firstWhere(nomesRevisados(proposta), async (mascara) => {
+  return firstWhere(revisedNames(proposta), async (mascara) => {
     if (taken.includes(mascara)) return false
-    const files = [mascara, caminhoDaTabela(mascara), caminhoDoRegistro(mascara)]
+    const files = [mascara, caminhoDaTabela(mascara), recordPath(mascara)]
     return !(await Promise.all(files.map(existe))).includes(true)
   })
 }
 
 /** The newest that there is of this proposal. */
-async function revisaoAnterior(proposta: string): Promise<EarlierReview | null> {
+async function earlierReview(proposta: string): Promise<EarlierReview | null> {
   const reviews = await Promise.all(
-    nomesRevisados(proposta).map(async (mascara) => {
+    revisedNames(proposta).map(async (mascara) => {
       const mask = await api.fs.stat(mascara)
       if (!mask.ok) return null
-      const known = (await existe(caminhoDoRegistro(mascara))) ? await lerRevisao(mascara, mascara) : null
+      const known = (await existe(recordPath(mascara))) ? await lerRevisao(mascara, mascara) : null
       // The application ended between the two, or the record was damaged since.
       return known ?? { registro: withoutRecord(mask.data.modifiedAt), mascara }
     }),
@@ -64,7 +64,7 @@ async function lerRevisao(path: string, mascara: string | null): Promise<Earlier
   return registro ? { registro, mascara } : null
 }
 
-function caminhoDoRegistro(mascara: string): string {
+function recordPath(mascara: string): string {
   return `${separarExtensaoNifti(mascara).base}.revisao.json`
 }
 

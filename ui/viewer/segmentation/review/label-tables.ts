@@ -1,4 +1,4 @@
-import type { Chave } from '../../../../shared/i18n'
+import type { TextKey } from '../../../../shared/i18n'
 import { baseName } from '../../../shell'
 
 /** What the values of a model's output stand for. */
@@ -16,7 +16,7 @@ export interface LabelTable {
 export interface LabelItem {
   valor: number
   /** The structure's name. */
-  chave: Chave
+  chave: TextKey
   /** Values of the structures inside it. */
   contem?: number[]
   cor?: string
@@ -55,7 +55,7 @@ const TABELA_WMH_LESOES: LabelTable = {
   itens: [{ valor: 1, chave: `rotulos.wmh_synthseg.${ROTULO_WMH}` }],
 }
 
-const TABELA_AVC: LabelTable = {
+const STROKE_TABLE: LabelTable = {
   modelo: 'synthstroke',
   sobrepostos: false,
   rotuloPorLesao: 5,
@@ -63,7 +63,7 @@ const TABELA_AVC: LabelTable = {
 }
 
 /** The same model's mask of lesions alone. */
-const TABELA_AVC_LESOES: LabelTable = {
+const STROKE_LESIONS_TABLE: LabelTable = {
   modelo: 'synthstroke',
   sobrepostos: false,
   rotuloPorLesao: 1,
@@ -78,14 +78,14 @@ const TABELA_AURORA: LabelTable = {
   itens: ([0, 1, 2] as const).map((valor) => ({ valor, chave: `rotulos.aurora.${valor}` })),
 }
 
-const TABELA_ESCLEROSE_MULTIPLA: LabelTable = {
+const SCLEROSIS_TABLE: LabelTable = {
   modelo: 'lst-ai',
   sobrepostos: false,
   rotuloPorLesao: 1,
   itens: [{ valor: 1, chave: 'rotulos.lst_ai.1' }],
 }
 
-const TABELA_SYNTHSTRIP: LabelTable = {
+const SYNTHSTRIP_TABLE: LabelTable = {
   modelo: 'synthstrip',
   sobrepostos: false,
   itens: [{ valor: 1, chave: 'rotulos.synthstrip.1' }],
@@ -96,11 +96,11 @@ const RECONHECIMENTO: [name: RegExp, table: LabelTable][] = [
   [/(glioma|brats)[-_]?rotulos/i, TABELA_BRATS],
   [/wmh[-_]?segmenta/i, TABELA_WMH_SYNTHSEG],
   [/wmh[-_]?lesoes/i, TABELA_WMH_LESOES],
-  [/(^|[-_])avc[-_]segmentacao/i, TABELA_AVC],
-  [/(^|[-_])avc[-_]lesoes/i, TABELA_AVC_LESOES],
+  [/(^|[-_])avc[-_]segmentacao/i, STROKE_TABLE],
+  [/(^|[-_])avc[-_]lesoes/i, STROKE_LESIONS_TABLE],
   [/aurora[-_]?rotulos/i, TABELA_AURORA],
-  [/(^|[-_])em[-_]lesoes/i, TABELA_ESCLEROSE_MULTIPLA],
-  [/synthstrip[-_]mas[ck]/i, TABELA_SYNTHSTRIP],
+  [/(^|[-_])em[-_]lesoes/i, SCLEROSIS_TABLE],
+  [/synthstrip[-_]mas[ck]/i, SYNTHSTRIP_TABLE],
 ]
 
 /** None when the file holds a value that the table of its name doesn't know. */

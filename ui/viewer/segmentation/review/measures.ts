@@ -1,5 +1,5 @@
 import type { ReviewDecision } from '../../../../shared/rigor'
-import { apagarRotulos } from '../algorithms/labels'
+import { eraseLabels } from '../algorithms/labels'
 import { wordsOf } from '../algorithms/words'
 
 /** How far a segment, with those inside it, has moved from what was proposed. */
@@ -33,7 +33,7 @@ export interface EditCounts {
 export type Nesting = ReadonlyMap<number, readonly number[]>
 
 /** Counts all segments in one pass. */
-export function contarEdicao(proposta: Uint8Array | null, atual: Uint8Array): EditCounts {
+export function countEdits(proposta: Uint8Array | null, atual: Uint8Array): EditCounts {
   if (proposta && proposta.length !== atual.length) {
     throw new Error(
       `metricas: máscaras de tamanhos diferentes (${proposta.length} contra ${atual.length}). Compare apenas máscaras da mesma grade.`,
@@ -136,5 +136,5 @@ export function decisoesConferidas(edits: readonly SegmentEdit[], decisoes: Deci
 /** The labels without the refused segments. */
 export function mascaraPublicavel(rotulos: Uint8Array, recusados: Iterable<number>) {
   const dados = rotulos.slice()
-  return { dados, zerados: apagarRotulos(dados, recusados) }
+  return { dados, zerados: eraseLabels(dados, recusados) }
 }

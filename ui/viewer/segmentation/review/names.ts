@@ -1,11 +1,11 @@
-const EXTENSOES = ['.nii.gz', '.nii', '.mgz', '.mgh', '.hdr', '.img']
-const TENTATIVAS = 999
+const EXTENSIONS = ['.nii.gz', '.nii', '.mgz', '.mgh', '.hdr', '.img']
+const ATTEMPTS = 999
 /** How often one proposal can be reviewed. */
 const TETO_SONDAGEM = 12
 
 /** `ext` is written as in the path, and empty for what is no volume. */
 export function separarExtensaoNifti(path: string): { base: string; ext: string } {
-  const ending = EXTENSOES.find((each) => path.toLowerCase().endsWith(each)) ?? ''
+  const ending = EXTENSIONS.find((each) => path.toLowerCase().endsWith(each)) ?? ''
   const cut = path.length - ending.length
   return { base: path.slice(0, cut), ext: path.slice(cut) }
 }
@@ -17,14 +17,14 @@ export function nomeDaMascaraRevisada(
 ): string {
   const { base, ext } = separarExtensaoNifti(proposta)
   const named = (number: number) => `${base}_revisada${number === 1 ? '' : `-${number}`}${ext || '.nii.gz'}`
-  for (let k = 1; k <= TENTATIVAS; k++) {
+  for (let k = 1; k <= ATTEMPTS; k++) {
     if (!ehMesmoArquivo(named(k), proposta) && !ocupado(named(k))) return named(k)
   }
   return named(Date.now())
 }
 
 /** The names of a proposal's reviews, in the order in which they are taken. All are of the kind that masks are written in. */
-export function nomesRevisados(proposta: string): string[] {
+export function revisedNames(proposta: string): string[] {
   const seed = `${separarExtensaoNifti(proposta).base}.nii.gz`
   const names: string[] = []
   while (names.length < TETO_SONDAGEM) {

@@ -11,7 +11,7 @@ import {
   type Nesting,
   type SegmentEdit,
 } from './measures'
-import { comInternos } from './proposal'
+import { withInner } from './proposal'
 import type { Review } from './review'
 import { type MeasurementSpace, tabelaDeVolumes, type VolumeRow } from './volume-table'
 
@@ -30,17 +30,17 @@ export interface Outcome {
 export function outcomeOf(
   view: VolumeView,
   { dims, pixDims, segmentos }: SegmentationState,
-  { proposta, parecer }: Pick<Review, 'proposta' | 'parecer'>,
+  { proposta, verdict }: Pick<Review, 'proposta' | 'verdict'>,
   contagem: EditCounts,
 ): Outcome {
-  const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.original }
+  const espaco = { dims, pixDims, rotulo: declaredSpace(view), origem: view.original }
   // Whoever deletes what was proposed refuses it, and the record must say so.
   const deleted = proposta.segmentos.filter(({ id }) => !segmentos.some((segment) => segment.id === id))
-  const chosen = new Map(parecer.decisoes)
+  const chosen = new Map(verdict.decisoes)
   for (const { id } of deleted) chosen.set(id, 'recusado')
   const all = [...segmentos, ...deleted]
   const recusados = all.map(({ id }) => id).filter((id) => chosen.get(id) === 'recusado')
-  const contem = new Map(all.map(({ id }) => [id, comInternos(all, proposta.segmentos, id).slice(1)]))
+  const contem = new Map(all.map(({ id }) => [id, withInner(all, proposta.segmentos, id).slice(1)]))
   const edicoes = compararSegmentos(contagem, all, contem, new Set(recusados))
   const decisoes = decisoesConferidas(edicoes, chosen)
   const linhas = tabelaDeVolumes(edicoes, decisoes, espaco)
@@ -48,7 +48,7 @@ export function outcomeOf(
 }
 
 /** The space that a volume's name declares, as BIDS has it. */
-export function espacoDeclarado({ volume: { filePath } }: VolumeView): string | undefined {
+export function declaredSpace({ volume: { filePath } }: VolumeView): string | undefined {
   return /(?:^|_)space-([a-z0-9]+)/i.exec(baseName(filePath))?.[1]
 }
 
@@ -58,13 +58,13 @@ export function isLive({ segmentos }: SegmentationState): boolean {
 }
 
 /** Whether the segments' measures are to be shown. */
-export function isMeasured({ estado, revisao, contador }: Editing): boolean {
-  return !!estado && !!revisao?.contagem && (isLive(estado) || revisao.medidaPedida === contador)
+export function isMeasured({ estado, revisao, version }: Editing): boolean {
+  return !!estado && !!revisao?.contagem && (isLive(estado) || revisao.requestedMeasure === version)
 }
 
 export function podeGravar(state: Editing): boolean {
   const { estado, revisao } = state
-  if (!estado || !revisao?.modelo || revisao.proibida || isLocked(estado)) return false
+  if (!estado || !revisao?.modelo || revisao.isForbidden || isLocked(estado)) return false
   if (isBusy(state) || !isMeasured(state)) return false
   return revisao.revisor.nome.trim() !== '' && emailPlausivel(revisao.revisor.email)
 }

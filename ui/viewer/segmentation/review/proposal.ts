@@ -5,7 +5,7 @@ import { aroundSegment } from '../algorithms/around'
 import { rotularComponentes } from '../algorithms/components'
 import { criarSegmentacao, type SegmentationState } from '../algorithms/labels'
 import { countValues, forEachRun, freeId, idsOf, writeLabels } from '../algorithms/reading'
-import { type LabelStatistics, medidaDe } from '../algorithms/statistics'
+import { type LabelStatistics, measureOf } from '../algorithms/statistics'
 import type { LabelItem, LabelTable } from './label-tables'
 
 export const CORES_PROPOSTA = [
@@ -28,7 +28,7 @@ export const CORES_PROPOSTA = [
 ]
 const TETO_CLASSES_BRUTAS = 4096
 const INTEGER_TOLERANCE = 0.001
-const MAX_LESOES = 32
+const MAX_LESIONS = 32
 
 /** A segment that a model proposed. */
 export interface ProposalSegment extends Segment {
@@ -90,18 +90,18 @@ interface Source {
 }
 
 /** A segment and its lesions: what becomes of it becomes of them. */
-export function comLesoes(segmentos: readonly Segment[], id: number): number[] {
+export function withLesions(segmentos: readonly Segment[], id: number): number[] {
   return [id, ...segmentos.filter(({ classe }) => classe === id).map((lesion) => lesion.id)]
 }
 
 /** A segment and those inside it: as proposed, and the lesions that it was parted into since. */
-export function comInternos(
+export function withInner(
   segmentos: readonly Segment[],
-  propostos: readonly ProposalSegment[],
+  proposals: readonly ProposalSegment[],
   id: number,
 ): number[] {
-  const { contem = [] } = propostos.find((one) => one.id === id) ?? {}
-  return [...new Set([...comLesoes(segmentos, id), ...contem])]
+  const { contem = [] } = proposals.find((one) => one.id === id) ?? {}
+  return [...new Set([...withLesions(segmentos, id), ...contem])]
 }
 
 /** Makes a model's output a segmentation that can be corrected: locked, named, and with its lesions apart. */
@@ -173,7 +173,7 @@ function splitLesions({ rotulos, dims }: SegmentationState, id: number, nextId: 
     const labelOf = new Uint8Array(tamanhos.length + 1)
     const bySize = [...tamanhos.keys()].sort((a, b) => tamanhos[b]! - tamanhos[a]!)
     for (const piece of bySize) {
-      const own = ids.length < MAX_LESOES ? nextId() : 0
+      const own = ids.length < MAX_LESIONS ? nextId() : 0
       if (own) ids.push(own)
       else lesoesAgrupadas++
       labelOf[piece + 1] = own || id
@@ -201,7 +201,7 @@ function segmentsOf(
       id,
       valor,
       nome: t(chave, { valor }),
-      cor: one.cor ?? corDaProposta(colours++),
+      cor: one.cor ?? proposalColour(colours++),
       visivel: true,
       bloqueado: true,
       sobreposto: contem.length > 0 || contained.has(valor),
@@ -216,7 +216,7 @@ function segmentsOf(
           id: lesion,
           classe: id,
           nome,
-          cor: corDaProposta(colours++),
+          cor: proposalColour(colours++),
           sobreposto: false,
           contem: [],
         }
@@ -226,7 +226,7 @@ function segmentsOf(
 }
 
 /** When the colours are used up they come again, first lighter, then darker: dozens of lesions can be told apart. */
-function corDaProposta(before: number): string {
+function proposalColour(before: number): string {
   const colour = CORES_PROPOSTA[before % CORES_PROPOSTA.length]!
   const round = Math.floor(before / CORES_PROPOSTA.length) % 3
   if (round === 0) return colour
@@ -237,19 +237,19 @@ function corDaProposta(before: number): string {
 /** A segment as it is now, with the volume of those inside it. */
 export interface ProposalRow extends Segment {
   /** null for one that a person has added. */
-  proposto: ProposalSegment | null
+  proposed: ProposalSegment | null
   voxels: number
   volumeMm3: number
 }
 
 export function linhasDaProposta(
   segmentos: readonly Segment[],
-  propostos: readonly ProposalSegment[],
+  proposals: readonly ProposalSegment[],
   estatisticas: readonly LabelStatistics[],
 ): ProposalRow[] {
   return segmentos.map((segment) => {
-    const proposto = propostos.find(({ id }) => id === segment.id) ?? null
-    const counted = comInternos(segmentos, propostos, segment.id)
-    return { ...segment, proposto, ...medidaDe(estatisticas, counted) }
+    const proposed = proposals.find(({ id }) => id === segment.id) ?? null
+    const counted = withInner(segmentos, proposals, segment.id)
+    return { ...segment, proposed, ...measureOf(estatisticas, counted) }
   })
 }

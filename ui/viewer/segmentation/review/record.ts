@@ -65,8 +65,8 @@ export function montarRevisao(review: ReviewToRecord): MaskReview & { caminhoPro
 }
 
 /** In seconds, with what earlier reviews took. */
-export function duracaoAcumulada(startMs: number, nowMs: number, anteriorS = 0): number {
-  return Math.round(Math.max(0, (nowMs - startMs) / 1000) + Math.max(0, anteriorS || 0))
+export function duracaoAcumulada(startMs: number, nowMs: number, earlierS = 0): number {
+  return Math.round(Math.max(0, (nowMs - startMs) / 1000) + Math.max(0, earlierS || 0))
 }
 
 /** Of several files, none stands for the weights. */

@@ -3,17 +3,17 @@ import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api, t, tellFailure, unwrap } from '../../../shell'
 import type { VolumeView } from '../../planes/view'
 import { orPutBack } from '../runTool'
-import { acrescentar, valorNovo } from '../segments'
+import { acrescentar, newValue } from '../segments'
 import { editorOf, isBusy } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
-import { destravarProposta, mudarRevisao } from './actions'
+import { changeReview, destravarProposta } from './actions'
 import type { EarlierReview } from './companions'
 import type { Decisions } from './measures'
-import { rotulosDaRevisada } from './revised'
-import { decisoesRetomadas } from './verdict'
+import { revisedLabels } from './revised'
+import { resumedDecisions } from './verdict'
 
 /** Takes up an earlier review where it was left: what was decided, and what was corrected. */
-export async function continuarRevisao(view: VolumeView, { registro, mascara }: EarlierReview) {
+export async function continueReview(view: VolumeView, { registro, mascara }: EarlierReview) {
   const store = editorOf(view)
   if (isBusy(store.getState())) return
   store.setState({ abrindo: true })
@@ -24,13 +24,13 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
     destravarProposta(view)
     // Work that was begun meanwhile stays.
     if (labels && isUntouched(view)) bringBack(view, labels, registro, decisoes)
-    mudarRevisao(view, ({ parecer, revisor, ferramentas }) => ({
+    changeReview(view, ({ verdict, revisor, ferramentas }) => ({
       duracaoAnterior: registro.duracaoS ?? 0,
       // Its corrections were made with them.
       ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
-      parecer: {
+      verdict: {
         decisoes,
-        observacao: registro.observacao || parecer.observacao,
+        observacao: registro.observacao || verdict.observacao,
       },
       revisor: {
         ...revisor,
@@ -48,7 +48,7 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
 /** Without a record, what the mask lacks was refused. */
 function decisionsOf(view: VolumeView, registro: MaskReviewRecord, saved: number[] | undefined): Decisions {
   const { proposta, segmentos = [] } = editorOf(view).getState().revisao?.proposta ?? {}
-  if (registro.segmentos.length > 0 || !saved) return decisoesRetomadas(registro, segmentos)
+  if (registro.segmentos.length > 0 || !saved) return resumedDecisions(registro, segmentos)
   const missing = segmentos.filter(({ id }) => !saved.includes(id) && proposta?.includes(id))
   return new Map(missing.map(({ id }) => [id, 'recusado']))
 }
@@ -71,13 +71,13 @@ async function readRevised(view: VolumeView, mascara: string, registro: MaskRevi
     throw new Error(t('nifti.segmentacao.incompativel', sizes))
   }
   const { revisao } = editorOf(view).getState()
-  return revisao && rotulosDaRevisada(data, volume.dims as Triple, revisao.proposta, registro)
+  return revisao && revisedLabels(data, volume.dims as Triple, revisao.proposta, registro)
 }
 
 /** As one step. */
 function bringBack(
   view: VolumeView,
-  { rotulos: revised, novos }: ReturnType<typeof rotulosDaRevisada>,
+  { rotulos: revised, novos }: ReturnType<typeof revisedLabels>,
   registro: MaskReviewRecord,
   decisoes: Decisions,
 ) {
@@ -88,7 +88,7 @@ function bringBack(
   const refused = new Uint8Array(256)
   for (const [id, decisao] of decisoes) if (decisao === 'recusado') refused[id] = 1
   const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
-  const valor = valorNovo(editorOf(view).getState())
+  const valor = newValue(editorOf(view).getState())
   const segments = acrescentar(
     segmentos.map((segment) => ({ ...segment, nome: nameOf(segment.id) || segment.nome })),
     novos

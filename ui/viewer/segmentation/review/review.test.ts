@@ -6,7 +6,7 @@ import { limparSegmento, restaurarProposta } from './changes'
 import { reconhecerTabelaDeRotulos } from './label-tables'
 import {
   compararSegmentos,
-  contarEdicao,
+  countEdits,
   decisoesConferidas,
   mascaraPublicavel,
   resumoDaEdicao,
@@ -62,7 +62,7 @@ test('regions that lie in others are counted in them too', () => {
     [4, 1, 2],
   ])
   expect(proposal).toMatchObject({ semTotal: true, desconhecidos: [] })
-  expect(rows.every(({ proposto, bloqueado }) => proposto?.sobreposto && bloqueado)).toBe(true)
+  expect(rows.every(({ proposed, bloqueado }) => proposed?.sobreposto && bloqueado)).toBe(true)
   expect(rows[0]!.nome).toBe('Tumor inteiro')
   expect(propose([4], 'glioma-rotulos.nii')).toMatchObject({
     semTotal: false,
@@ -88,7 +88,7 @@ test('lesions come apart, the largest first, as long as there are not too many',
   const [oedema, metastases, first, second, ...others] = rowsOf(proposal)
   expect(oedema).toMatchObject({ id: 1, voxels: 1 })
   const contem = upTo(34).slice(2)
-  expect(metastases).toMatchObject({ id: 2, voxels: 820, proposto: { contem, sobreposto: true } })
+  expect(metastases).toMatchObject({ id: 2, voxels: 820, proposed: { contem, sobreposto: true } })
   expect(first).toMatchObject({ id: 3, voxels: 40, nome: 'Lesão 1' })
   expect(second).toMatchObject({ id: 4, voxels: 39, nome: 'Lesão 2' })
   expect(new Set(proposal.segmentos.map(({ cor }) => cor)).size).toBe(others.length + 4)
@@ -110,7 +110,7 @@ test('one pass counts what was added to and taken from each segment', () => {
   atual.fill(3, 393, 403)
   atual.fill(2, 100, 105)
   const segments = [1, 2, 3, 4].map((id) => ({ id, valor: id, nome: '' }))
-  const counts = contarEdicao(proposta, atual)
+  const counts = countEdits(proposta, atual)
   const edits = compararSegmentos(counts, segments)
   expect(edits.map(({ adicionados, removidos }) => [adicionados, removidos])).toEqual([
     [0, 5],
@@ -137,11 +137,11 @@ test('one pass counts what was added to and taken from each segment', () => {
     'corrigido',
   ])
 
-  const alone = contarEdicao(null, atual)
+  const alone = countEdits(null, atual)
   const none = { propostaVoxels: 0, interseccao: 0, dice: null, semProposta: true }
   expect(compararSegmentos(alone, segments)[2]).toMatchObject({ ...none, atualVoxels: 100, adicionados: 100 })
   expect(resumoDaEdicao(alone)).toMatchObject({ ...none, adicionados: 200 })
-  expect(() => contarEdicao(new Uint8Array(10), new Uint8Array(12))).toThrow('(10 contra 12)')
+  expect(() => countEdits(new Uint8Array(10), new Uint8Array(12))).toThrow('(10 contra 12)')
 })
 
 test('the table counts nested regions, without what was refused, and reaches other programs whole', () => {
@@ -151,7 +151,7 @@ test('the table counts nested regions, without what was refused, and reaches oth
     [2, [1, 4]],
     [1, [4]],
   ])
-  const counts = contarEdicao(labels, labels)
+  const counts = countEdits(labels, labels)
   const space = { dims: [10, 17, 1] as Triple, pixDims: [1, 1, 1 / 3] as Triple, origem: '/d/x.nii' }
   const rowsWithout = (...refused: number[]) => {
     const decisoes = new Map(refused.map((id) => [id, 'recusado' as const]))
@@ -175,7 +175,7 @@ test('the table counts nested regions, without what was refused, and reaches oth
   ])
   // A voxel that goes from one inner structure to the outer one's rest stays in the outer one.
   const moved = labels.map((label, i) => (i === 149 ? 2 : label))
-  const edits = compararSegmentos(contarEdicao(labels, moved), segments, nesting)
+  const edits = compararSegmentos(countEdits(labels, moved), segments, nesting)
   expect(edits.map(({ adicionados, removidos }) => [adicionados, removidos])).toEqual([
     [0, 0],
     [0, 1],
@@ -239,7 +239,7 @@ test('a record keeps what is known and leaves out what is not', () => {
   const segments = [1, 2].map((id) => ({ id, valor: 10 * id, nome: `s${id}` }))
   const review = {
     modelo: { id: 'lst-ai', titulo: 'LST', jobId: 'j' },
-    edicoes: compararSegmentos(contarEdicao(proposta, atual), segments),
+    edicoes: compararSegmentos(countEdits(proposta, atual), segments),
     decisoes: new Map([[1, 'recusado' as const]]),
     espaco: { dims: [4, 1, 1] as Triple, pixDims: [1, 1, 2] as Triple },
     ferramentas: ['sementes', 'pincel', 'pincel', '', 'revisao:limpar-segmento'],

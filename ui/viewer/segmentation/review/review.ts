@@ -10,9 +10,9 @@ export interface Review extends Companions {
   proposta: MaskProposal
   /** null when the file's name is no model's: then nobody could be told later what was reviewed. */
   modelo: ReviewModel | null
-  parecer: Verdict
+  verdict: Verdict
   /** The one that the last record holds. */
-  parecerGravado: Verdict
+  savedVerdict: Verdict
   revisor: { nome: string; email: string; guardar: boolean }
   /** The tools used on the image, and what was done in the panel. */
   ferramentas: string[]
@@ -24,7 +24,7 @@ export interface Review extends Companions {
   /** Of the labels a moment ago, like the editor's statistics. */
   contagem: EditCounts | null
   /** The version of the labels for which all of many segments were asked to be shown. */
-  medidaPedida: number | null
+  requestedMeasure: number | null
   /** Between the last written file and what was measured here. */
   divergencias: CountDivergence[]
 }
@@ -34,24 +34,24 @@ interface Verdict {
   observacao: string
 }
 
-export function iniciarRevisao(
+export function beginReview(
   proposta: MaskProposal,
   modelo: ReviewModel | null,
   companions: Companions,
 ): Review {
   const { nome = '', email = '' } = lerRevisor(armazem()) ?? {}
-  const parecer: Verdict = { decisoes: new Map(), observacao: '' }
+  const verdict: Verdict = { decisoes: new Map(), observacao: '' }
   return {
     proposta,
     modelo,
-    parecer,
-    parecerGravado: parecer,
+    verdict,
+    savedVerdict: verdict,
     revisor: { nome, email, guardar: true },
     ferramentas: [],
     inicio: null,
     duracaoAnterior: 0,
     contagem: null,
-    medidaPedida: null,
+    requestedMeasure: null,
     divergencias: [],
     ...companions,
   }

@@ -22,7 +22,7 @@ interface Revised {
  * The labels that a reviewed mask was saved from. In the file the lesions of a class are one: they come apart as in the
  * proposal, and what was painted since belongs to the one that it touches.
  */
-export function rotulosDaRevisada(
+export function revisedLabels(
   samples: ArrayLike<number>,
   dims: Triple,
   { proposta, segmentos }: MaskProposal,

@@ -12,9 +12,9 @@ import { followEditor } from '../followEditor'
 import { alterarSegmento, apagarSegmento, criarSegmento } from '../segments'
 import { editorOf, isUnsaved, setParameters } from '../state'
 import { abrirPasso, desfazer, fecharPasso, publicar } from '../undo'
-import { decidir, destravarProposta, mudarRevisao } from './actions'
+import { changeReview, decide, destravarProposta } from './actions'
 import { editarComoSegmentos } from './adopt'
-import { continuarRevisao } from './resume'
+import { continueReview } from './resume'
 import { gravarRevisao } from './save'
 
 const DIMS: Triple = [7, 1, 1]
@@ -81,7 +81,7 @@ async function openProposal(path = PROPOSAL) {
   followEditor(view)
   await carregarSobreposicao(view, path)
   await editarComoSegmentos(view)
-  mudarRevisao(view, ({ revisor }) => ({ revisor: { ...revisor, nome: 'Ana' } }))
+  changeReview(view, ({ revisor }) => ({ revisor: { ...revisor, nome: 'Ana' } }))
   return view
 }
 
@@ -111,7 +111,7 @@ test('mask, table and record are of one moment, and a review is taken up where i
   criarSegmento(view)
   alterarSegmento(view, 3, { nome: 'Cisto' })
   draw(view, 6, 3)
-  decidir(view, 4, 'recusado')
+  decide(view, 4, 'recusado')
   apagarSegmento(view, 1)
   // A disk that stumbles says nothing of what is there.
   fails.stat = `${NAME}.nii.gz`
@@ -134,14 +134,14 @@ test('mask, table and record are of one moment, and a review is taken up where i
   expect(isUnsaved(stateOf(view))).toBe(true)
 
   const later = await openProposal()
-  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  await continueReview(later, stateOf(later).revisao!.anterior!)
   expect(labelsOf(later)).toEqual([2, 2, 1, 1, 4, 4, 3])
   expect(stateOf(later).estado!.segmentos.at(-1)).toMatchObject({ id: 3, valor: 5, nome: 'Cisto' })
-  expect(stateOf(later).revisao!.parecer.decisoes.get(4)).toBe('recusado')
+  expect(stateOf(later).revisao!.verdict.decisoes.get(4)).toBe('recusado')
   desfazer(later)
   expect(labelsOf(later)).toEqual(PROPOSED)
   draw(later, 0, 0)
-  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  await continueReview(later, stateOf(later).revisao!.anterior!)
   expect(labelsOf(later)).toEqual([0, ...PROPOSED.slice(1)])
 })
 
@@ -156,11 +156,11 @@ test('of a record that was edited elsewhere only what can be read counts', async
     observacao: 7,
   })
   const view = await openProposal()
-  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  await continueReview(view, stateOf(view).revisao!.anterior!)
   const { estado, revisao } = stateOf(view)
   expect(labelsOf(view)).toEqual([2, 2, 1, 1, 4, 4, 3])
   expect(estado!.segmentos.every(({ nome }) => typeof nome === 'string' && nome)).toBe(true)
-  expect(revisao).toMatchObject({ ferramentas: [], revisor: { nome: 'Ana' }, parecer: { observacao: '' } })
+  expect(revisao).toMatchObject({ ferramentas: [], revisor: { nome: 'Ana' }, verdict: { observacao: '' } })
 })
 
 test.each([null, {}])('a mask whose record is missing or damaged is taken up too (%o)', async (record) => {
@@ -168,9 +168,9 @@ test.each([null, {}])('a mask whose record is missing or damaged is taken up too
   if (record) files.set(`${NAME}.revisao.json`, record)
   files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 0, 0, 0, 4, 4, 0))
   const view = await openProposal()
-  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  await continueReview(view, stateOf(view).revisao!.anterior!)
   expect(labelsOf(view)).toEqual([2, 0, 1, 1, 4, 4, 0])
-  expect([...stateOf(view).revisao!.parecer.decisoes]).toEqual([[1, 'recusado']])
+  expect([...stateOf(view).revisao!.verdict.decisoes]).toEqual([[1, 'recusado']])
 })
 
 test('whatever fails, what is on the disk is told, and a mask never lies where no record may', async () => {
@@ -179,7 +179,7 @@ test('whatever fails, what is on the disk is told, and a mask never lies where n
     const view = await openProposal()
     destravarProposta(view)
     draw(view, 0, 1)
-    decidir(view, 4, 'recusado')
+    decide(view, 4, 'recusado')
     return view
   }
   let view = await begin()
@@ -218,10 +218,10 @@ test('lesions are decided one by one and are one class in the file, which comes 
   const [lesions, large, small] = [77, 1, 2]
   const view = await openProposal(proposal)
   destravarProposta(view)
-  decidir(view, lesions, 'recusado')
-  expect([...stateOf(view).revisao!.parecer.decisoes.keys()]).toEqual([lesions, large, small])
+  decide(view, lesions, 'recusado')
+  expect([...stateOf(view).revisao!.verdict.decisoes.keys()]).toEqual([lesions, large, small])
   // Takes its class back, but not the other one.
-  decidir(view, large, 'corrigido')
+  decide(view, large, 'corrigido')
   draw(view, 2, lesions)
   // Where the refused one was, too.
   draw(view, 4, lesions)
@@ -241,7 +241,7 @@ test('lesions are decided one by one and are one class in the file, which comes 
 
   files.set('/d/wmh-segmentacao_revisada.revisao.json', { ...first, duracaoS: 1000 })
   const again = await openProposal(proposal)
-  await continuarRevisao(again, stateOf(again).revisao!.anterior!)
+  await continueReview(again, stateOf(again).revisao!.anterior!)
   expect(labelsOf(again)).toEqual([large, large, large, 0, lesions, 0, 41])
   await save(again)
   expect(saved('-2.nii.gz')).toEqual(saved('.nii.gz'))
@@ -276,7 +276,7 @@ test('lesions that are parted stay lesions', async () => {
   expect(saved('.nii.gz')).toEqual([77, 0, 77, 0, 77, 0, 41])
   expect(saved('_volumes.csv')).toMatch(/\n77,.*,corrigido,3,1,sim,.*,77\n/)
   const later = await openProposal(proposal)
-  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  await continueReview(later, stateOf(later).revisao!.anterior!)
   expect(labelsOf(later)).toEqual([1, 0, 77, 0, 77, 0, 41])
 })
 
@@ -288,7 +288,7 @@ test('a mask saved with the ids of its segments is still taken up', async () => 
   const segmentos = [77, 1, 2, 3, 41].map((id) => ({ id, nome: `s${id}`, decisao: 'corrigido' }))
   files.set('/d/wmh-segmentacao_revisada.revisao.json', { modelId: 'm', quando: '', segmentos })
   const view = await openProposal(proposal)
-  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  await continueReview(view, stateOf(view).revisao!.anterior!)
   expect(labelsOf(view)).toEqual([1, 1, 2, 3, 2, 0, 41])
   await save(view)
   expect(files.get('/d/wmh-segmentacao_revisada-2.nii.gz')).toEqual([77, 77, 77, 86, 77, 0, 41])

@@ -13,16 +13,16 @@ import {
 } from '../../../shell'
 import { length } from '../../kit'
 import type { VolumeView } from '../../planes/view'
-import { valoresDosRotulos } from '../algorithms/labels'
+import { labelValues } from '../algorithms/labels'
 import { ask, editorOf } from '../state'
-import { atualizarAoLado, mudarRevisao } from './actions'
+import { changeReview, refreshCompanions } from './actions'
 import { destinoLivre } from './companions'
-import { contarEdicao, mascaraPublicavel, type SegmentEdit } from './measures'
+import { countEdits, mascaraPublicavel, type SegmentEdit } from './measures'
 import { type Outcome, outcomeOf, podeGravar } from './outcome'
 import { duracaoAcumulada, montarRevisao } from './record'
 import { caminhoDaTabela, conferirContagem, tabelaParaCsv, volumeDoVoxelMm3 } from './volume-table'
 
-const MAX_DESCRICAO = 78
+const MAX_DESCRIPTION = 78
 
 /** Once the person has confirmed it, saves the mask that came of a review, with its volumes and its record. */
 export async function gravarRevisao(view: VolumeView) {
@@ -37,10 +37,11 @@ export async function gravarRevisao(view: VolumeView) {
     titulo: 'revisao.gravar.titulo',
     texto: 'revisao.gravar.mensagem',
     valores: {
+      revisor: revisao.revisor.nome.trim(),
       mascara: baseName(mascara),
       n: number(linhas.length),
       recusados: number(recusados.length),
-      aninhados: aninhadosRecusados(outcome).join(' '),
+      aninhados: rejectedNested(outcome).join(' '),
     },
     confirmar: 'revisao.acao.gravar',
     harmless: true,
@@ -49,7 +50,7 @@ export async function gravarRevisao(view: VolumeView) {
 }
 
 /** What leaves the mask with a refused structure that lies in others or has others in it. */
-function aninhadosRecusados({ edicoes, recusados, espaco, contem }: Outcome): string[] {
+function rejectedNested({ edicoes, recusados, espaco, contem }: Outcome): string[] {
   const lies = (inner: SegmentEdit, outer: SegmentEdit) =>
     // A lesion goes with its class.
     inner.valor !== outer.valor && !!contem.get(outer.id)?.includes(inner.id)
@@ -71,19 +72,19 @@ function aninhadosRecusados({ edicoes, recusados, espaco, contem }: Outcome): st
 
 async function write(view: VolumeView) {
   const store = editorOf(view)
-  const { estado, revisao, mudancas } = store.getState()
+  const { estado, revisao, changes } = store.getState()
   if (!estado || !revisao?.modelo) return
   const { toast } = useShell.getState()
-  const { proposta, modelo, parecer, duracaoAnterior } = revisao
+  const { proposta, modelo, verdict, duracaoAnterior } = revisao
   const now = Date.now()
   const nome = revisao.revisor.nome.trim()
   const email = revisao.revisor.email.trim()
   const revisor = email ? { nome, email } : { nome }
   const onDisk: string[] = []
-  store.setState({ salvando: true })
+  store.setState({ isSaving: true })
   try {
     // All of one moment: what is drawn while the files are written is in none of them.
-    const counts = contarEdicao(proposta.proposta, estado.rotulos)
+    const counts = countEdits(proposta.proposta, estado.rotulos)
     const { espaco, edicoes, decisoes, linhas, recusados } = outcomeOf(view, estado, revisao, counts)
     const { dados } = mascaraPublicavel(estado.rotulos, recusados)
 
@@ -91,12 +92,12 @@ async function write(view: VolumeView) {
       sourcePath: view.volume.filePath,
       dims: estado.dims,
       data: dados,
-      valores: valoresDosRotulos(estado.segmentos),
-      descricao: `lumacrest revisao ${modelo.id}`.slice(0, MAX_DESCRICAO),
+      valores: labelValues(estado.segmentos),
+      descricao: `lumacrest revisao ${modelo.id}`.slice(0, MAX_DESCRIPTION),
     })
     onDisk.push(baseName(mask.path))
     const divergencias = conferirContagem(linhas, espaco, mask.contagem)
-    mudarRevisao(view, () => ({ divergencias }))
+    changeReview(view, () => ({ divergencias }))
 
     const table = caminhoDaTabela(mask.path)
     const csv = tabelaParaCsv(linhas, espaco, {
@@ -118,15 +119,15 @@ async function write(view: VolumeView) {
       revisor,
       ferramentas: revisao.ferramentas,
       duracaoS,
-      observacao: parecer.observacao,
+      observacao: verdict.observacao,
       caminhoProposta: proposta.caminho,
     })
     unwrap(await api.mask.saveReview(mask.path, record))
 
     if (revisao.revisor.guardar) gravarRevisor(armazem(), revisor)
-    store.setState({ ultimaMascara: mask.path, mudancasSalvas: mudancas })
+    store.setState({ lastMask: mask.path, savedChanges: changes })
     // The next record counts the time from here, beside that of this one.
-    mudarRevisao(view, () => ({ parecerGravado: parecer, inicio: now, duracaoAnterior: duracaoS }))
+    changeReview(view, () => ({ savedVerdict: verdict, inicio: now, duracaoAnterior: duracaoS }))
     toast({ kind: 'success', title: t('revisao.gravar.ok', { arquivo: baseName(mask.path) }) })
     if (!tabled.ok) {
       const message = `${tabled.error} ${t('revisao.gravar.sem_tabela')}`
@@ -140,8 +141,8 @@ async function write(view: VolumeView) {
     const reason = errorMessage(error).replace(/[^.]$/, '$&.')
     tellFailure('revisao.gravar.erro', `${reason} ${left}`)
   } finally {
-    await atualizarAoLado(view)
-    store.setState({ salvando: false })
+    await refreshCompanions(view)
+    store.setState({ isSaving: false })
   }
 }
 

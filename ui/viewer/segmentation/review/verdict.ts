@@ -1,18 +1,18 @@
 import type { MaskReviewRecord, ReviewDecision } from '../../../../shared/rigor'
 import type { Segment } from '../../kit'
 import type { Decisions } from './measures'
-import { comLesoes } from './proposal'
+import { withLesions } from './proposal'
 import { decisoesDaRevisao } from './record'
 
 /** A class is refused with its lesions, and taken back with them, or by taking back one of them. */
-export function comDecisao(
+export function withDecision(
   decisoes: Decisions,
   segmentos: readonly Segment[],
   id: number,
   decisao: ReviewDecision,
 ): Decisions {
   const next = new Map(decisoes)
-  const all = comLesoes(segmentos, id)
+  const all = withLesions(segmentos, id)
   if (decisao === 'recusado') {
     for (const one of all) next.set(one, decisao)
     return next
@@ -24,8 +24,8 @@ export function comDecisao(
 }
 
 /** Those of a stored review. Older ones refused a class without its lesions. */
-export function decisoesRetomadas(record: MaskReviewRecord, propostos: readonly Segment[]): Decisions {
+export function resumedDecisions(record: MaskReviewRecord, proposals: readonly Segment[]): Decisions {
   const stored = decisoesDaRevisao(record)
   const refused = [...stored].filter(([, decisao]) => decisao === 'recusado')
-  return refused.reduce<Decisions>((all, [id]) => comDecisao(all, propostos, id, 'recusado'), stored)
+  return refused.reduce<Decisions>((all, [id]) => withDecision(all, proposals, id, 'recusado'), stored)
 }

@@ -62,7 +62,7 @@ interface TableContext {
   mascara?: string
 }
 
-const COLUNAS = [
+const COLUMNS = [
   'id',
   'nome',
   'decisao',
@@ -107,7 +107,7 @@ export function tabelaParaCsv(
     ...common,
     String(row.valor),
   ])
-  return [COLUNAS, ...lines].map((cells) => `${cells.map(csvCell).join(',')}\n`).join('')
+  return [COLUMNS, ...lines].map((cells) => `${cells.map(csvCell).join(',')}\n`).join('')
 }
 
 /** For programs: with a point, whatever the screen's language. Voxels of histology are a billionth of a mm³. */

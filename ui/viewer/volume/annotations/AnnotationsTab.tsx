@@ -9,7 +9,7 @@ export function AnnotationsTab() {
   const view = useView()
   const { t, tn } = useI18n()
   const store = annotationsOf(view)
-  const kind = useAnnotations((state) => state.tipoMarcacao)
+  const kind = useAnnotations((state) => state.annotationKind)
   const placed = useAnnotations((state) => state.emCurso?.length ?? null)
   return (
     <section>
@@ -18,7 +18,7 @@ export function AnnotationsTab() {
         <Select
           value={kind}
           options={TIPOS.map((kind) => [kind, t(`nifti.marcacoes.tipo.${kind}`)])}
-          onChange={(tipoMarcacao) => store.setState({ tipoMarcacao })}
+          onChange={(annotationKind) => store.setState({ annotationKind })}
         />
       </Field>
       <div className="buttons">
@@ -46,7 +46,7 @@ export function AnnotationsTab() {
 function Open() {
   const view = useView()
   const { t } = useI18n()
-  const unsaved = useAnnotations((state) => state.marcacoesSujas)
+  const unsaved = useAnnotations((state) => state.areAnnotationsUnsaved)
   const [asking, setAsking] = useState(false)
   return (
     <>
@@ -73,7 +73,7 @@ function Listed() {
   const view = useView()
   const { t } = useI18n()
   const list = useAnnotations((state) => state.marcacoes?.marcacoes)
-  const unsaved = useAnnotations((state) => state.marcacoesSujas)
+  const unsaved = useAnnotations((state) => state.areAnnotationsUnsaved)
   if (!list?.length) return <p className="small dim">{t('nifti.marcacoes.vazio')}</p>
   return (
     <>

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { classes, IconButton, useI18n } from '../../../shell'
-import { length, type Marcacao } from '../../kit'
+import { type Annotation, length } from '../../kit'
 import { useView } from '../../planes/view'
 import { irParaMarcacao, remove, useAnnotations } from './state'
 
@@ -10,8 +10,8 @@ const ROW_HEIGHT = 28
 const BLOCK = 40
 
 /** There may be thousands, so only those around the place in sight are drawn. */
-export function List({ annotations }: { annotations: Marcacao[] }) {
-  const active = useAnnotations((state) => state.marcacaoAtiva)
+export function List({ annotations }: { annotations: Annotation[] }) {
+  const active = useAnnotations((state) => state.activeAnnotation)
   const [top, setTop] = useState(0)
   const area = useRef<HTMLDivElement>(null)
   const count = useRef(annotations.length)
@@ -48,7 +48,7 @@ export function List({ annotations }: { annotations: Marcacao[] }) {
 }
 
 interface RowProps {
-  annotation: Marcacao
+  annotation: Annotation
   active: boolean
   tabIndex: number
 }

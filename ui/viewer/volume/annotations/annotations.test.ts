@@ -41,8 +41,8 @@ function disk() {
   return file
 }
 
-function mark(view: VolumeView, tipoMarcacao: AnnotationKind, ...points: [column: number, row: number][]) {
-  annotationsOf(view).setState({ tipoMarcacao, emCurso: [] })
+function mark(view: VolumeView, annotationKind: AnnotationKind, ...points: [column: number, row: number][]) {
+  annotationsOf(view).setState({ annotationKind, emCurso: [] })
   for (const [column, row] of points)
     actionOf(view).press(view, { plane: 'axial', column, row, colF: column, rowF: row })
 }
@@ -69,7 +69,7 @@ test('clicks place an annotation and leave the cross-hair alone, but only on the
   ])
   expect(annotationsOf(view).getState().emCurso).toBeNull()
 
-  annotationsOf(view).setState({ tipoMarcacao: 'ponto', emCurso: [] })
+  annotationsOf(view).setState({ annotationKind: 'ponto', emCurso: [] })
   pressAtCrosshair(view, 'coronal')
   expect(listOf(view)[2]!.pontos).toEqual([{ x: 2, y: 2, z: 3 }])
 

@@ -23,7 +23,7 @@ export const annotations: SliceLayer = ({ view, plane, repaint }) => {
   ]
   return {
     paint(context, slice) {
-      const { marcacoes, emCurso, tipoMarcacao } = store.getState()
+      const { marcacoes, emCurso, annotationKind } = store.getState()
       const state = view.getState()
       const { from, to } = slabOf(view, plane, state)
       const all = marcacoes?.marcacoes ?? []
@@ -39,7 +39,7 @@ export const annotations: SliceLayer = ({ view, plane, repaint }) => {
       }
       if (!emCurso?.length) return
       const next = state.hover ? [voxelDoPonto(view, state.hover)] : []
-      draw(tipoMarcacao, [...emCurso.map(tripleOf), ...next], proximaCor(all.map(({ cor }) => cor)), false)
+      draw(annotationKind, [...emCurso.map(tripleOf), ...next], proximaCor(all.map(({ cor }) => cor)), false)
     },
     end() {
       for (const stop of unsubscribe) stop()

@@ -2,15 +2,15 @@ import { createStore, useStore } from 'zustand'
 import type { Triple } from '../../../../shared/imaging'
 import { api, baseName, saveFile, t, tellFailure, unwrap, useStore as useShell } from '../../../shell'
 import {
+  type Annotation,
   type AnnotationKind,
+  type AnnotationSet,
   adicionarMarcacao,
   aridadeDoTipo,
   caminhoDoSidecar,
   conjuntoVazio,
   criarMarcacao,
   desserializar,
-  type Marcacao,
-  type Marcacoes,
   paraTabela,
   removerMarcacao,
   serializar,
@@ -27,13 +27,13 @@ export const ANNOTATIONS_TAB = 'marcacoes'
 const MAX_FILE_BYTES = 20_000_000
 
 interface Annotating {
-  marcacoes: Marcacoes | null
+  marcacoes: AnnotationSet | null
   /** The one last chosen in the list, by its id. */
-  marcacaoAtiva: string | null
+  activeAnnotation: string | null
   /** There are changes that no file holds. */
-  marcacoesSujas: boolean
+  areAnnotationsUnsaved: boolean
   /** Of the next annotation. */
-  tipoMarcacao: AnnotationKind
+  annotationKind: AnnotationKind
   /** The points of the one that is being placed; null while none is. */
   emCurso: VoxelPoint[] | null
 }
@@ -41,16 +41,16 @@ interface Annotating {
 export const annotationsOf = perView((view) => {
   const store = createStore<Annotating>(() => ({
     marcacoes: null,
-    marcacaoAtiva: null,
-    marcacoesSujas: false,
-    tipoMarcacao: 'ponto',
+    activeAnnotation: null,
+    areAnnotationsUnsaved: false,
+    annotationKind: 'ponto',
     emCurso: null,
   }))
   const arquivo = baseName(view.volume.filePath)
   const unsaved = { unsaved: () => t('nifti.marcacoes.nao_salvas', { arquivo }) }
-  store.subscribe(({ marcacoesSujas, marcacoes }) => {
+  store.subscribe(({ areAnnotationsUnsaved, marcacoes }) => {
     // Of an empty set there is nothing to save.
-    const annotations = marcacoesSujas && marcacoes?.marcacoes.length ? unsaved : null
+    const annotations = areAnnotationsUnsaved && marcacoes?.marcacoes.length ? unsaved : null
     if (annotations !== (view.getState().marks.annotations ?? null))
       view.setState(({ marks }) => ({ marks: { ...marks, annotations } }))
   })
@@ -74,27 +74,27 @@ export const placePoint: PressAction = {
 /** Ends the annotation with its last point. */
 function addPoint(view: VolumeView, point: VoxelPoint) {
   const store = annotationsOf(view)
-  const { emCurso, tipoMarcacao, marcacoes } = store.getState()
+  const { emCurso, annotationKind, marcacoes } = store.getState()
   const points = [...(emCurso ?? []), point]
-  if (points.length < aridadeDoTipo(tipoMarcacao).min) return store.setState({ emCurso: points })
+  if (points.length < aridadeDoTipo(annotationKind).min) return store.setState({ emCurso: points })
   const { filePath, dims, header } = view.volume
   const { pixDims, affine } = header
   const set = marcacoes ?? conjuntoVazio(filePath, dims, pixDims)
-  const coresUsadas = set.marcacoes.map(({ cor }) => cor)
-  const marcacao = criarMarcacao(tipoMarcacao, points, { coresUsadas, pixDims, affine })
-  store.setState({ marcacoes: adicionarMarcacao(set, marcacao), marcacoesSujas: true, emCurso: null })
+  const usedColours = set.marcacoes.map(({ cor }) => cor)
+  const marcacao = criarMarcacao(annotationKind, points, { usedColours, pixDims, affine })
+  store.setState({ marcacoes: adicionarMarcacao(set, marcacao), areAnnotationsUnsaved: true, emCurso: null })
 }
 
-export function irParaMarcacao(view: VolumeView, { id, pontos: [first] }: Marcacao) {
+export function irParaMarcacao(view: VolumeView, { id, pontos: [first] }: Annotation) {
   if (!first) return
   moveTo(view, [first.x, first.y, first.z].map(Math.round) as Triple)
-  annotationsOf(view).setState({ marcacaoAtiva: id })
+  annotationsOf(view).setState({ activeAnnotation: id })
 }
 
 export function remove(view: VolumeView, id: string) {
   annotationsOf(view).setState(({ marcacoes }) => ({
     marcacoes: marcacoes && removerMarcacao(marcacoes, id),
-    marcacoesSujas: true,
+    areAnnotationsUnsaved: true,
   }))
 }
 
@@ -108,7 +108,7 @@ export async function gravarMarcacoes(view: VolumeView) {
     saved: 'nifti.marcacoes.salvas',
   })
   // What was added while the file was being written isn't in it.
-  if (saved && store.getState().marcacoes === marcacoes) store.setState({ marcacoesSujas: false })
+  if (saved && store.getState().marcacoes === marcacoes) store.setState({ areAnnotationsUnsaved: false })
 }
 
 export async function abrirMarcacoes(view: VolumeView) {
@@ -119,7 +119,7 @@ export async function abrirMarcacoes(view: VolumeView) {
     const { dims, header } = view.volume
     const read = desserializar(text, dims, header.pixDims)
     if ('codigo' in read) throw new Error(read.erro)
-    annotationsOf(view).setState({ marcacoes: read, marcacoesSujas: false })
+    annotationsOf(view).setState({ marcacoes: read, areAnnotationsUnsaved: false })
     const title = t('nifti.marcacoes.carregadas', { n: read.marcacoes.length })
     useShell.getState().toast({ kind: 'success', title })
   } catch (error) {
@@ -137,7 +137,7 @@ export async function exportarMarcacoes(view: VolumeView) {
   })
 }
 
-function tabSeparated(set: Marcacoes): string {
+function tabSeparated(set: AnnotationSet): string {
   const { colunas, linhas } = paraTabela(set)
   // A name or a note may hold what would end its cell.
   const line = (cells: readonly (string | number)[]) =>

@@ -8,7 +8,7 @@ import { overlayOf } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
 import { criarMascaraVazia } from '../../segmentation/files'
 import { followEditor } from '../../segmentation/followEditor'
-import { decidir, destravarProposta } from '../../segmentation/review/actions'
+import { decide, destravarProposta } from '../../segmentation/review/actions'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { alterarSegmento, criarSegmento } from '../../segmentation/segments'
 import { editorOf, isUnsaved } from '../../segmentation/state'
@@ -110,8 +110,8 @@ test('what was painted and marked is there again after the page has died, until 
   expect(annotationsOf(view).getState().marcacoes!.marcacoes).toHaveLength(1)
   expect(draftsOf(view).store.getState().offered).toEqual([])
 
-  annotationsOf(view).setState({ marcacoesSujas: false })
-  editorOf(view).setState(({ mudancas }) => ({ mudancasSalvas: mudancas }))
+  annotationsOf(view).setState({ areAnnotationsUnsaved: false })
+  editorOf(view).setState(({ changes }) => ({ savedChanges: changes }))
   await pass(A_MINUTE)
   expect(kept.size).toBe(0)
 })
@@ -151,7 +151,7 @@ test.each([true, false])('a review goes on, as a mask when its proposal is gone 
   await pass(0)
   await editarComoSegmentos(lost)
   destravarProposta(lost)
-  decidir(lost, 2, 'recusado')
+  decide(lost, 2, 'recusado')
   draw(lost, 0, 1)
   await pass(A_MINUTE)
   expect([...kept.values()][0]!.proposal).toBe(PROPOSAL)
@@ -163,7 +163,7 @@ test.each([true, false])('a review goes on, as a mask when its proposal is gone 
   await done
   const { estado, revisao } = editorOf(view).getState()
   expect([...estado!.rotulos.slice(0, 4)]).toEqual([1, 1, 2, 0])
-  expect(revisao?.parecer.decisoes).toEqual(isThere ? new Map([[2, 'recusado']]) : undefined)
+  expect(revisao?.verdict.decisoes).toEqual(isThere ? new Map([[2, 'recusado']]) : undefined)
 })
 
 test('stretches of labels come back as they were, whatever their lengths', () => {

@@ -8,7 +8,7 @@ import { mayReplace } from '../../segmentation/files'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import type { Review } from '../../segmentation/review/review'
 import { type Editing, editorOf, SEGMENTATION_TAB } from '../../segmentation/state'
-import { trocarSegmentacao } from '../../segmentation/undo'
+import { replaceSegmentation } from '../../segmentation/undo'
 import { decodeRuns, encodeRuns } from './runs'
 
 /** Takes less than 3 ms of a frame. */
@@ -51,11 +51,11 @@ async function readLabels(view: VolumeView, urgent: boolean): Promise<Uint8Array
   const store = editorOf(view)
   const patientUntil = urgent ? 0 : performance.now() + PATIENCE_MS
   for (;;) {
-    const { estado, contador } = store.getState()
+    const { estado, version } = store.getState()
     if (!estado) return null
     const { rotulos } = estado
     const isDisturbed = () =>
-      performance.now() < patientUntil && (view.drag !== null || store.getState().contador !== contador)
+      performance.now() < patientUntil && (view.drag !== null || store.getState().version !== version)
     const pieces: Uint8Array<ArrayBuffer>[] = []
     let idle = urgent ? null : await whenIdle()
     for (let from = 0; from < rotulos.length && !isDisturbed(); from += PIECE_VOXELS) {
@@ -84,10 +84,10 @@ export async function recoverMask(view: VolumeView, { text, bytes }: DraftConten
   const { rotulos } = criarSegmentacao(estado.dims, estado.pixDims)
   decodeRuns(bytes, rotulos)
   const review = hasProposal ? editorOf(view).getState().revisao : null
-  trocarSegmentacao(
+  replaceSegmentation(
     view,
     { ...estado, rotulos },
-    { ...others, revisao: review && withKept(review, revisao!), mudancas: 1, statsSujas: true },
+    { ...others, revisao: review && withKept(review, revisao!), changes: 1, statsSujas: true },
   )
   view.setState({ tab: SEGMENTATION_TAB })
   return true
@@ -106,8 +106,8 @@ async function takeUp(view: VolumeView): Promise<boolean> {
   return editorOf(view).getState().estado !== estado
 }
 
-function keptOf({ proposta, parecer, inicio, ferramentas, revisor, duracaoAnterior }: Review): KeptReview {
-  const { decisoes, observacao } = parecer
+function keptOf({ proposta, verdict, inicio, ferramentas, revisor, duracaoAnterior }: Review): KeptReview {
+  const { decisoes, observacao } = verdict
   const duracaoMs = inicio === null ? null : Date.now() - inicio
   const kept = { ferramentas, revisor, duracaoAnterior }
   return { proposta: proposta.caminho, decisoes: [...decisoes], observacao, duracaoMs, ...kept }
@@ -119,5 +119,5 @@ function withKept(
   { proposta: _, decisoes, observacao, duracaoMs, ...kept }: KeptReview,
 ): Review {
   const inicio = duracaoMs === null ? null : Date.now() - duracaoMs
-  return { ...review, ...kept, parecer: { decisoes: new Map(decisoes), observacao }, inicio }
+  return { ...review, ...kept, verdict: { decisoes: new Map(decisoes), observacao }, inicio }
 }

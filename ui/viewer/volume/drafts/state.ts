@@ -43,16 +43,16 @@ export function followDrafts(view: VolumeView): () => void {
   const unsubscribe = [
     editorOf(view).subscribe((state, before) => {
       if (!isUnsaved(state)) return mask.settle()
-      const { mudancas, estado, revisao } = state
+      const { changes, estado, revisao } = state
       const isSame =
-        mudancas === before.mudancas &&
+        changes === before.changes &&
         estado === before.estado &&
-        revisao?.parecer === before.revisao?.parecer &&
+        revisao?.verdict === before.revisao?.verdict &&
         isUnsaved(before)
       if (!isSame) mask.change()
     }),
-    annotationsOf(view).subscribe(({ marcacoes, marcacoesSujas }, before) => {
-      if (!marcacoesSujas || !marcacoes?.marcacoes.length) annotations.settle()
+    annotationsOf(view).subscribe(({ marcacoes, areAnnotationsUnsaved }, before) => {
+      if (!areAnnotationsUnsaved || !marcacoes?.marcacoes.length) annotations.settle()
       else if (marcacoes !== before.marcacoes) annotations.change()
     }),
   ]
@@ -92,9 +92,9 @@ async function recoverAnnotations(view: VolumeView, text: string): Promise<boole
   if ('codigo' in marcacoes) throw new Error(marcacoes.erro)
   const store = annotationsOf(view)
   const now = store.getState()
-  const isFree = !now.marcacoesSujas || !now.marcacoes?.marcacoes.length
+  const isFree = !now.areAnnotationsUnsaved || !now.marcacoes?.marcacoes.length
   if (!isFree && !(await ask(view, REPLACE))) return false
-  store.setState({ marcacoes, marcacoesSujas: true })
+  store.setState({ marcacoes, areAnnotationsUnsaved: true })
   view.setState({ tab: ANNOTATIONS_TAB })
   return true
 }

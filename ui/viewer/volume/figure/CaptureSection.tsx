@@ -9,7 +9,7 @@ export function CaptureSection() {
   const { t } = useI18n()
   const { setState } = captureOf(view)
   const settings = useCapture((state) => state)
-  const { capColunas, capEscala, capOrientacao, capturando } = settings
+  const { captureColumns, capEscala, capOrientacao, capturando } = settings
   const isSolid = useViewState((state) => state.mode === '3d')
   return (
     <FigureForm
@@ -20,9 +20,9 @@ export function CaptureSection() {
       beside={
         <Field label={t('nifti.captura.colunas')}>
           <Select
-            value={capColunas}
+            value={captureColumns}
             options={[[0, t('nifti.janela.automatico')], ...[1, 2, 3].map((n) => [n, `${n}`] as const)]}
-            onChange={(capColunas) => setState({ capColunas })}
+            onChange={(captureColumns) => setState({ captureColumns })}
           />
         </Field>
       }

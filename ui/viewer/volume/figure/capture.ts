@@ -1,13 +1,13 @@
 import { createStore, useStore } from 'zustand'
 import { baseName, oneAtATime, saveFile, t, useStore as useShell } from '../../../shell'
 import {
-  ampliacaoPossivel,
   comporVista,
   type FigureOptions,
   type FigureSource,
   orientacaoNaTela,
   type Plane,
   pixelRatio,
+  possibleScale,
   stemOf,
   tellReduced,
   withStartingTurn,
@@ -16,7 +16,7 @@ import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../.
 
 interface Capture {
   /** 0 leaves it to the number of planes. */
-  capColunas: number
+  captureColumns: number
   capEscala: boolean
   capOrientacao: boolean
   capAmpliacao: number
@@ -26,7 +26,7 @@ interface Capture {
 
 export const captureOf = perView((view) => {
   const store = createStore<Capture>(() => ({
-    capColunas: 0,
+    captureColumns: 0,
     capEscala: true,
     capOrientacao: true,
     capAmpliacao: 2,
@@ -59,7 +59,7 @@ async function save(view: VolumeView, settings: () => Capture) {
 
 function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture): Promise<Uint8Array> {
   const options: FigureOptions = {
-    colunas: settings.capColunas || undefined,
+    colunas: settings.captureColumns || undefined,
     barraDeEscala: settings.capEscala,
     mostrarOrientacao: settings.capOrientacao,
     ampliacao: settings.capAmpliacao,
@@ -70,7 +70,7 @@ function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture)
     const { clientWidth, clientHeight } = view.panes[plane]!.element
     return { width: clientWidth * ratio, height: clientHeight * ratio, rotulo: plane }
   })
-  const ampliacao = ampliacaoPossivel(sizes, options)
+  const ampliacao = possibleScale(sizes, options)
   tellReduced('nifti.captura.reduzida', settings.capAmpliacao, ampliacao)
   const panels = planes.map((plane) => panelOf(view, plane, ampliacao))
   return comporVista(panels, { ...options, ampliacao })

@@ -6,7 +6,7 @@ import {
   atualizarGlifos,
   CONVENCAO_SUPORTADA,
   coefficientsOf,
-  DIRECOES,
+  DIRECTION_COUNTS,
   type GlyphLayer,
   glyphsOf,
   removerGlifos,
@@ -43,7 +43,7 @@ export function GlyphSection() {
           <p className="small dim">{t('nifti.glifos.vazia')}</p>
           {progress && (
             <p className="small dim" role="status">
-              {t('nifti.glifos.lendo', { feitos: progress.feitos, total: progress.total })}
+              {t('nifti.glifos.lendo', { done: progress.done, total: progress.total })}
             </p>
           )}
           <div>
@@ -73,7 +73,7 @@ function Layer({ layer }: { layer: GlyphLayer }) {
   const view = useView()
   const { t } = useI18n()
   const isSlice = useViewState((state) => state.projection === 'fatia')
-  const { path, campo, declarada, visivel, escala, espessura, nDirecoes, soCruzamentos } = layer
+  const { path, campo, isDeclared, visivel, escala, espessura, nDirecoes, soCruzamentos } = layer
   const convencao = CONVENCAO_SUPORTADA
   return (
     <>
@@ -91,7 +91,7 @@ function Layer({ layer }: { layer: GlyphLayer }) {
           {t('nifti.glifos.lmax', { lmax: campo.lmax, n: coefficientsOf(layer) })}
         </span>
       </div>
-      {declarada ? (
+      {isDeclared ? (
         <p className="small faint">{t('nifti.glifos.convencao_ok', { convencao })}</p>
       ) : (
         <Alert kind="warning">{t('nifti.glifos.convencao_ausente', { convencao })}</Alert>
@@ -119,7 +119,7 @@ function Layer({ layer }: { layer: GlyphLayer }) {
         size="sm"
         label={t('nifti.glifos.direcoes')}
         value={nDirecoes}
-        options={DIRECOES.map((n) => [n, t('nifti.glifos.direcoes_n', { n })])}
+        options={DIRECTION_COUNTS.map((n) => [n, t('nifti.glifos.direcoes_n', { n })])}
         onChange={(nDirecoes) => atualizarGlifos(view, { nDirecoes })}
       />
       <Switch

@@ -47,10 +47,10 @@ const FACES: Triple[] = [
 ]
 
 /** An icosahedron whose faces are divided in four, so many times: 162 directions after two. */
-export function esferaGeodesica(subdivisoes = 2): GeodesicSphere {
+export function esferaGeodesica(subdivisions = 2): GeodesicSphere {
   const points = CORNERS.map(unit)
   let faces = FACES
-  for (let level = 0; level < subdivisoes; level++) {
+  for (let level = 0; level < subdivisions; level++) {
     const middles = new Map<string, number>()
     const between = (a: number, b: number) => {
       const edge = a < b ? `${a} ${b}` : `${b} ${a}`
@@ -81,10 +81,10 @@ function unit([x, y, z]: Triple): Triple {
 }
 
 /** A peak reaches half of the highest one. */
-const LIMIAR_RELATIVO = 0.5
+const RELATIVE_THRESHOLD = 0.5
 /** Closer ones are one fibre. */
-const SEPARACAO_MIN = Math.cos((25 * Math.PI) / 180)
-const MAXIMO = 3
+const MIN_SEPARATION = Math.cos((25 * Math.PI) / 180)
+const MAX_PEAKS = 3
 
 /** How many fibre orientations the amplitudes on the sphere tell apart, at most three. */
 export function nufoDaFodf({ direcoes, vizinhos }: GeodesicSphere, amplitudes: Float32Array): number {
@@ -94,14 +94,16 @@ export function nufoDaFodf({ direcoes, vizinhos }: GeodesicSphere, amplitudes: F
   const peaks = [...amplitudes.keys()]
     .filter((i) => {
       const amplitude = amplitudes[i]!
-      return amplitude >= LIMIAR_RELATIVO * highest && !vizinhos[i]!.some((j) => amplitudes[j]! > amplitude)
+      return (
+        amplitude >= RELATIVE_THRESHOLD * highest && !vizinhos[i]!.some((j) => amplitudes[j]! > amplitude)
+      )
     })
     .sort((a, b) => amplitudes[b]! - amplitudes[a]!)
   const found: number[] = []
   for (const peak of peaks) {
-    if (found.length === MAXIMO) break
+    if (found.length === MAX_PEAKS) break
     // A direction and its opposite are one.
-    if (found.every((other) => Math.abs(cosine(direcoes, peak, other)) < SEPARACAO_MIN)) found.push(peak)
+    if (found.every((other) => Math.abs(cosine(direcoes, peak, other)) < MIN_SEPARATION)) found.push(peak)
   }
   return found.length
 }

@@ -8,20 +8,20 @@ import { createCutter, type FodfField, type GlyphCutter } from './sections'
 
 /** How the coefficients are meant; files name it in their description. */
 export const CONVENCAO_SUPORTADA = 'descoteaux07'
-export const DIRECOES = [32, 64, 128] as const
+export const DIRECTION_COUNTS = [32, 64, 128] as const
 
 /** Fibre orientations drawn over the slices. */
 export interface GlyphLayer {
   path: string
   campo: FodfField
   /** The file says that it follows the convention. */
-  declarada: boolean
+  isDeclared: boolean
   misplaced: Misplacement | null
   visivel: boolean
   /** At 1 each glyph fills its voxel. */
   escala: number
   soCruzamentos: boolean
-  nDirecoes: (typeof DIRECOES)[number]
+  nDirecoes: (typeof DIRECTION_COUNTS)[number]
   /** In pixels of the screen. */
   espessura: number
   /** Cuts the glyphs out of the field. */
@@ -35,7 +35,7 @@ interface GlyphState {
   loading: boolean
   error: string | null
   /** Of the coefficients that are being read. */
-  progress: { feitos: number; total: number } | null
+  progress: { done: number; total: number } | null
   /** Of each pane: the glyphs drawn, and every how many voxels. */
   drawn: Partial<Record<string, { count: number; step: number }>>
 }
@@ -88,13 +88,13 @@ async function readField(
   for (let frame = 0; frame < total; frame++) {
     sub.push(unwrap(await api.img.niftiVolume(path, frame)).data)
     if (ended.aborted) return null
-    onProgress({ feitos: frame + 1, total })
+    onProgress({ done: frame + 1, total })
   }
   const campo = { sub, dims: base.dims, lmax }
   const peaks = new Map<number, number>()
   return {
     ...{ path, campo, peaks, cutter: createCutter(campo, 64, peaks) },
-    declarada: file.header.description.toLowerCase().includes(CONVENCAO_SUPORTADA),
+    isDeclared: file.header.description.toLowerCase().includes(CONVENCAO_SUPORTADA),
     misplaced: misplacementOf(base, file),
     ...{ visivel: true, escala: 1, soCruzamentos: false, nDirecoes: 64, espessura: 1.2 },
   }

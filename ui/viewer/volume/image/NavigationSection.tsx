@@ -1,9 +1,9 @@
-import type { Chave } from '../../../../shared/i18n'
+import type { TextKey } from '../../../../shared/i18n'
 import { useI18n } from '../../../shell'
 import { Gestures } from '../../kit'
 
 /** A gesture's names are texts, a key's are its caps. */
-const GESTURES: { keys: string[]; gesture?: Chave; does: Chave }[] = [
+const GESTURES: { keys: string[]; gesture?: TextKey; does: TextKey }[] = [
   { keys: [], gesture: 'nifti.navegacao.tecla_clique', does: 'nifti.navegacao.clique' },
   { keys: [], gesture: 'nifti.navegacao.tecla_roda', does: 'nifti.navegacao.roda' },
   { keys: [], gesture: 'nifti.navegacao.tecla_direito', does: 'nifti.navegacao.direito' },

@@ -37,15 +37,15 @@ export function ProfilePanel() {
 function Summary({ summary }: { summary: ProfileSummary }) {
   const { t } = useI18n()
   const mm = (along: number) => `${length(along, 2)} mm`
-  const { larguraMeiaAlturaMm: width } = summary
+  const { halfHeightWidthMm: width } = summary
   const rows = [
     [t('nifti.perfil.comprimento'), mm(summary.comprimentoMm)],
     [t('nifti.perfil.amostras'), number(summary.amostras)],
     [t('nifti.perfil.faixa'), `${sample(summary.minimo)} … ${sample(summary.maximo)}`],
     [t('nifti.perfil.media'), `${sci(summary.media)} ± ${sci(summary.desvio)}`],
-    [t('nifti.perfil.pico'), mm(summary.picoMm)],
+    [t('nifti.perfil.pico'), mm(summary.peakMm)],
     [t('nifti.perfil.fwhm'), width === null ? t('nifti.perfil.fwhm_ausente') : mm(width)],
-    [t('nifti.perfil.gradiente'), `${sci(summary.maiorGradiente)} /mm`],
+    [t('nifti.perfil.gradiente'), `${sci(summary.steepestGradient)} /mm`],
   ]
   return (
     <>

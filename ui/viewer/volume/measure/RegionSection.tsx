@@ -29,7 +29,7 @@ export function RegionSection() {
   const tool = useMeasuring((state) => state.ferramenta)
   const region = useMeasuring((state) => state.regiao)
   const statistics = useStatistics(region)
-  const finished = useMeasuring((state) => state.concluidas)
+  const finished = useMeasuring((state) => state.doneCount)
   const section = useRef<HTMLElement>(null)
   useEffect(() => {
     if (finished > 0) section.current!.scrollIntoView({ block: 'nearest' })

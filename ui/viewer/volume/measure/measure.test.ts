@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Triple } from '../../../../shared/imaging'
 import { sampleView } from '../../planes/dev/sampleView'
 import { amostrarLinha, amostrarTrilinear, resumirPerfil } from './profile'
-import { drawRegion, type Ferramenta, measuringOf, profileOf, statisticsOf } from './region'
+import { drawRegion, measuringOf, profileOf, statisticsOf, type Tool } from './region'
 
 /** Along x, one value a voxel. */
 function profile(values: number[], end: number, start = 0) {
@@ -27,11 +27,11 @@ test('a peak has a width where it falls on both sides', () => {
     [
       'a plateau',
       [0, 0, 0, 1, 1, 1, 1, 1, 0, 0, 0],
-      { amostras: 21, comprimentoMm: 20, picoMm: 6, larguraMeiaAlturaMm: 10, maiorGradiente: 0.5 },
+      { amostras: 21, comprimentoMm: 20, peakMm: 6, halfHeightWidthMm: 10, steepestGradient: 0.5 },
     ],
-    ['a step', [0, 0, 0, 1, 1], { picoMm: 6, larguraMeiaAlturaMm: null }],
-    ['above its own minimum', [10, 10, 30, 10, 10], { minimo: 10, maximo: 30, larguraMeiaAlturaMm: 2 }],
-    ['all the same', [7, 7, 7], { desvio: 0, picoMm: 0, larguraMeiaAlturaMm: null, maiorGradiente: 0 }],
+    ['a step', [0, 0, 0, 1, 1], { peakMm: 6, halfHeightWidthMm: null }],
+    ['above its own minimum', [10, 10, 30, 10, 10], { minimo: 10, maximo: 30, halfHeightWidthMm: 2 }],
+    ['all the same', [7, 7, 7], { desvio: 0, peakMm: 0, halfHeightWidthMm: null, steepestGradient: 0 }],
     ['nothing', [Number.NaN, Number.NaN], null],
   ]
   for (const [what, values, summary] of cases) {
@@ -48,7 +48,7 @@ test('a region follows the pointer and is measured in what its plane shows', () 
   const data = Float32Array.from({ length: 600 }, (_, i) => Math.floor(i / 100))
   const view = sampleView({ dims, pixDims: [1, 2, 3], data })
   const store = measuringOf(view)
-  const drag = (ferramenta: Ferramenta, ...points: [colF: number, rowF: number][]) => {
+  const drag = (ferramenta: Tool, ...points: [colF: number, rowF: number][]) => {
     store.setState({ ferramenta })
     const [first, ...others] = points.map(([colF, rowF]) => ({
       ...{ plane: 'axial' as const, colF, rowF, column: Math.floor(colF), row: Math.floor(rowF) },

@@ -13,11 +13,11 @@ export interface ProfileSummary {
   media: number
   /** Of a sample: divided by n - 1. */
   desvio: number
-  picoMm: number
+  peakMm: number
   /** Between the places where the peak has fallen halfway to the minimum; null when it doesn't on both sides. */
-  larguraMeiaAlturaMm: number | null
+  halfHeightWidthMm: number | null
   /** Per millimetre. */
-  maiorGradiente: number
+  steepestGradient: number
 }
 
 /** Values along a line between two voxels, about two for each voxel. None when both ends are the same. */
@@ -70,7 +70,7 @@ export function resumirPerfil(samples: ProfilePoint[]): ProfileSummary | null {
   let sum = 0
   let minimo = Infinity
   let peak = 0
-  let maiorGradiente = 0
+  let steepestGradient = 0
   points.forEach((point, i) => {
     sum += point.valor
     minimo = Math.min(minimo, point.valor)
@@ -78,11 +78,11 @@ export function resumirPerfil(samples: ProfilePoint[]): ProfileSummary | null {
     const before = points[i - 1]
     if (!before || point.mm <= before.mm) return
     const steepness = Math.abs(point.valor - before.valor) / (point.mm - before.mm)
-    maiorGradiente = Math.max(maiorGradiente, steepness)
+    steepestGradient = Math.max(steepestGradient, steepness)
   })
   const media = sum / amostras
   const squares = points.reduce((sum, { valor }) => sum + (valor - media) ** 2, 0)
-  const { valor: maximo, mm: picoMm } = points[peak]!
+  const { valor: maximo, mm: peakMm } = points[peak]!
   return {
     comprimentoMm: points[amostras - 1]!.mm,
     amostras,
@@ -90,9 +90,9 @@ export function resumirPerfil(samples: ProfilePoint[]): ProfileSummary | null {
     maximo,
     media,
     desvio: Math.sqrt(squares / (amostras - 1)),
-    picoMm,
-    larguraMeiaAlturaMm: widthAt((minimo + maximo) / 2, points, peak),
-    maiorGradiente,
+    peakMm,
+    halfHeightWidthMm: widthAt((minimo + maximo) / 2, points, peak),
+    steepestGradient,
   }
 }
 

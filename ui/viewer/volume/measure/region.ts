@@ -23,16 +23,16 @@ import { geometryOf, perView, planeLabel, slabOf, useView, type VolumeView } fro
 import { amostrarLinha } from './profile'
 
 export const FERRAMENTAS = ['nenhuma', 'retangulo', 'circulo', 'linha'] as const
-export type Ferramenta = (typeof FERRAMENTAS)[number]
+export type Tool = (typeof FERRAMENTAS)[number]
 
 interface Measuring {
-  ferramenta: Ferramenta
+  ferramenta: Tool
   /** The one that there is, on whichever plane it was drawn. */
   regiao: PlaneRegion | null
   /** Of the next circle. */
   raioMm: number
   /** How many drawings were finished: each brings its values into view. */
-  concluidas: number
+  doneCount: number
 }
 
 export const measuringOf = perView((view) => {
@@ -40,7 +40,7 @@ export const measuringOf = perView((view) => {
     ferramenta: 'nenhuma',
     regiao: null,
     raioMm: 10 * lengthScale(view.volume.header.pixDims),
-    concluidas: 0,
+    doneCount: 0,
   }))
   store.subscribe(({ regiao }, before) => {
     if (!regiao === !before.regiao) return
@@ -61,7 +61,7 @@ export const drawRegion: PressAction = {
     const { ferramenta, raioMm } = store.getState()
     const end = () => {
       view.setState({ tab: 'imagem' })
-      store.setState(({ concluidas }) => ({ concluidas: concluidas + 1 }))
+      store.setState(({ doneCount }) => ({ doneCount: doneCount + 1 }))
     }
     if (ferramenta === 'circulo') {
       const { dCol, dRow, dRef } = geometryOf(view, plane, view.getState().position)

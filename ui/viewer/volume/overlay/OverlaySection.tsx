@@ -49,7 +49,7 @@ export function OverlaySection() {
 function Layer({ layer }: { layer: OverlayLayer }) {
   const view = useView()
   const { t } = useI18n()
-  const { path, volume, cmapNome, opacidade, limiarInf, limiarSup, visivel, probabilidade } = layer
+  const { path, volume, cmapNome, opacidade, lowerThreshold, upperThreshold, visivel, probabilidade } = layer
   const { min, max } = volume.stats
   const busy = useEditor(isBusy)
   const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
@@ -104,28 +104,28 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         label={t('nifti.sobreposicao.limiar_inf')}
         name={t('nifti.sobreposicao.limiar_inf_aria')}
         {...range}
-        value={limiarInf}
-        text={sample(limiarInf)}
-        onMove={(limiarInf) => change({ limiarInf })}
+        value={lowerThreshold}
+        text={sample(lowerThreshold)}
+        onMove={(lowerThreshold) => change({ lowerThreshold })}
       />
       <Slider
         label={t('nifti.sobreposicao.limiar_sup')}
         name={t('nifti.sobreposicao.limiar_sup_aria')}
         {...range}
-        value={limiarSup}
-        text={sample(limiarSup)}
-        onMove={(limiarSup) => change({ limiarSup })}
+        value={upperThreshold}
+        text={sample(upperThreshold)}
+        onMove={(upperThreshold) => change({ upperThreshold })}
       />
       <div className="two">
         <NumberField
           label={t('nifti.sobreposicao.limiar_inf_aria')}
-          value={limiarInf}
-          onCommit={(limiarInf) => change({ limiarInf })}
+          value={lowerThreshold}
+          onCommit={(lowerThreshold) => change({ lowerThreshold })}
         />
         <NumberField
           label={t('nifti.sobreposicao.limiar_sup_aria')}
-          value={limiarSup}
-          onCommit={(limiarSup) => change({ limiarSup })}
+          value={upperThreshold}
+          onCommit={(upperThreshold) => change({ upperThreshold })}
         />
       </div>
       <p className="small dim">

@@ -18,14 +18,14 @@ export const overlay: SliceLayer = ({ view, plane, repaint }) => {
     paint(context, { geom: { width, height, unitsW, unitsH } }) {
       const { layer } = store.getState()
       if (!layer?.visivel) return
-      const { volume, cut, cmapNome, opacidade, limiarInf, limiarSup } = layer
+      const { volume, cut, cmapNome, opacidade, lowerThreshold, upperThreshold } = layer
       if (shown !== volume) picture = createLayer()
       shown = volume
       const state = view.getState()
       const slice = cut(plane, volume.data, '', slabOf(view, plane, state), state.projection)
-      const high = limiarSup > limiarInf ? limiarSup : limiarInf + SMALLEST
-      picture.show(`${slice.key} ${limiarInf} ${high} ${cmapNome}`, (last) =>
-        fatiaParaImagemComAlfa(slice.data, width, height, limiarInf, high, getColormap(cmapNome), last),
+      const high = upperThreshold > lowerThreshold ? upperThreshold : lowerThreshold + SMALLEST
+      picture.show(`${slice.key} ${lowerThreshold} ${high} ${cmapNome}`, (last) =>
+        fatiaParaImagemComAlfa(slice.data, width, height, lowerThreshold, high, getColormap(cmapNome), last),
       )
       context.globalAlpha = Math.max(0, Math.min(1, opacidade))
       context.drawImage(picture.canvas, -unitsW / 2, -unitsH / 2, unitsW, unitsH)

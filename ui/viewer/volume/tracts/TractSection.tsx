@@ -78,7 +78,7 @@ function Layer({ layer }: { layer: TractLayer }) {
   const view = useView()
   const { t } = useI18n()
   const isSlice = useViewState((state) => state.projection === 'fatia')
-  const { path, preparo, info, visivel, espessuraMm, espessuraLinha, opacidade, modoCor, cor } = layer
+  const { path, preparo, info, visivel, espessuraMm, lineWidth, opacidade, modoCor, cor } = layer
   const shown = preparo.nFeixes
   const passo = Math.max(1, Math.round(info.n / Math.max(1, shown)))
   return (
@@ -117,9 +117,9 @@ function Layer({ layer }: { layer: TractLayer }) {
         name={t('nifti.tratos.espessura_linha_aria')}
         min={5}
         max={40}
-        value={10 * espessuraLinha}
-        text={number(espessuraLinha, 1)}
-        onMove={(tenths) => atualizarTratos(view, { espessuraLinha: tenths / 10 })}
+        value={10 * lineWidth}
+        text={number(lineWidth, 1)}
+        onMove={(tenths) => atualizarTratos(view, { lineWidth: tenths / 10 })}
       />
       <Slider
         label={t('nifti.sobreposicao.opacidade')}

@@ -32,7 +32,7 @@ export const tracts: SliceLayer = ({ view, plane, repaint }) => {
       const { layer, selection } = store.getState()
       // A projection shows no slice near which they would run.
       if (!layer?.visivel || view.getState().projection !== 'fatia') return tell(0, 1)
-      const { espessuraMm, espessuraLinha, opacidade, modoCor, cor, preparo } = layer
+      const { espessuraMm, lineWidth, opacidade, modoCor, cor, preparo } = layer
       const key = `${changes} ${geom.sliceIndex}`
       const isFigure = !context.canvas.isConnected
       if (key !== lastKey) {
@@ -55,7 +55,7 @@ export const tracts: SliceLayer = ({ view, plane, repaint }) => {
           teto: isSample ? few : TETO_SEGMENTOS_PADRAO,
         })
         const ms = performance.now() - begun
-        stroke(own, found, Math.max(0.2, espessuraLinha) * screenPixel)
+        stroke(own, found, Math.max(0.2, lineWidth) * screenPixel)
         // The browser draws on its own afterwards: reading a pixel waits for it.
         own.getImageData(0, 0, 1, 1)
         if (found.nSegmentos > 500) {

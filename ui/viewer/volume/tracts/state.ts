@@ -12,9 +12,9 @@ import {
   geometriaDoVolume,
   loadTract,
   type Misalignment,
-  type Papel,
   prepararTratosEmCorte,
   type RegionChoice,
+  type SelectionRole,
   type SliceTracts,
   type TractRegion,
   type TractSelection,
@@ -29,7 +29,7 @@ export interface TractLayer {
   /** Of the slab around each slice. */
   espessuraMm: number
   /** In pixels of the screen. */
-  espessuraLinha: number
+  lineWidth: number
   opacidade: number
   modoCor: 'direcao' | 'uniforme'
   cor: string
@@ -40,7 +40,7 @@ interface TractState {
   loading: boolean
   error: string | null
   /** Of segments, by their numbers. */
-  papeis: Readonly<Record<number, Papel>>
+  papeis: Readonly<Record<number, SelectionRole>>
   /** The streamlines are being looked up in the volume's voxels. */
   indexing: boolean
   /** Its marks hold until the next selection. */
@@ -91,7 +91,7 @@ async function carregarTratos(view: VolumeView, path: string): Promise<void> {
     if (view.ended.aborted) return
     const layer: TractLayer = {
       ...{ path, info, preparo: prepararTratosEmCorte(tracto, grid), visivel: true },
-      ...{ espessuraMm: espessuraPadraoMm(pixDims), espessuraLinha: 1.2, opacidade: 0.9 },
+      ...{ espessuraMm: espessuraPadraoMm(pixDims), lineWidth: 1.2, opacidade: 0.9 },
       ...{ modoCor: 'direcao', cor: '#f8fafc' },
     }
     store.setState({ layer })
@@ -129,7 +129,7 @@ export function removerTratos(view: VolumeView) {
   tractsOf(view).setState(NONE)
 }
 
-export function definirPapel(view: VolumeView, id: number, papel: Papel | null) {
+export function definirPapel(view: VolumeView, id: number, papel: SelectionRole | null) {
   tractsOf(view).setState(({ papeis: { [id]: _, ...others } }) => ({
     papeis: papel ? { ...others, [id]: papel } : others,
   }))
@@ -140,7 +140,7 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
   const editor = editorOf(view)
   const choice = (): RegionChoice | null => {
     const { layer, papeis } = store.getState()
-    const { estado, contador } = editor.getState()
+    const { estado, version } = editor.getState()
     const geometry = geometriaDoVolume(view.volume.dims, view.volume.header.affine)
     if (!layer || !geometry) return null
     const { preparo } = layer
@@ -149,7 +149,7 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
       lookUp: () => construirIndice(preparo.mundo, preparo.offsets, geometry),
       idle: regionsOf(view).length === 0,
       labels: estado?.rotulos ?? null,
-      changes: [estado, contador, papeis],
+      changes: [estado, version, papeis],
       regions: () => regionsOf(view),
     }
   }
@@ -166,8 +166,8 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
   store.subscribe(({ layer, papeis }, before) => {
     if (layer?.preparo !== before.layer?.preparo || papeis !== before.papeis) follow()
   })
-  editor.subscribe(({ estado, contador }, before) => {
-    if (estado !== before.estado || contador !== before.contador) follow()
+  editor.subscribe(({ estado, version }, before) => {
+    if (estado !== before.estado || version !== before.version) follow()
   })
 }
 

@@ -10,14 +10,14 @@ export interface Drawing {
   end(): void
 }
 
-export interface SurfaceOptions {
+export interface GpuCanvasOptions {
   attributes?: WebGLContextAttributes
   /** Makes everything anew: a context that was lost or given back takes all of it along. */
   setUp(gl: WebGL2RenderingContext): Drawing
-  onState(state: SurfaceState): void
+  onState(state: GpuCanvasState): void
 }
 
-export type SurfaceState =
+export type GpuCanvasState =
   | { state: 'ready' }
   /** Hidden, and without a context until it is shown. */
   | { state: 'resting' }
@@ -26,7 +26,7 @@ export type SurfaceState =
   | { state: 'failed'; error: unknown }
 
 /** A canvas that fills `parent`, and its context. */
-export interface Surface {
+export interface GpuCanvas {
   /** Draws at the next display frame, however often it is asked. */
   request(): void
   show(displayed: boolean): void
@@ -48,7 +48,10 @@ interface Holder {
 /** Those that have a context. */
 const holders = new Set<Holder>()
 
-export function createSurface(parent: HTMLElement, { attributes, setUp, onState }: SurfaceOptions): Surface {
+export function createGpuCanvas(
+  parent: HTMLElement,
+  { attributes, setUp, onState }: GpuCanvasOptions,
+): GpuCanvas {
   let current: { canvas: HTMLCanvasElement; gl: WebGL2RenderingContext; drawing: Drawing } | null = null
   let displayed = true
   /** Begins again by itself once it is shown. */

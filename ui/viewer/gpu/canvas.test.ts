@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { createSurface } from './surface'
+import { createGpuCanvas } from './canvas'
 
-/** As much of the browser as a surface touches. */
+/** As much of the browser as a canvas touches. */
 function fakeBrowser() {
   const gl = { isContextLost: () => false, getExtension: () => null, getParameter: () => 2048 }
   const canvas = () => ({
@@ -19,7 +19,7 @@ test('the view that was hidden first gives its context to a thirteenth, and take
   fakeBrowser()
   const states: string[] = []
   const open = (name: string) =>
-    createSurface({ prepend() {} } as unknown as HTMLElement, {
+    createGpuCanvas({ prepend() {} } as unknown as HTMLElement, {
       setUp: () => ({ draw() {}, end() {} }),
       onState: ({ state }) => states.push(`${name} ${state}`),
     })

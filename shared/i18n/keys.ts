@@ -3,7 +3,7 @@ import type { Familia } from './familias'
 type KeysOf<Family> = Family extends unknown ? keyof Family & string : never
 
 /** Every key of the texts, but for those of the analysis cards. */
-export type Chave = KeysOf<Familia>
+export type TextKey = KeysOf<Familia>
 
 /** The base of every pair of keys ending in ".um" and ".outros". */
-export type ChavePlural = Chave extends infer K ? (K extends `${infer Base}.outros` ? Base : never) : never
+export type PluralKey = TextKey extends infer K ? (K extends `${infer Base}.outros` ? Base : never) : never
