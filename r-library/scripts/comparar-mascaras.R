@@ -58,7 +58,7 @@ analysis <- function() {
 
   if (all(count[1:2] > 0)) {
     tv_progress(30, "Medindo as distâncias")
-    distances <- tv_surface_distances(a, b, first$spacing)
+    distances <- tv_surface_distances(a, b, first$affine)
     tv_metric(
       "HD95", max(vapply(distances, stats::quantile, 0, 0.95)), "mm",
       "O maior dos percentis 95 das distâncias em cada sentido."

@@ -124,7 +124,7 @@ measure <- function(labels, mask, voxels) {
     Componente = seq_along(voxels), `Volume (mm³)` = voxels * prod(mask$spacing),
     `Volume (mL)` = voxels * prod(mask$spacing) / 1000, Voxels = voxels, check.names = FALSE
   )
-  if (tv_param("calcular_diametro")) table <- cbind(table, diameters(labels, mask$spacing))
+  if (tv_param("calcular_diametro")) table <- cbind(table, diameters(labels, mask$affine))
   across <- function(x) paste(x[, 1], x[, 2], x[, 3], sep = " × ")
   box <- first
   box[] <- paste0(first, "–", last)
@@ -136,9 +136,9 @@ measure <- function(labels, mask, voxels) {
 }
 
 # The largest distance between two surface voxels of each component.
-diameters <- function(labels, spacing) {
+diameters <- function(labels, affine) {
   surface <- tv_surface(labels > 0L)
-  place <- (arrayInd(surface, dim(labels)) - 1) * rep(spacing, each = length(surface))
+  place <- (arrayInd(surface, dim(labels)) - 1) %*% t(tv_axes_in_mm(affine))
   groups <- split(seq_along(surface), labels[surface])
   limit <- tv_param("limite_diametro_exato")
   data.frame(

@@ -164,10 +164,10 @@ expected_signals <- function(diffusion) {
   for (shell in c(0, seq_along(table$shells))) {
     own <- table$shell == shell
     if (shell == 0) {
-      expected[, own] <- rowMeans(expected[, own, drop = FALSE])
+      expected[, own] <- rowMeans(expected[, own & !diffusion$empty, drop = FALSE])
       next
     }
-    used <- own | table$shell == 0 | few[shell]
+    used <- (own | table$shell == 0 | few[shell]) & !diffusion$empty
     fit <- tv_fit_tensor(diffusion$signals[, used], table$b[used], table$directions[used, ])
     expected[, own] <- tv_tensor_signals(fit, table$b[own], table$directions[own, , drop = FALSE])
   }

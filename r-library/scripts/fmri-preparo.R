@@ -133,6 +133,14 @@ analysis <- function() {
     )
   }
   volumes <- tv_volume_table(motion, displacement$power, dvars, censored)
+  odd <- tv_odd_volumes(series$data, which(head & seen)) & !censored
+  if (any(odd)) {
+    tv_warn_first(
+      "Nesta série ", tv_volumes_named(odd), " longe do nível de sinal dos outros. A censura pedida não os marca; os cartões de ",
+      "confundidores, de conectividade e de tarefa os deixam de fora. Para censurar já aqui, junte a tabela do cartão de ",
+      "qualidade e escolha o critério “Coluna Censurado da tabela”."
+    )
+  }
   treatment <- if (any(censored)) tv_param("tratamento") else "marcar"
   if (treatment == "interpolar") series$data <- tv_bridge(series$data, censored)
   if (treatment == "remover") {

@@ -42,7 +42,9 @@ analysis <- function() {
   )
   tv_metric("Deslocamento médio além da parte afim", mean(away, na.rm = TRUE), "mm")
   tv_metric("Deslocamento máximo além da parte afim", max(away, na.rm = TRUE), "mm")
-  tv_text("Resultado", verdict(bent, folded, scan, reference))
+  # First, for what it warns of stands above the text.
+  told <- verdict(bent, folded, scan, reference)
+  tv_text("Resultado", told)
 
   tv_progress(78, "Gravando")
   names <- c("campo-direto.nii.gz", "campo-inverso.nii.gz")
@@ -89,10 +91,12 @@ verdict <- function(bent, folded, scan, reference) {
     "onde o molde é claro o exame é escuro, como entre uma T1 e uma T2. Use um exame com o contraste do molde."
   } else if (folded > 0) {
     "o campo dobra em alguns lugares."
-  } else if (bent$agreement < 0.4 || bent$agreement < bent$before - 0.05) {
+  } else if (bent$agreement < 0.4) {
     "mesmo deformado, o exame concorda pouco com o molde. Confira se os dois mostram o mesmo, com ou sem crânio."
+  } else if (bent$agreement < bent$before - 0.002) {
+    "o exame explica menos do contraste do molde depois dela do que só com a parte afim, que então serve melhor."
   }
-  if (!is.null(doubt)) tv_warn("Não confie nesta deformação sem conferir o mosaico: ", doubt)
+  if (!is.null(doubt)) tv_warn_first("Não confie nesta deformação sem conferir o mosaico: ", doubt)
   paste0(
     "“", basename(scan$path), "” foi levado ao espaço de “", basename(reference$path), "”. Em torno de cada voxel ",
     "ele explica agora ", tv_number(100 * bent$agreement, 2), "% do contraste do molde; só com a parte afim ",
