@@ -1,5 +1,5 @@
 import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
-import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
+import type { AppInfo, SettingsPatch, ShownSettings } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
 import type { BatchEvent, BatchRecord, BatchRequest } from '../shared/batches'
 import type { CohortBuildOptions, CohortPatch, CohortSummary, PackedCohort } from '../shared/cohorts'
@@ -34,6 +34,7 @@ import type {
   DatasetSearchPage,
   DatasetSearchParams,
   DownloadDatasetRequest,
+  DownloadedFile,
   DownloadedFileRequest,
   DownloadFileRequest,
   DownloadTask,
@@ -87,8 +88,8 @@ export interface Requests {
   appShowItemInFolder: Result<[path: string]>
   appOpenPath: Result<[path: string]>
 
-  settingsGet: Value<[], AppSettings>
-  settingsUpdate: Value<[patch: SettingsPatch], AppSettings>
+  settingsGet: Value<[], ShownSettings>
+  settingsUpdate: Value<[patch: SettingsPatch], ShownSettings>
   settingsChooseFolder: Value<[title: string | null], string | null>
   settingsChooseFile: Value<[filters: FileFilter[] | null], string | null>
 
@@ -106,7 +107,7 @@ export interface Requests {
   downloadFile: Result<[request: DownloadFileRequest], DownloadTask>
   downloadDataset: Result<[request: DownloadDatasetRequest], DownloadTask[]>
   /** The path of the copy that is here; null when there is none. */
-  downloadFind: Result<[file: DownloadedFileRequest], string | null>
+  downloadFind: Result<[file: DownloadedFileRequest], DownloadedFile | null>
   downloadList: Value<[], DownloadTask[]>
   /** Answers how many were stopped: none when it had ended already. */
   downloadCancel: Result<[id: string], number>

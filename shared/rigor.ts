@@ -41,7 +41,7 @@ export interface MaskReviewRecord extends MaskReview {
   hashProposta?: string
 }
 
-export interface RecordedInput {
+export interface RecordedFile {
   arquivo: string
   /** Of what the file holds, uncompressed. */
   sha256: string
@@ -51,17 +51,38 @@ export interface RecordedInput {
   marca: string
 }
 
-/** What a run read, in the run's folder. */
+/**
+ * The files among the person's data that a run opened, in the run's folder. Where nobody can tell, because its code reads
+ * files in ways of its own, also those that it was given and what lies beside them.
+ */
 export interface InputsRecord {
   jobId: string
   gravadoEm: string
-  arquivos: RecordedInput[]
+  arquivos: RecordedFile[]
   /** Inputs that could not be read. */
   ausentes: string[]
   /** Files that changed while the run lasted: nobody can tell what it read. */
   alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
+  /** Where those of these files come from that other runs and conversions have made. */
+  origins?: InputOrigins
+  /** The run's folder when this was written: by it, files in a profile that has moved are found. */
+  jobDir: string
+}
+
+export interface InputOrigins {
+  /** The person's own files, from which all began. Without a digest where nobody knows what they held then. */
+  files: RecordedFile[]
+  steps: OriginStep[]
+}
+
+/** One run, or one conversion, on the way from there. */
+export interface OriginStep {
+  /** The run's folder, or the converted file. */
+  made: string
+  from: string[]
+  run?: { id: string; scriptId: string; scriptTitle: string }
 }
 
 export interface InputsCheckResult {
@@ -80,7 +101,7 @@ export interface RerunComparison {
   veredito: RerunVerdict
   /** Sentences, the grave ones first. */
   diferencas: string[]
-  /** How far numbers may lie apart. */
+  /** How far measures may lie apart. */
   tolerancia: string
   jobIdReexecucao: string
 }

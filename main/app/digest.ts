@@ -1,5 +1,8 @@
 import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip } from 'node:zlib'
 
 /** Smaller pieces would cost a third more time. */
 const PIECE_BYTES = 1024 * 1024
@@ -42,4 +45,20 @@ export async function digestOfPieces(pieces: AsyncIterable<Uint8Array>): Promise
     bytes += piece.length
   }
   return { bytes, sha256: hash.digest('hex') }
+}
+
+/** Of what a file holds: a compressed copy has the digest of the file itself. */
+export async function sha256DoConteudo(path: string): Promise<string> {
+  if (!(await estaComprimido(path))) return (await digestOf(path)).sha256
+  const { sha256 } = await pipeline(
+    createReadStream(path),
+    createGunzip({ chunkSize: 1 << 18 }),
+    digestOfPieces,
+  )
+  return sha256
+}
+
+async function estaComprimido(path: string): Promise<boolean> {
+  for await (const head of createReadStream(path, { end: 1 })) return head[0] === 0x1f && head[1] === 0x8b
+  return false
 }

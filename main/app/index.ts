@@ -8,8 +8,9 @@ export {
   startChild,
 } from './children'
 export { isPathInside, MAX_CAMINHO, realPlace, safeResolve } from './containment'
+export { changedSince, currentDigest, fileMark, type KnownDigest, markOf, readDigest } from './current-digest'
 export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
-export { digestOf, digestOfPieces, type FileDigest } from './digest'
+export { digestOf, digestOfPieces, type FileDigest, sha256DoConteudo } from './digest'
 export { diskReason } from './disk-reason'
 export { environmentText, standInFor } from './environment'
 export { emit } from './events'

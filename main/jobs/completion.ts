@@ -7,6 +7,7 @@ import type { ActiveJob } from './active-job'
 import { gatherArtifacts } from './artifacts'
 import { emitirEstado } from './events'
 import { clearJobTempDir, JOB_CONSOLE_FILE } from './folders'
+import { recordLeft } from './left'
 import { type ResultsFile, readJobResults } from './results'
 import { updateJob } from './store'
 import { descreverLimite } from './time-limit'
@@ -20,6 +21,7 @@ export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
   const results = job.task.usaResults ? await readJobResults(job.task.diretorio) : null
   const artifacts = await gatherArtifacts(job, results)
   const { state, error } = decidirEstado(job, end, results)
+  await recordLeft(job.registro)
   const { id, startedAt, progress, progressMessage } = job.registro
   const now = new Date()
   const patch: Partial<JobRecord> = {

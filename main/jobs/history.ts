@@ -1,7 +1,9 @@
 import type { JobRecord } from '../../shared/jobs'
 import { createStore, encodeRecords, log, perHost, t } from '../app'
 import { clearJobTempDir } from './folders'
-import { hasRecord, jobFolders, readRecord, writeRecord } from './record-file'
+import { recordInterrupted } from './left'
+import { asItLiesNow } from './moved'
+import { hasRecord, jobFolders, lastWritten, readRecord, writeRecord } from './record-file'
 import { forList, isFinal, normalizarRegistro } from './records'
 
 export const JOBS_FILE = 'jobs.json'
@@ -17,7 +19,10 @@ const WRITE_EVERY_MS = 500
 const file = createStore<unknown[]>(JOBS_FILE, [], { encode: encodeRecords, writeEveryMs: WRITE_EVERY_MS })
 
 const history = perHost(() => {
-  const stored = file.get().flatMap((value) => normalizarRegistro(value) ?? [])
+  const stored = file.get().flatMap((value) => {
+    const record = normalizarRegistro(value)
+    return record ? asItLiesNow(record) : []
+  })
   const folders = new Set(jobFolders())
   const known = stored.map((record) => (folders.delete(record.id) ? compared(record) : record))
   const found = Array.from(folders).flatMap((id) => readRecord(id) ?? [])
@@ -82,6 +87,7 @@ function ended(record: JobRecord): JobRecord {
   if (isFinal(record.state)) return record
   log.warn(`[jobs] Execução ${record.id}, pendente do encerramento anterior, marcada como falha.`)
   const error = t('erro.execucao.interrompida_pelo_app')
+  recordInterrupted(record, lastWritten(record.id))
   const interrupted: JobRecord = { ...record, state: 'failed', error }
   writeRecord(interrupted)
   void clearJobTempDir(record.id)

@@ -4,8 +4,11 @@ export { jobEnd } from './ending'
 export {
   capturarAmbiente,
   compararAmbientes,
+  environmentSince,
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
+  normalizarAmbiente,
+  recordLoadedPackages,
 } from './environment'
 export { emitirEstado, emitirEvento } from './events'
 export { runJob, runRawR } from './executor'
@@ -19,12 +22,16 @@ export {
   jobDirFor,
   jobTempDir,
 } from './folders'
-export { modelosDoCartao } from './models'
+export { digestLeft, digestOfResult, filesLeft, type LeftFile, parseRecordedFiles } from './left'
+export { modelosDoCartao, semComentariosR } from './models'
+export { placeNow } from './moved'
 export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
-export { newRecord } from './records'
+export { jobFolders } from './record-file'
+export { isFinal, newRecord } from './records'
 export { exportReport } from './report'
 export { readJobResults } from './results'
+export { JOB_LOG_FILE, type RunLog, readRunLog } from './run-log'
 export { jobsStorageUsage } from './storage'
 export { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 export { getJobTimeoutMs, setJobTimeoutMs } from './time-limit'

@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { codeOf, isPathInside, log, paths, writeFileAtomic } from '../app'
 import { jobDirFor } from './folders'
+import { asItLiesNow } from './moved'
 import { normalizarRegistro } from './records'
 
 /** A job's whole record, in its folder: what the history's list lacks or has lost is found here. */
@@ -27,7 +28,7 @@ export function writeRecord(record: JobRecord): Error | null {
 export function readRecord(id: string): JobRecord | null {
   try {
     const record = normalizarRegistro(JSON.parse(readFileSync(recordPath(id), 'utf8')))
-    return record?.id === id ? record : null
+    return record?.id === id ? asItLiesNow(record) : null
   } catch (error) {
     const isAbsent = ['ENOENT', 'ENOTDIR'].includes(codeOf(error) ?? '')
     if (!isAbsent) log.warn(`[jobs] Registro da execução ${id} ilegível:`, messageOf(error))
@@ -37,6 +38,11 @@ export function readRecord(id: string): JobRecord | null {
 
 export function hasRecord(id: string): boolean {
   return existsSync(join(jobDirFor(id), JOB_RECORD_FILE))
+}
+
+/** In milliseconds since 1970; 0 for a job without a record. */
+export function lastWritten(id: string): number {
+  return statSync(recordPath(id), { throwIfNoEntry: false })?.mtimeMs ?? 0
 }
 
 /** The ids of all jobs that have a folder. */

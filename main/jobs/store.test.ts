@@ -1,10 +1,22 @@
-import { existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { JobRecord } from '../../shared/jobs'
 import { paths, useHost } from '../app'
 import { jobDirFor, removerPasta } from './folders'
+import { digestLeft, recordLeft } from './left'
 import { handToJobs } from './neighbours'
 import { JOB_RECORD_FILE, readRecord } from './record-file'
 import { normalizarRegistro } from './records'
@@ -157,6 +169,35 @@ test('what somebody made or started from in an old job keeps it, and pushes out 
   handToJobs({ volumesWithUnsavedWork: async () => [] })
 })
 
+test('an old job stays while its folder holds anything but what it left there, whatever date that bears', async () => {
+  const old = new Date('2020-01-01')
+  const changes: [id: string, change: (mask: string) => void][] = [
+    ['untouched', () => {}],
+    ['restored', (mask) => utimesSync(mask, old, new Date())],
+    ['deleted', (mask) => rmSync(mask)],
+    ['corrected in place', (mask) => writeFileSync(mask, 'B')],
+    ['corrected elsewhere', (mask) => writeFileSync(`${mask}.corrected`, 'A')],
+  ]
+  const jobs = changes.map(([id]) => job(1, { id, finishedAt: new Date().toISOString() }))
+  for (const [i, [, change]] of changes.entries()) {
+    const out = join(jobs[i]!.jobDir, 'out', 'masks')
+    mkdirSync(out, { recursive: true })
+    writeFileSync(join(out, 'mask.nii'), 'A')
+    await recordLeft(jobs[i]!)
+    await digestLeft(jobs[i]!)
+    change(join(out, 'mask.nii'))
+    for (const name of readdirSync(out)) if (i > 2) utimesSync(join(out, name), old, old)
+  }
+  // An earlier test's pruning may have read the empty history.
+  useHost(createFakeHost({ folders: { userData: paths.userDataDir() } }))
+  begin(
+    [job(9), ...jobs],
+    Object.fromEntries(['job-9', ...jobs.map(({ id }) => id)].map((id) => [id, 15 * 1024 ** 3])),
+  )
+  await pruneJobs()
+  expect(listJobs().map(({ id }) => id)).toEqual(['job-9', 'corrected in place', 'corrected elsewhere'])
+})
+
 test('batches go whole, and they and the jobs of a person do not push each other out', async () => {
   const batch = (name: string, from: number, count: number) =>
     Array.from({ length: count }, (_, i) => job(from + i, { batchId: name }))
@@ -229,6 +270,27 @@ test('nothing outside the jobs folder is removed, nor that folder itself', async
   expect([outside, jobDirFor('a'), jobDirFor('link')].map(existsSync)).toEqual([true, true, true])
   await removeJob('a') // has no record
   expect(existsSync(jobDirFor('a'))).toBe(false)
+})
+
+test('in a profile that has moved, jobs are found with their results and what they started from', () => {
+  const before = paths.userDataDir()
+  const scan = join(jobDirFor('job-1'), 'out', 'a.nii')
+  const artifacts = [{ type: 'file' as const, title: 'A', path: scan }]
+  saveJob(job(1, { artifacts }))
+  saveJob(job(2, { inputFiles: [scan, '/data/b.nii'], params: { máscara: [scan], limiar: 1 } }))
+  const userData = `${before} elsewhere`
+  const listed = JSON.stringify(listJobs())
+  renameSync(before, userData)
+  for (const list of [listed, '[]']) {
+    writeFileSync(join(userData, 'jobs.json'), list)
+    useHost(createFakeHost({ folders: { userData } }))
+    const now = scan.replace(before, userData)
+    expect(getJob('job-1')).toMatchObject({ jobDir: jobDirFor('job-1'), artifacts: [{ path: now }] })
+    expect(getJob('job-2')).toMatchObject({
+      inputFiles: [now, '/data/b.nii'],
+      params: { máscara: [now], limiar: 1 },
+    })
+  }
 })
 
 test('of many changes on their way to the disk, the last one stays', async () => {

@@ -1,11 +1,8 @@
-import { lstatSync } from 'node:fs'
-import { readdir } from 'node:fs/promises'
-import { basename, isAbsolute, join, normalize, sep } from 'node:path'
+import { basename, isAbsolute, sep } from 'node:path'
 import { ARQUIVO_DA_CHAVE } from '../../shared/cohorts'
 import type { JobRecord } from '../../shared/jobs'
-import { pause } from '../app'
-import { JOB_OUT_DIR } from './folders'
 import { allJobs, findJob } from './history'
+import { filesLeft, type LeftFile } from './left'
 import { neighbours } from './neighbours'
 import { readRecord } from './record-file'
 
@@ -21,7 +18,7 @@ export function jobsBehind({ id, inputFiles, params }: JobRecord): string[] {
 export async function jobsWithWork(): Promise<Set<string>> {
   const found = new Set(jobsIn(await neighbours.volumesWithUnsavedWork()))
   for (const job of allJobs())
-    if (!found.has(job.id) && (holdsKey(job) || (await hasLaterFiles(job)))) found.add(job.id)
+    if (!found.has(job.id) && (holdsKey(job) || (await holdsMoreThanResults(job)))) found.add(job.id)
   return found
 }
 
@@ -35,30 +32,9 @@ function jobsIn(values: unknown[]): string[] {
   return paths.flatMap((path) => path.split(sep).filter((name) => findJob(name)))
 }
 
-/** Files that were copied or restored are all younger than the job: those among its results are its own all the same. */
-async function hasLaterFiles(job: JobRecord): Promise<boolean> {
-  let own: Set<string> | null = null
-  const ended = Date.parse(job.finishedAt ?? '')
-  const open = [join(job.jobDir, JOB_OUT_DIR)]
-  for (let folder = open.pop(); folder; folder = open.pop()) {
-    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-      const path = join(folder, entry.name)
-      if (entry.isDirectory()) open.push(path)
-      else if (entry.isFile()) {
-        const changed = lstatSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
-        if (changed > ended) {
-          own ??= resultsOf(job)
-          if (!own.has(path)) return true
-        }
-      }
-      await pause.ifDue()
-    }
-  }
-  return false
-}
-
-/** The list lacks those of batches. */
-function resultsOf(job: JobRecord): Set<string> {
-  const { artifacts } = readRecord(job.id) ?? job
-  return new Set(artifacts.flatMap(({ path }) => (path ? normalize(path) : [])))
+async function holdsMoreThanResults(job: JobRecord): Promise<boolean> {
+  const isWork = ({ state }: LeftFile) => state === 'later' || state === 'changed'
+  if (!(await filesLeft(job)).some(isWork)) return false
+  // The list lacks the results of batches.
+  return !job.batchId || (await filesLeft(readRecord(job.id) ?? job)).some(isWork)
 }

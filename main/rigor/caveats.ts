@@ -1,8 +1,8 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
-import { dataOf, t } from '../app'
-import { currentDigest } from './digests'
-import { conferirEntradas, describeDifference } from './inputs'
+import { currentDigest, dataOf, t } from '../app'
+import { digestOfResult, type LeftFile } from '../jobs'
+import { conferirEntradas, describeDifference, shortDigest } from './inputs'
 import type { RecordedWeight } from './run-models'
 
 /** What a package can't vouch for, in sentences: inputs that changed, or that nobody recorded in time. */
@@ -25,6 +25,20 @@ export async function weightCaveats(weights: RecordedWeight[]): Promise<string[]
   for (const { path, sha256 } of weights) {
     const now = (await currentDigest(path, 'bytes').catch(() => null))?.sha256 ?? ''
     if (now !== sha256) sentences.push(describeDifference(path, sha256, now))
+  }
+  return sentences
+}
+
+/** What became of a run's results since it ended. */
+export async function outputCaveats(files: LeftFile[]): Promise<string[]> {
+  const sentences: string[] = []
+  for (const { relativo: arquivo, caminho, state, sha256 } of files) {
+    if (state === 'missing') sentences.push(t('rigor.outputs.missing', { arquivo }))
+    if (state === 'later') sentences.push(t('rigor.outputs.later', { arquivo }))
+    if (state !== 'changed') continue
+    const now = await digestOfResult(caminho).catch(() => null)
+    const digests = { antes: shortDigest(sha256), depois: shortDigest(now?.sha256 ?? '') }
+    sentences.push(t('rigor.outputs.changed', { arquivo, ...digests }))
   }
   return sentences
 }

@@ -2,10 +2,20 @@ import { dirname, join } from 'node:path'
 import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
 import type { FreezeCheckResult, FrozenWeightEntry } from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
-import { createStore, envelope, isPathInside, log, modelsDir, Refusal, t } from '../app'
+import {
+  createStore,
+  currentDigest,
+  envelope,
+  isPathInside,
+  log,
+  modelsDir,
+  Refusal,
+  readDigest,
+  t,
+} from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
+import type { FrozenWeight } from '../r'
 import { tamanhoDe } from './content'
-import { currentDigest, readDigest } from './digests'
 import { originsOf } from './origins'
 import { requireProject, writeFailed } from './values'
 
@@ -98,8 +108,8 @@ export function checkAnalysisWeights(
 ): Promise<IpcResult<FreezeCheckResult>> {
   return envelope(async () => {
     const { id: modelId } = requireModel(modelo)
-    const projetos = projeto ? [requireProject(projeto)] : await projectsHolding(modelId, inputFiles)
-    for (const id of projetos) {
+    const { projetos } = pesoEstaCongelado(modelId)
+    for (const id of await projectsOf(inputFiles, projetos, projeto)) {
       const check = await conferir(id, modelId, currentDigest)
       if (!check.ok) return check
     }
@@ -107,9 +117,23 @@ export function checkAnalysisWeights(
   })
 }
 
-/** Of the projects that froze a model, those to which some of these files belong. */
-async function projectsHolding(modelId: string, inputFiles: string[]): Promise<string[]> {
-  const { projetos } = pesoEstaCongelado(modelId)
+/** All weights that such an analysis has to find as they were, by model. */
+export async function frozenWeights(
+  inputFiles: string[],
+  projeto?: string,
+): Promise<Record<string, FrozenWeight[]>> {
+  const weights: Record<string, FrozenWeight[]> = {}
+  for (const id of await projectsOf(inputFiles, Object.keys(store.get().projetos), projeto)) {
+    for (const { modelId, arquivo, sha256 } of frozenIn(id)) {
+      weights[modelId] = [...(weights[modelId] ?? []), { arquivo, sha256, projeto: projectName(id) }]
+    }
+  }
+  return weights
+}
+
+/** Of some projects, those to which an analysis belongs. */
+async function projectsOf(inputFiles: string[], projetos: string[], projeto?: string): Promise<string[]> {
+  if (projeto) return projetos.filter((id) => id === projeto.trim())
   if (projetos.length === 0) return []
   const origins = await originsOf(inputFiles)
   return projetos.filter((id) => {

@@ -1,5 +1,5 @@
 /** Records that let an analysis be audited and run again. */
-export { currentDigest } from './digests'
 export { findProjectsWith, limparCongelamento } from './frozen'
 export { inputMarks } from './inputs'
 export { conferirDestinoDeGravacao, desmarcarOriginais, listarOriginais, marcarOriginais } from './originals'
+export { wouldReadTheSame } from './reuse'

@@ -1,14 +1,29 @@
-import { join } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join, sep } from 'node:path'
 import { ENDINGS } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
+import type { InputOrigins, InputsCheckResult, InputsRecord, RecordedFile } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { envelope, log, Refusal, readJson, t } from '../app'
-import { getJob } from '../jobs'
+import {
+  changedSince,
+  currentDigest,
+  envelope,
+  fileMark,
+  type KnownDigest,
+  log,
+  modelsDir,
+  paths,
+  pause,
+  Refusal,
+  readJson,
+  t,
+} from '../app'
+import { getJob, JOB_SCRIPT_FILE, jobTempDir, parseRecordedFiles, placeNow, readRunLog } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { currentDigest, fileMark, type KnownDigest } from './digests'
-import { caminhoDe, inteiroNaoNegativo, writeFailed } from './values'
+import { readsUnseen } from './unseen-reading'
+import { caminhoDe, writeFailed } from './values'
 
 export const ARQUIVO_ENTRADAS = 'entradas.json'
 
@@ -29,10 +44,10 @@ export function gravarEntradas(id: unknown): Promise<IpcResult<InputsRecord>> {
 /** For a run that has just ended: the states are those of its start, and `changed` is known to have changed since. */
 export async function recordInputs(
   job: JobRecord,
-  marcas: Map<string, string>,
+  marcas: ReadonlyMap<string, string>,
   changed: string[],
 ): Promise<void> {
-  const registro = await digestInputs(job, marcas)
+  const registro = await digestInputs(job, await readByRun(job, marcas))
   registro.alterados.push(...changed)
   if (getJob(job.id)) gravar(job, registro)
 }
@@ -69,14 +84,49 @@ function besideOf(path: string): string[] {
   return []
 }
 
+/** The files that a run opened, with their states before that. `given` are those of what it was asked to read. */
+async function readByRun(
+  job: JobRecord,
+  given: ReadonlyMap<string, string>,
+): Promise<ReadonlyMap<string, string>> {
+  const told = await readRunLog(job.jobDir)
+  if (!told) return given
+  const code = await readFile(join(job.jobDir, JOB_SCRIPT_FILE), 'utf8').catch(() => '')
+  const mayReadMore = readsUnseen(code)
+  const read = new Map(Array.from(given).filter(([path]) => mayReadMore || told.opened.has(path)))
+  for (const [path, openedAt] of told.opened) {
+    if (read.has(path) || !isPersonsData(path, job)) continue
+    const marca = await fileMark(path)
+    read.set(path, changedSince(marca, openedAt) ? CHANGED : marca)
+    await pause.ifDue()
+  }
+  return read
+}
+
+/** The state of no file. */
+export const CHANGED = 'changed'
+
+/** Not what belongs to the application, to the system or to the run itself. Models have records of their own. */
+function isPersonsData(path: string, { id, jobDir }: JobRecord): boolean {
+  const isIn = (folder: string) => path.startsWith(folder + sep)
+  const own = [jobDir, jobTempDir(id), modelsDir(), paths.rLibraryDir(), paths.rUserLibDir()]
+  if ([...own, ...SYSTEM_FOLDERS].some(isIn)) return false
+  // What the application has converted for a run may lie there too.
+  return isIn(paths.userDataDir()) || !SETTINGS_FOLDERS.some((name) => isIn(join(homedir(), name)))
+}
+
+const SYSTEM_FOLDERS = ['/dev', '/etc', '/proc', '/sys']
+/** Where programs keep what is their own in a person's home. */
+const SETTINGS_FOLDERS = ['.cache', '.config', '.mne']
+
 export function requireRun(id: unknown) {
   const job = getJob(textoDe(id))
   if (job) return job
   throw new Refusal('desconhecido', t('erro.rigor.execucao_desconhecida', { id: textoDe(id) }))
 }
 
-async function digestInputs(job: JobRecord, marcas: Map<string, string>): Promise<InputsRecord> {
-  const arquivos: RecordedInput[] = []
+async function digestInputs(job: JobRecord, marcas: ReadonlyMap<string, string>): Promise<InputsRecord> {
+  const arquivos: RecordedFile[] = []
   const ausentes: string[] = []
   const alterados: string[] = []
   for (const [arquivo, marca] of marcas) {
@@ -87,7 +137,7 @@ async function digestInputs(job: JobRecord, marcas: Map<string, string>): Promis
     else ausentes.push(arquivo)
   }
   const gravadoEm = new Date().toISOString()
-  return { jobId: job.id, gravadoEm, arquivos, ausentes, alterados, tardio: false }
+  return { jobId: job.id, gravadoEm, arquivos, ausentes, alterados, tardio: false, jobDir: job.jobDir }
 }
 
 async function digestOrNull(path: string, purpose: 'resumir' | 'conferir'): Promise<KnownDigest | null> {
@@ -102,34 +152,53 @@ async function digestOrNull(path: string, purpose: 'resumir' | 'conferir'): Prom
 
 /** null when the run has none that can be read. */
 export async function lerEntradas(id: unknown): Promise<InputsRecord | null> {
-  const pasta = caminhoDe(getJob(textoDe(id))?.jobDir)
-  if (!pasta) return null
+  const job = getJob(textoDe(id))
+  const pasta = caminhoDe(job?.jobDir)
+  if (!job || !pasta) return null
   try {
-    return normalizarEntradas(await readJson(join(pasta, ARQUIVO_ENTRADAS)))
+    return normalizarEntradas(await readJson(join(pasta, ARQUIVO_ENTRADAS)), job)
   } catch {
     return null
   }
 }
 
-function normalizarEntradas(valor: unknown): InputsRecord | null {
+function normalizarEntradas(valor: unknown, { id, jobDir }: JobRecord): InputsRecord | null {
   if (typeof valor !== 'object' || valor === null) return null
   const registro = valor as Partial<Record<keyof InputsRecord, unknown>>
+  const place = placeNow(id, textoDe(registro.jobDir))
+  const places = (paths: unknown) => lista(paths).map(textoDe).filter(Boolean).map(place)
   return {
     jobId: textoDe(registro.jobId),
     gravadoEm: textoDe(registro.gravadoEm),
-    arquivos: lista(registro.arquivos)
-      .filter(isRecord)
-      .map(({ arquivo, sha256, bytes, marca }) => ({
-        arquivo: textoDe(arquivo),
-        sha256: textoDe(sha256),
-        bytes: inteiroNaoNegativo(bytes),
-        marca: textoDe(marca),
-      }))
-      .filter(({ arquivo, sha256 }) => arquivo && sha256),
-    ausentes: lista(registro.ausentes).map(textoDe).filter(Boolean),
-    alterados: lista(registro.alterados).map(textoDe).filter(Boolean),
+    arquivos: parseRecordedFiles(registro.arquivos)
+      .filter(({ sha256 }) => sha256)
+      .map((file) => ({ ...file, arquivo: place(file.arquivo) })),
+    ausentes: places(registro.ausentes),
+    alterados: places(registro.alterados),
     tardio: registro.tardio === true,
+    ...(isRecord(registro.origins) && { origins: parseOrigins(registro.origins, place) }),
+    jobDir,
   }
+}
+
+function parseOrigins(
+  { files, steps }: Record<string, unknown>,
+  place: (path: string) => string,
+): InputOrigins {
+  const parsed = lista(steps)
+    .filter(isRecord)
+    .map(({ made, from, run }) => ({
+      made: place(textoDe(made)),
+      from: lista(from).map(textoDe).filter(Boolean).map(place),
+      ...(isRecord(run) && {
+        run: {
+          id: textoDe(run.id),
+          scriptId: textoDe(run.scriptId),
+          scriptTitle: textoDe(run.scriptTitle),
+        },
+      }),
+    }))
+  return { files: parseRecordedFiles(files), steps: parsed }
 }
 
 /** Whether the files that a run read still hold what they held. */

@@ -11,6 +11,7 @@ import {
   conferirCongelamento,
   congelarPeso,
   frozenDigests,
+  frozenWeights,
   limparCongelamento,
   listarCongelados,
   requireModel,
@@ -19,17 +20,20 @@ import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
-import { followRun } from './run-record'
+import { finishRecords, followRun } from './run-record'
 import { gravarValidacao, listarValidacoes } from './validations'
 import { dentroDasPastas, listProjectFoldersWith } from './values'
 
 const MAX_TEXTO = 2000
+/** What earlier runs still have to record waits until the window is there. */
+const FINISH_AFTER_MS = 5000
 const MAX_CANDIDATOS = 200
 
 export function registrarRigor(projectFolders: () => string[]): void {
   listProjectFoldersWith(projectFolders)
-  handToJobs({ checkAnalysisWeights, followRun })
+  handToJobs({ checkAnalysisWeights, followRun, frozenWeights })
   handToModels({ bloqueioDeRemocao, frozenDigests })
+  setTimeout(finishRecords, FINISH_AFTER_MS).unref()
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {
     const modelo = entrada(requireModel(texto(id, 'campo.modelo')))

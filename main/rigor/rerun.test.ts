@@ -24,9 +24,8 @@ const FIRST: RunSnapshot = {
   arquivos: new Map([
     ['tabela.csv', 'a'],
     ['figuras/fig.PNG', 'b'],
-    ['nota.txt', 'n'],
   ]),
-  later: new Set(['nota.txt']),
+  changedSince: [],
   scriptSha: 'c',
   entradas: null,
   alterados: [],
@@ -35,12 +34,6 @@ const FIRST: RunSnapshot = {
 
 test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
   ['the same', {}, 'identico', []],
-  [
-    'a note that somebody added later',
-    { arquivos: new Map([...FIRST.arquivos].filter(([name]) => name !== 'nota.txt')) },
-    'identico',
-    [],
-  ],
   [
     'a number of the same value',
     { metricas: new Map([...FIRST.metricas, ['p', 0.1000000001]]) },
@@ -106,7 +99,7 @@ test('where neither run shows anything but drawings, nobody can say that the res
   useHost(createFakeHost())
   const [drawing, other] = ['a', 'b'].map((digest) => {
     const arquivos = new Map([['fig.png', digest]])
-    return { ...FIRST, metricas: new Map(), texts: new Map(), later: new Set<string>(), arquivos }
+    return { ...FIRST, metricas: new Map(), texts: new Map(), arquivos }
   })
   expect(compararRetratos(drawing!, drawing!).veredito).toBe('identico')
   expect(compararRetratos(drawing!, other!).veredito).toBe('incomparavel')
@@ -146,7 +139,6 @@ test('what a run made is its own, also in a copy that is younger than the run', 
   for (const path of [made!, note!]) writeFileSync(path, 'a')
   const artifacts = [{ type: 'table', title: 'Tabela', path: made }]
   const job = { id: 'a', jobDir, finishedAt: '2020-01-01T00:00:00.000Z', artifacts }
-  const { arquivos, later } = await retratarExecucao(job as JobRecord)
-  expect([...arquivos.keys()].sort()).toEqual(['nota.txt', 'tabela.csv'])
-  expect([...later]).toEqual(['nota.txt'])
+  const { arquivos } = await retratarExecucao(job as JobRecord)
+  expect([...arquivos.keys()]).toEqual(['tabela.csv'])
 })

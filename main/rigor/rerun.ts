@@ -1,13 +1,14 @@
-import { stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { Artifact, JobRecord, JobState, Scalar } from '../../shared/jobs'
-import { type IpcResult, messageOf } from '../../shared/result'
+import type { IpcResult } from '../../shared/result'
 import type { RerunComparison } from '../../shared/rigor'
-import { dataOf, digestOf, envelope, log, Refusal, t } from '../app'
+import { dataOf, digestOf, envelope, Refusal, t } from '../app'
 import {
   compararAmbientes,
+  digestOfResult,
+  filesLeft,
   getJob,
   getJobTimeoutMs,
   JOB_SCRIPT_FILE,
@@ -15,12 +16,11 @@ import {
   lerAmbienteDaExecucao,
   runJob,
 } from '../jobs'
-import { sha256DoConteudo } from './content'
+import { outputCaveats } from './caveats'
 import { describeDifference, lerEntradas, requireRun, shortDigest } from './inputs'
-import { varrerSaida } from './outputs'
-import { readRunWeights } from './run-models'
+import { readModelCards, weightsOf } from './run-models'
 import { recordWritten } from './run-record'
-import { caminhoDe } from './values'
+import { caminhoDe, MOST_FOLDERS } from './values'
 
 /** Beyond the time that any job may take. */
 const GRACE_MS = 60_000
@@ -61,10 +61,10 @@ export interface RunSnapshot {
   metricas: ReadonlyMap<string, Scalar>
   /** The texts that it shows, and the tables that stand in no file. */
   texts: ReadonlyMap<string, string>
-  /** Digests of the outputs' contents. */
+  /** Digests of the outputs' contents when the run ended. */
   arquivos: ReadonlyMap<string, string>
-  /** Those that somebody put there after the run had ended, such as reviews. */
-  later: ReadonlySet<string>
+  /** Sentences on those that have changed since, or are gone. */
+  changedSince: readonly string[]
   /** Empty when the code is gone. */
   scriptSha: string
   /** Digests of what it read, weights too; null without a record of that. */
@@ -75,25 +75,24 @@ export interface RunSnapshot {
 }
 
 export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
-  const { id, state, jobDir, finishedAt, artifacts } = job
+  const { id, state, jobDir, artifacts } = job
   await recordWritten(id)
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
-  const weights = folder ? await readRunWeights(folder) : []
+  const weights = folder ? weightsOf(await readModelCards(folder)) : []
   const arquivos = new Map<string, string>()
-  const later = new Set<string>()
-  const ended = Date.parse(finishedAt ?? '')
-  for (const { relativo, caminho, isListed } of folder ? await varrerSaida(job) : []) {
-    arquivos.set(relativo, await resumoDeDerivado(caminho))
-    // Files that were copied or restored are all younger than the run.
-    if (!isListed && (await stat(caminho)).mtimeMs > ended) later.add(relativo)
+  // Others came later, such as reviews.
+  const own = folder ? (await filesLeft(job, MOST_FOLDERS)).filter(({ state }) => state !== 'later') : []
+  for (const { relativo, caminho, state, sha256 } of own) {
+    if (sha256 || state !== 'missing')
+      arquivos.set(relativo, sha256 || (await digestOfResult(caminho)).sha256)
   }
   return {
     estado: state,
     metricas: new Map(artifacts.flatMap(({ title, value }) => (value === undefined ? [] : [[title, value]]))),
     texts: new Map(artifacts.flatMap((artifact) => textOf(artifact, jobDir))),
     arquivos,
-    later,
+    changedSince: await outputCaveats(own),
     scriptSha: (folder && (await digestOf(join(folder, JOB_SCRIPT_FILE)).catch(() => null))?.sha256) || '',
     entradas:
       inputs &&
@@ -110,16 +109,6 @@ export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
 function textOf({ title, path, content, table }: Artifact, jobDir: string): [title: string, text: string][] {
   const text = path ? undefined : (content ?? (table && JSON.stringify(table)))
   return text === undefined ? [] : [[title, text.replaceAll(jobDir, '')]]
-}
-
-/** Of a file's content, or of its bytes when they only look compressed. */
-async function resumoDeDerivado(path: string): Promise<string> {
-  try {
-    return await sha256DoConteudo(path)
-  } catch (error) {
-    log.warn('[rigor] derivado ilegível como conteúdo, resumindo os bytes:', path, messageOf(error))
-    return (await digestOf(path)).sha256
-  }
 }
 
 export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComparison, 'jobIdReexecucao'> {
@@ -146,9 +135,8 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   }
   for (const [nome, antes, depois] of differences(a.arquivos, b.arquivos)) {
     if (antes === undefined) grave.push(t('rigor.rerun.arquivo_novo', { nome }))
-    else if (depois === undefined) {
-      if (!a.later.has(nome)) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
-    } else {
+    else if (depois === undefined) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
+    else {
       const frase = t('rigor.rerun.arquivo', { nome, ...shortDigests(antes, depois) })
       ;(isFigure(nome) ? light : grave).push(frase)
     }
@@ -170,18 +158,18 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   }
   return {
     veredito: verdict(),
-    diferencas: [...grave, ...light],
+    // What became of the files doesn't tell how the runs came out.
+    diferencas: [...grave, ...light, ...a.changedSince],
     tolerancia: t('rigor.rerun.tolerancia', { tolerancia: '1e-6' }),
   }
 }
 
 /** Whether two runs without a grave difference show anything that is the same; other drawings may show anything. */
 function tells(a: RunSnapshot, b: RunSnapshot): boolean {
-  const files = [...a.arquivos].filter(([name]) => !a.later.has(name))
   return (
     a.metricas.size > 0 ||
     a.texts.size > 0 ||
-    files.some(([name, digest]) => !isFigure(name) || b.arquivos.get(name) === digest)
+    [...a.arquivos].some(([name, digest]) => !isFigure(name) || b.arquivos.get(name) === digest)
   )
 }
 

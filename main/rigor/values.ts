@@ -2,6 +2,9 @@ import { isAbsolute, normalize } from 'node:path'
 import { textoDe } from '../../shared/values'
 import { diskReason, isPathInside, Refusal, raizesPermitidas, t } from '../app'
 
+/** Outputs that lie in more folders within each other are neither packed nor compared. */
+export const MOST_FOLDERS = 8
+
 /** The absolute path in it; anything else is an empty one. */
 export function caminhoDe(valor: unknown): string {
   const texto = textoDe(valor)

@@ -37,11 +37,13 @@ analysis <- function() {
     )
   }
   spread <- vapply(groups, stats::sd, 0)
-  if (isTRUE(tv_equal_variances(groups) < 0.05)) {
+  # The factor finds what isn't there where the smaller group varies more.
+  misleading <- diff(spread) * diff(lengths(groups)) < 0
+  if (isTRUE(tv_equal_variances(groups) < if (misleading) 0.1 else 0.05)) {
     tv_warn_first(
       "O fator de Bayes supõe variâncias iguais, e aqui elas diferem (desvio-padrão: ",
       paste0(names(groups), ": ", tv_number(spread), collapse = "; "), "). ",
-      if (diff(spread) * diff(lengths(groups)) < 0) "Como varia mais o grupo menor, ele aponta diferenças que não existem. ",
+      if (misleading) "Como varia mais o grupo menor, ele aponta diferenças que não existem. ",
       "Confira com o teste de Welch, no cartão “Comparação entre grupos”."
     )
   }

@@ -18,7 +18,8 @@
 #'   escore de propensão é opcional: com ele sai também o efeito do tratamento.
 #' param: nivel_positivo | Valor que conta como evento | string |  | help=Valor do desfecho que
 #'   conta como evento. Vazio, vale o que se diz por si, como “sim”, “caso” ou “óbito”; sem nenhum,
-#'   o segundo em ordem alfabética, com um aviso. O resultado diz qual foi.
+#'   o segundo em ordem alfabética, com um aviso. O resultado diz qual foi. Os outros valores
+#'   contam como sem o evento ou, no tempo até o evento, como censurados.
 #' param: preditores | Preditores | columns |  | help=Uma ou mais colunas; textos entram como
 #'   categorias. O resultado começa pelo primeiro. No escore de propensão, as covariáveis a
 #'   equilibrar.

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { EnvironmentPart } from '../../../shared/environment'
 import { textoDe } from '../../../shared/values'
@@ -22,7 +23,18 @@ export interface Probe {
   unknown: EnvironmentPart[]
 }
 
-export const sondarR = remembered(askR, () => {
+export const sondarR = remembered(askR, placesOfR)
+
+export const sondarPython = remembered(askPython, placesOfPython)
+
+/** Whether R, Python or a package of theirs was installed, replaced or removed after this moment. */
+export async function softwareChangedSince(ms: number): Promise<boolean> {
+  const places = [...placesOfR(), ...(await placesOfPython(await sondarPython()))]
+  const found = await Promise.all(places.map((path) => stat(path).catch(() => null)))
+  return found.some((place) => place && place.ctimeMs > ms)
+}
+
+function placesOfR(): string[] {
   const { rscriptPath, libPaths } = getRInfo()
   const { rPackages } = neighbours.software()
   // A system's own package manager changes what lies in a package's folder, and the library's not.
@@ -30,12 +42,11 @@ export const sondarR = remembered(askR, () => {
     textoDe(rscriptPath),
     ...libPaths.flatMap((path) => [path, ...rPackages.map((name) => join(path, name))]),
   ]
-})
+}
 
-export const sondarPython = remembered(askPython, async ({ libraries }) => [
-  textoDe(await neighbours.pythonPath()),
-  ...libraries,
-])
+async function placesOfPython({ libraries }: Probe): Promise<string[]> {
+  return [textoDe(await neighbours.pythonPath()), ...libraries]
+}
 
 async function askR(): Promise<Probe> {
   // One line: Rscript hands it on as an argument.

@@ -79,7 +79,29 @@ def plain(value):
     return None if isinstance(value, float) and not math.isfinite(value) else value
 
 
+def follow_opened(log):
+    """Tells the run's log which files are read, as opened.R does for R."""
+    own = tuple(os.path.join(os.path.abspath(place), '') for place in sys.path)
+    out = os.open(log, os.O_WRONLY | os.O_APPEND | os.O_CREAT)
+    known = set()
+
+    def note(event, arguments):
+        if event != 'open' or not isinstance(arguments[0], (str, bytes)):
+            return
+        path = os.path.abspath(os.fsdecode(arguments[0]))
+        if path in known or path.startswith(own):
+            return
+        known.add(path)
+        # What was written here first is nothing that the run was given.
+        if not arguments[2] & (os.O_WRONLY | os.O_TRUNC) and os.path.isfile(path):
+            os.write(out, f'opened\t{time.time() * 1000:.0f}\t{path}\0'.encode('utf-8', 'surrogateescape'))
+
+    sys.addaudithook(note)
+
+
 def main(name, asked, answered):
+    if 'TV_OPENED' in os.environ:
+        follow_opened(os.environ['TV_OPENED'])
     with open(asked, encoding='utf-8') as file:
         arguments = json.load(file)
     result = json.dumps(outcome(name, arguments))

@@ -1,6 +1,7 @@
+import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { createTurns, digestOf, type FileDigest } from '../app'
-import { sha256DoConteudo } from './content'
+import { digestOf, type FileDigest, sha256DoConteudo } from './digest'
+import { createTurns } from './turns'
 
 /** Digests of files on this computer. A file that lies still is read once, and the disk reads one at a time. */
 
@@ -19,7 +20,16 @@ const inTurn = createTurns()
 /** What changes when a file does, also when its size and its own time are put back. Empty when there is no file. */
 export async function fileMark(path: string): Promise<string> {
   const found = await stat(path).catch(() => null)
-  return found?.isFile() ? [found.size, found.mtimeMs, found.ctimeMs].join(' ') : ''
+  return found?.isFile() ? markOf(found) : ''
+}
+
+export function markOf({ size, mtimeMs, ctimeMs }: Stats): string {
+  return [size, mtimeMs, ctimeMs].join(' ')
+}
+
+/** Whether a file of this state was written, moved or removed later than this, in milliseconds since 1970. */
+export function changedSince(mark: string, ms: number): boolean {
+  return !mark || Math.floor(Number(mark.split(' ')[2])) > ms
 }
 
 /** As it is now; a file that was read before is read again only when it has changed. */
