@@ -1,6 +1,6 @@
 import { APP_NAME, ORG } from '../../../shared/constants'
 import type { Artifact, ArtifactTable, ArtifactType, JobRecord } from '../../../shared/jobs'
-import { isPValue, numberWriters, pWriter } from '../../../shared/table-numbers'
+import { numberWriters, writerByName } from '../../../shared/table-numbers'
 import type { ResultsFile } from '../results'
 import { lerConteudoDoArtefato, PictureEmbedder } from './files'
 import { CSS_RELATORIO } from './style'
@@ -178,9 +178,8 @@ function coletarMetricas(record: JobRecord, results: ResultsFile | null): Metric
 }
 
 function metricValue(name: string, value: unknown): string {
-  return typeof value === 'number' && isPValue(name, [value])
-    ? pWriter('pt-BR')(value)
-    : descreverValor(value)
+  const write = typeof value === 'number' && writerByName(name, [value], 'pt-BR')
+  return write ? write(value as number) : descreverValor(value)
 }
 
 function metricCard({ name, value, description }: Metric): string {
