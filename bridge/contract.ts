@@ -34,6 +34,7 @@ import type {
   DatasetSearchPage,
   DatasetSearchParams,
   DownloadDatasetRequest,
+  DownloadedFile,
   DownloadedFileRequest,
   DownloadFileRequest,
   DownloadTask,
@@ -106,7 +107,7 @@ export interface Requests {
   downloadFile: Result<[request: DownloadFileRequest], DownloadTask>
   downloadDataset: Result<[request: DownloadDatasetRequest], DownloadTask[]>
   /** The path of the copy that is here; null when there is none. */
-  downloadFind: Result<[file: DownloadedFileRequest], string | null>
+  downloadFind: Result<[file: DownloadedFileRequest], DownloadedFile | null>
   downloadList: Value<[], DownloadTask[]>
   /** Answers how many were stopped: none when it had ended already. */
   downloadCancel: Result<[id: string], number>

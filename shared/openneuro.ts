@@ -84,6 +84,15 @@ export interface DownloadedFileRequest {
   datasetId: string
   tag: string
   filename: string
+  /** Where the version has it: what came from there holds the same, whichever version it was brought for. */
+  urls?: string[]
+}
+
+/** A copy of a published file on this computer. */
+export interface DownloadedFile {
+  path: string
+  /** What a person has made of another version's file; empty when it isn't known which. */
+  otherVersion?: string
 }
 
 export interface DownloadDatasetRequest {
@@ -105,6 +114,8 @@ export interface DownloadTask {
   datasetName?: string
   /** The whole version that the file comes with, if it does. */
   wholeVersion?: string
+  /** The version of which a file was brought alone. */
+  tag?: string
   /** The path inside the dataset, with "/" between its parts. */
   filename: string
   url: string
@@ -118,6 +129,10 @@ export interface DownloadTask {
   error?: string
   /** The application was closed before the end. */
   interrupted?: true
+  /** Of what a file that came alone held. */
+  sha256?: string
+  /** Another download has put something else into its place: the version that it came from, if that is known. */
+  replacedBy?: string
   /** Where the file is now that a person had made of an earlier download. */
   keptPath?: string
 }

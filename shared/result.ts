@@ -1,5 +1,8 @@
-/** The envelope of every operation that can fail: data, or a sentence in the user's language. */
-export type IpcResult<T = null> = { ok: true; data: T } | IpcFailure
+/**
+ * The envelope of every operation that can fail: data, or a sentence in the user's language. `note` says what people
+ * should know though it worked.
+ */
+export type IpcResult<T = null> = { ok: true; data: T; note?: string } | IpcFailure
 
 export type IpcFailure = { ok: false; error: string; code?: string }
 

@@ -1,13 +1,23 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { IpcResult } from '../../shared/result'
-import { useHost } from '../app'
+import { paths, useHost } from '../app'
 import { readNifti } from '../imaging'
 import { dicomFile, type Elements } from '../imaging/dicom/fixture'
+import { pseudonimoDe } from '../privacy'
 import { conferir, escrever, planejar } from '.'
 import { montarNome } from './naming'
 import { montarSidecar } from './sidecar'
@@ -27,7 +37,7 @@ text <- paste(readLines(input$arquivo, warn = FALSE, skipNul = TRUE), collapse =
 is <- function(word) grepl(word, text, useBytes = TRUE)
 if (is('quebra')) { cat('[[TV:LOG]] {"level": "error", "text": "falta um corte"}\\n'); quit(status = 1) }
 if (is('difusao')) writeLines('0 1000', out('v.bval'))
-meta <- sprintf('"nImagens":%d,"repetitionTime":2300,"manufacturer":"ACME","protocolName":"t1 p2",
+meta <- sprintf('"volumes":2,"nImagens":%d,"repetitionTime":2300,"manufacturer":"ACME","protocolName":"t1 p2",
   "seriesDescription":"T1 SOUZA, Ana","sliceTiming":[0,1]', length(files) - is('perde'))
 writeLines(sprintf('{"kind":"nifti","reader":"teste","notes":"nota","files":{"principal":"v.nii.gz",
   "bval":"v.bval","bvec":"v.bvec"},"meta":{%s}}', meta), out('conversao.json'))
@@ -122,6 +132,35 @@ describe('a plan', () => {
     expect((await conferir(request([row(1, labels[0]!)]))).ok).toBe(true)
   })
 
+  test('tells apart two people who bear one number, also on another day', async () => {
+    // Given before anybody knew whose it was.
+    const before = pseudonimoDe('lobo', '001').pseudonimo
+    const woman = { x00100010: 'Souza^Ana', x00100020: '001', x00100030: '19700105' }
+    const planned = async (...people: Elements[]) => {
+      rmSync(pasta, { recursive: true, force: true })
+      for (const [i, person] of people.entries()) series(i + 1, person)
+      const { participantes } = dataOf(await planejar(pasta, 'lobo'))
+      return participantes.map(({ rotuloSugerido }) => rotuloSugerido)
+    }
+    const [ofWoman] = await planned(woman)
+    expect(ofWoman).toBe(before.replace('-', ''))
+    const [ofMan] = await planned({ ...woman, x00100010: 'Prado^Rui' })
+    expect(ofMan).not.toBe(ofWoman)
+    const [ofYounger] = await planned({ ...woman, x00100030: '19930822' })
+    const all = [{ ...woman, x00100010: 'PRADO^RUI' }, { ...woman, x00100030: '19930822' }, woman]
+    expect(await planned(...all, woman)).toEqual([ofMan, ofYounger, ofWoman])
+    const given = request([row(1, ofWoman!)])
+    expect(dataOf(await conferir(given)).erros.map(({ regra }) => regra)).toEqual(['rotulo-de-outra-pessoa'])
+  })
+
+  test('gives no label to a series of two people', async () => {
+    series(1)
+    put(join(pasta, 'x.dcm'), dicomFile({ ...PATIENT, x00100010: 'Prado^Rui', x0020000e: '1.2.3.1' }))
+    const { participantes, avisos } = dataOf(await planejar(pasta, 'lobo'))
+    expect(participantes).toMatchObject([{ chave: 'serie:1.2.3.1', rotuloSugerido: '' }])
+    expect(avisos.join()).toContain('mais de uma pessoa')
+  })
+
   test.each([
     ['relative', 'EINVAL'],
     ['/nowhere/at/all', 'ENOENT'],
@@ -143,13 +182,36 @@ describe('the check', () => {
       () => request([row(1, '01')], { destino: join(pasta, 'x') }),
       ['destino-dentro-da-origem'],
     ],
-    ['sources below the destination', () => request([row(1, '01')], { destino: folder }), []],
+    [
+      'sources below the destination',
+      () => request([row(1, '01')], { destino: folder }),
+      [],
+      ['origem-no-destino'],
+    ],
     ['one series twice', () => request([row(1, '01'), row(1, '01')]), ['serie-repetida']],
-    ['one name for two series', () => request([row(1, '01'), row(2, '01')]), ['caminho-repetido']],
+    [
+      'one name for two series',
+      () => request([row(1, '01'), row(2, '01')]),
+      ['caminho-repetido'],
+      ['rotulo-com-dados-diferentes'],
+    ],
     [
       'people who differ in letter case',
       () => request([row(1, 'a'), row(2, 'A', { sufixo: 'T2w' })]),
       ['caminho-repetido'],
+      ['rotulo-com-dados-diferentes'],
+    ],
+    [
+      'one label for two names, and text in the images',
+      () => request([row(1, '01'), row(3, '01', { sufixo: 'T2w' })]),
+      ['rotulo-de-duas-pessoas'],
+      ['texto-na-imagem'],
+    ],
+    ['a series of two people', () => request([row(4, '04')]), ['serie-de-duas-pessoas']],
+    [
+      'an accession number in a label',
+      () => request([row(1, '01', { entidades: { acq: 'x7731402' } })]),
+      ['identificador-do-paciente'],
     ],
     [
       'a run without its task',
@@ -178,7 +240,10 @@ describe('the check', () => {
     ],
   ])('%s', async (_, make, errors, warnings = []) => {
     series(1)
-    series(2, { x00100020: 'PAC-002' })
+    series(2, { x00100020: 'PAC-002', x00080050: '7731402' })
+    series(3, { x00100010: 'Prado^Rui', x00280301: 'YES' })
+    series(4)
+    put(join(pasta, 'x.dcm'), dicomFile({ ...PATIENT, x00100010: 'Prado^Rui', x0020000e: '1.2.3.4' }))
     const { erros, avisos, podeGravar } = dataOf(await conferir(make()))
     expect(erros.map(({ regra }) => regra)).toEqual(errors)
     expect(avisos.map(({ regra }) => regra)).toEqual(warnings)
@@ -314,6 +379,55 @@ describe('writing', () => {
     const [kept] = readdirSync(join(destino, 'sourcedata'))
     expect(read(`sourcedata/${kept}`)).toBe('Escrito à mão')
     expect(files().filter((name) => name.endsWith('.part'))).toEqual([])
+  })
+
+  test('gives nobody the row of somebody else', async () => {
+    series(1)
+    series(2, { x00100010: 'Prado^Rui', x00100020: 'PAC-002' })
+    dataOf(await escrever(request([row(1, '01')])))
+    const rulesFor = async (number: number, more = {}) => {
+      const { erros, avisos } = dataOf(await conferir(request([row(number, '01', { sufixo: 'T2w' })], more)))
+      return [...erros, ...avisos].map(({ regra }) => regra)
+    }
+    expect(await rulesFor(1)).toEqual([])
+    expect(await rulesFor(2)).toEqual(['rotulo-de-outra-pessoa'])
+    expect(readFileSync(join(paths.userDataDir(), 'dataset-people.json'), 'utf8')).not.toMatch(
+      /souza|prado|pac-00/i,
+    )
+    rmSync(join(destino, 'sub-01'), { recursive: true })
+    writeFileSync(join(destino, 'participants.tsv'), '')
+    expect(await rulesFor(2)).toEqual([])
+    dataOf(await escrever(request([row(2, '01')])))
+    expect(await rulesFor(2)).toEqual([])
+    const elsewhere = join(folder, 'copiado')
+    cpSync(destino, elsewhere, { recursive: true })
+    expect(await rulesFor(2, { destino: elsewhere })).toEqual(['participante-ja-existe'])
+  })
+
+  test('leaves no gradients of an earlier volume, and those that people added', async () => {
+    series(1)
+    series(2, {}, 3)
+    const write = async (number: number) => {
+      const dwi = row(number, '01', { datatipo: 'dwi', sufixo: 'dwi' })
+      return dataOf(await escrever(request([dwi], { sobrescrever: true }))).pendencias.join()
+    }
+    expect(await write(1)).toContain('sub-01_dwi.bvec')
+    put(join(destino, 'sub-01/dwi/sub-01_dwi.bval'), '0 1000')
+    put(join(destino, 'sub-01/dwi/sub-01_dwi.bvec'), '0 1')
+    expect(await write(1)).not.toContain('sub-01_dwi.bvec')
+    expect(read('sub-01/dwi/sub-01_dwi.bval')).toBe('0 1000')
+    expect(await write(2)).toContain('sub-01_dwi.bvec')
+    expect(files().filter((name) => /bv/.test(name))).toEqual([])
+  })
+
+  test('says what BIDS still misses', async () => {
+    series(1)
+    const rows = [row(1, '01', { datatipo: 'fmap', sufixo: 'phasediff' })]
+    const { pendencias } = dataOf(await escrever(request(rows)))
+    const said = pendencias.join('\n')
+    expect(said).toMatch(
+      /sub-01_phasediff\.json".*EchoTime1, EchoTime2.*sub-01_phasediff\.nii\.gz" tem 2 volumes/s,
+    )
   })
 
   test.each<[string, string, () => void]>([

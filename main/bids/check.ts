@@ -1,12 +1,15 @@
 import { basename } from 'node:path'
-import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, isPathInside, t } from '../app'
+import type { SourcedSeries } from '../imaging'
 import { comparavel, readMap, varrerSaida } from '../privacy'
+import { checkPeople } from './check-people'
+import { Findings } from './findings'
+import { Recogniser } from './identifying-texts'
 import { caminhoRelativo, isDatatype, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
-import type { CheckEntry, DicomBidsCheck, DicomBidsRequest, RequestedSeries } from './records'
+import type { DicomBidsCheck, DicomBidsRequest, RequestedSeries } from './records'
 import { normalizarPedido } from './request'
-import { compressionOf, MAX_ARQUIVOS, rotuloDaSerie, scanSeries } from './series'
+import { compressionOf, isOfTwoPeople, MAX_ARQUIVOS, rotuloDaSerie, scanSeries } from './series'
 import { SourceIdentifiers } from './source-identifiers'
 
 const EXTENSAO_VOLUME = '.nii.gz'
@@ -23,7 +26,7 @@ export function conferir(request: unknown): Promise<IpcResult<DicomBidsCheck>> {
 
 export async function conferirContra(
   pedido: DicomBidsRequest,
-  series: DicomSeries[],
+  series: SourcedSeries[],
 ): Promise<DicomBidsCheck> {
   const findings = new Findings()
   const confirmed = pedido.series.filter(({ confirmada }) => confirmada)
@@ -31,6 +34,7 @@ export async function conferirContra(
   await checkIdentifiers(pedido, confirmed, series, findings)
 
   const scanned = new Map(series.map((one) => [one.seriesInstanceUid, one]))
+  await checkPeople(pedido.destino, confirmed, scanned, findings)
   const places = new Places()
   const caminhos: DicomBidsCheck['caminhos'] = []
   for (const row of confirmed) {
@@ -41,27 +45,16 @@ export async function conferirContra(
   return { erros, avisos, caminhos, podeGravar: erros.length === 0 }
 }
 
-class Findings {
-  readonly erros: CheckEntry[] = []
-  readonly avisos: CheckEntry[] = []
-
-  erro(regra: string, frase: string, serieUid = ''): void {
-    this.erros.push({ gravidade: 'erro', regra, serieUid, frase })
-  }
-
-  aviso(regra: string, frase: string, serieUid = ''): void {
-    this.avisos.push({ gravidade: 'aviso', regra, serieUid, frase })
-  }
-}
-
 function checkRequest(
   { pasta, destino, series: rows }: DicomBidsRequest,
   confirmed: RequestedSeries[],
-  series: DicomSeries[],
+  series: SourcedSeries[],
   findings: Findings,
 ): void {
   if (isPathInside(destino, pasta)) {
     findings.erro('destino-dentro-da-origem', t('dicombids.erro.destino_dentro_da_origem'))
+  } else if (isPathInside(pasta, destino)) {
+    findings.aviso('origem-no-destino', t('dicombids.aviso.origem_no_destino'))
   }
   if (series.some(({ truncated }) => truncated)) {
     findings.erro('varredura-incompleta', t('dicombids.erro.varredura_incompleta', { teto: MAX_ARQUIVOS }))
@@ -82,10 +75,11 @@ function checkRequest(
 async function checkIdentifiers(
   { nomeDoConjunto, autores = [] }: DicomBidsRequest,
   confirmed: RequestedSeries[],
-  series: DicomSeries[],
+  series: SourcedSeries[],
   findings: Findings,
 ): Promise<void> {
   const identifiers = new SourceIdentifiers(series)
+  const recogniser = await Recogniser.of(series)
   const found = (campo: string) =>
     findings.erro('identificador-do-paciente', t('dicombids.erro.identificador_no_nome', { campo }))
 
@@ -101,7 +95,7 @@ async function checkIdentifiers(
     if (!pseudonyms.has(comparavel(sub)) && identifiers.areInLabel(sub)) found(`sub-${sub}`)
     if (identifiers.areInLabel(ses)) found(`ses-${ses}`)
     for (const [key, label] of Object.entries(entidades)) {
-      if (identifiers.areIn(label)) found(`${key}-${label}`)
+      if (identifiers.areIn(label) || recogniser.haveNumberIn(label)) found(`${key}-${label}`)
     }
     if (identifiers.areIn(sufixo)) found(sufixo)
   }
@@ -116,7 +110,7 @@ async function checkIdentifiers(
 /** Answers the path of the series' volume in the dataset, when it has one. */
 function checkRow(
   row: RequestedSeries,
-  series: DicomSeries | undefined,
+  series: SourcedSeries | undefined,
   places: Places,
   findings: Findings,
 ): string | null {
@@ -131,6 +125,10 @@ function checkRow(
     erro('serie-vazia', t('dicombids.erro.serie_vazia'))
     return null
   }
+  if (isOfTwoPeople(series)) {
+    erro('serie-de-duas-pessoas', t('dicombids.erro.serie_de_duas_pessoas'))
+    return null
+  }
   if (!isDatatype(datatipo)) {
     erro('datatipo-invalido', t('dicombids.erro.datatipo_invalido', { datatipo: datatipo || '—' }))
     return null
@@ -141,6 +139,7 @@ function checkRow(
   const name = path.ok ? basename(path.data, EXTENSAO_VOLUME) : `sub-${sub}`
   const aviso = (regra: string, frase: string) => findings.aviso(regra, `${name}: ${frase}`, uid)
 
+  if (series.source.showsText) aviso('texto-na-imagem', t('dicombids.aviso.texto_na_imagem'))
   if (!DATATIPOS_CONFERIDOS.includes(datatipo)) {
     aviso('campos-da-modalidade', t('dicombids.aviso.campos_da_modalidade', { datatipo }))
   }

@@ -1,7 +1,8 @@
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { Refusal, readRegularFile, t } from '../app'
 import { exists } from './files'
 
+export const PARTICIPANTS = 'participants.tsv'
 const ID_COLUMN = 'participant_id'
 
 /**
@@ -31,4 +32,13 @@ export async function tabelaMescladaDeParticipantes(path: string, labels: string
   const added = newIds.map((id) => [id, ...header!.slice(1).map(() => 'n/a')].join('\t') + lineEnd)
   const gap = /[\r\n]$/.test(text) ? '' : lineEnd
   return Buffer.concat([before, Buffer.from(gap + added.join(''))])
+}
+
+/** Whether a dataset has images or a row of a subject. Who was taken out of it leaves the label free. */
+export async function isParticipant(dataset: string, label: string): Promise<boolean> {
+  const id = `sub-${label}`
+  if (await exists(join(dataset, id))) return true
+  const table = await readRegularFile(join(dataset, PARTICIPANTS)).catch(() => null)
+  const lines = table?.toString('latin1').split(/\r\n|\n|\r/) ?? []
+  return lines.some((line) => line.split('\t')[0]!.trim().toLowerCase() === id.toLowerCase())
 }

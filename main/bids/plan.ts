@@ -3,11 +3,21 @@ import { isAbsolute, normalize } from 'node:path'
 import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, fileReasonOf, log, pause, Refusal, t } from '../app'
-import { pseudonimoDe } from '../privacy'
+import type { SourcedSeries } from '../imaging'
+import { areOne, combined, numberedId, type Person, pseudonimoDe } from '../privacy'
 import { normalizarRotulo } from './naming'
 import type { DicomBidsPlan, PlannedParticipant, PlannedSeries } from './records'
 import { MAX_SERIES, textOf } from './request'
-import { chaveDoParticipante, compressionOf, MAX_ARQUIVOS, pistasDa, scanSeries } from './series'
+import {
+  chaveDoParticipante,
+  compressionOf,
+  isOfTwoPeople,
+  MAX_ARQUIVOS,
+  personIn,
+  pistasDa,
+  rotuloDaSerie,
+  scanSeries,
+} from './series'
 
 /**
  * Describes the series of a DICOM folder and the people in them. With a study, each person gets a label that stays the
@@ -24,12 +34,14 @@ export function planejar(folder: unknown, study?: string): Promise<IpcResult<Dic
     }
     if (scanned[0]?.truncated) avisos.push(t('dicombids.erro.varredura_incompleta', { teto: MAX_ARQUIVOS }))
 
-    const keys = keysOf(series)
+    const people = peopleIn(series)
     const participantes: PlannedParticipant[] = []
-    for (const chave of new Set(keys)) {
-      const own = series.filter((_, i) => keys[i] === chave)
-      participantes.push(planParticipant(chave, own, textOf(study), avisos))
+    for (const one of people) {
+      participantes.push(planParticipant(one, textOf(study), avisos))
       await pause.ifDue()
+    }
+    for (const mixed of series.filter(isOfTwoPeople)) {
+      avisos.push(`${rotuloDaSerie(mixed)}: ${t('dicombids.erro.serie_de_duas_pessoas')}`)
     }
     const n = participantes.length
     if (n > 1) avisos.push(t('dicombids.aviso.varios_participantes', { n }))
@@ -39,7 +51,7 @@ export function planejar(folder: unknown, study?: string): Promise<IpcResult<Dic
     return {
       pasta,
       geradoEm: new Date().toISOString(),
-      series: series.map((one, i) => planSeries(one, keys[i]!)),
+      series: series.map((one) => planSeries(one, people.find(({ own }) => own.includes(one))!.chave)),
       participantes,
       avisos,
     }
@@ -58,27 +70,48 @@ async function checkFolder(folder: unknown): Promise<string> {
   return pasta
 }
 
-/** The participant of each series. Scanners differ in the letter case of one id; the first one stands for all. */
-function keysOf(series: DicomSeries[]): string[] {
-  const spellings = new Map<string, string>()
-  return series.map((one) => {
+interface Participant {
+  /** As the files tell it; two hospitals may have given it to two people. */
+  id: string
+  chave: string
+  /** Null for a series that joins several. */
+  person: Person | null
+  own: SourcedSeries[]
+}
+
+/** Whose each series is. Scanners differ in the letter case of one id; the first one stands for all. */
+function peopleIn(series: SourcedSeries[]): Participant[] {
+  const people: Participant[] = []
+  for (const one of series) {
+    if (isOfTwoPeople(one)) {
+      const key = `serie:${one.seriesInstanceUid}`
+      people.push({ id: key, chave: key, person: null, own: [one] })
+      continue
+    }
+    const person = personIn(one)
     const key = chaveDoParticipante(one)
-    const spelling = spellings.get(key.toLowerCase()) ?? key
-    spellings.set(key.toLowerCase(), spelling)
-    return spelling
-  })
+    const namesakes = people.filter(({ id }) => id.toLowerCase() === key.toLowerCase())
+    const known = namesakes.find((other) => other.person && areOne(other.person, person))
+    if (known) {
+      known.own.push(one)
+      known.person = combined(known.person!, person)
+    } else {
+      const id = namesakes[0]?.id ?? key
+      people.push({ id, chave: numberedId(id, namesakes.length + 1), person, own: [one] })
+    }
+  }
+  return people
 }
 
 function planParticipant(
-  chave: string,
-  own: DicomSeries[],
+  { id, chave, person, own }: Participant,
   study: string,
   avisos: string[],
 ): PlannedParticipant {
   let rotuloSugerido = ''
-  if (study) {
+  if (study && person) {
     try {
-      rotuloSugerido = normalizarRotulo(pseudonimoDe(study, chave).pseudonimo).rotulo
+      rotuloSugerido = normalizarRotulo(pseudonimoDe(study, id, '', person).pseudonimo).rotulo
     } catch (error) {
       const aviso = t('dicombids.aviso.pseudonimo_falhou', { detalhe: fileReasonOf(error) })
       if (!avisos.includes(aviso)) avisos.push(aviso)

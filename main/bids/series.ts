@@ -1,6 +1,8 @@
 import type { DicomSeries } from '../../shared/imaging'
 import { dataOf } from '../app'
-import { scanDicom } from '../imaging'
+import { type SourcedSeries, scanDicomSource } from '../imaging'
+import { areOne, type Person, personOf } from '../privacy'
+import { identifies } from './identifying-texts'
 import type { AcquisitionHints } from './records'
 import { ehIdentificadorDeVerdade } from './source-identifiers'
 
@@ -14,8 +16,18 @@ const SINTAXES_SEM_COMPRESSAO = new Set([
   '1.2.840.10008.1.2.2',
 ])
 
-export async function scanSeries(folder: string): Promise<DicomSeries[]> {
-  return dataOf(await scanDicom(folder, { maxFiles: MAX_ARQUIVOS, maxDepth: Infinity }))
+export async function scanSeries(folder: string): Promise<SourcedSeries[]> {
+  return dataOf(await scanDicomSource(folder, { maxFiles: MAX_ARQUIVOS, maxDepth: Infinity }, identifies))
+}
+
+export function personIn({ source }: SourcedSeries): Person {
+  return personOf(source.people)
+}
+
+/** Careless anonymisers give the series of two people one UID. */
+export function isOfTwoPeople({ source }: SourcedSeries): boolean {
+  const people = source.people.map((told) => personOf([told]))
+  return people.some((one) => !areOne(one, people[0]!))
 }
 
 /** Whose images they are, as well as the files tell. */

@@ -53,13 +53,13 @@ const CAMPOS_ADIADOS = {
 }
 
 /**
- * What is known of an acquisition, as BIDS names it, and notes on what isn't written. `identifies` tells the texts that
- * say who was in the scanner.
+ * What is known of an acquisition, as BIDS names it, and notes on what isn't written. `identifies` tells the texts of a
+ * field that say who was in the scanner.
  */
 export function montarSidecar(
   meta: Record<string, unknown>,
   { datatipo, entidades }: RequestedSeries,
-  identifies: (text: string) => boolean,
+  identifies: (field: string, text: string) => boolean,
 ): { sidecar: Record<string, unknown>; pendencias: string[] } {
   const sidecar: Record<string, unknown> = {}
   const pendencias: string[] = []
@@ -68,7 +68,7 @@ export function montarSidecar(
     if (source === undefined) continue
     const value = convertValue(source, type, factor)
     if (value === undefined) continue
-    if ([value].flat().some((text) => typeof text === 'string' && identifies(text))) {
+    if ([value].flat().some((text) => typeof text === 'string' && identifies(campo, text))) {
       pendencias.push(t('dicombids.pendencia.texto_identificador', { campo }))
     } else sidecar[campo] = value
   }

@@ -4,8 +4,6 @@ import { comparavel, isPlaceholder } from '../privacy'
 import { textOf } from './request'
 
 const MIN_IDENTIFIER = 3
-/** Shorter ones occur by chance in what a scanner writes: "100" in "b1000". */
-const MIN_INSIDE_DESCRIPTION = 6
 const PARTICLES = new Set(['das', 'del', 'der', 'des', 'dos', 'van', 'von'])
 const PHYSICIAN = 'x00080090'
 
@@ -42,18 +40,6 @@ export class SourceIdentifiers {
   /** For what stands for a person or a visit. */
   areInLabel(label: string): boolean {
     return this.areIn(label) || this.nameIsIn(label)
-  }
-
-  /** For what scanners and their operators write. */
-  areInDescription(text: string): boolean {
-    const found = comparavel(text)
-    const words = new Set(text.split(/[^\p{L}\p{M}\p{N}]+/u).map(comparavel))
-    return (
-      this.nameIsIn(text) ||
-      [...this.whole].some((identifier) =>
-        identifier.length < MIN_INSIDE_DESCRIPTION ? words.has(identifier) : found.includes(identifier),
-      )
-    )
   }
 
   private nameIsIn(text: string): boolean {

@@ -1,17 +1,21 @@
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ConversionResult } from '../../shared/convert'
 import type { DicomSeries } from '../../shared/imaging'
-import { type FileDigest, Refusal, t } from '../app'
+import { digestOf, type FileDigest, Refusal, sha256DoConteudo, t } from '../app'
 import { convertFile, stateOf } from '../convert'
+import type { SourcedSeries } from '../imaging'
 import { copiar, exists, gravarTexto, jsonOf } from './files'
+import type { Recogniser } from './identifying-texts'
 import type { DicomBidsRequest, RequestedSeries, WrittenEntry } from './records'
+import { whatIsLacking } from './requirements'
 import { rotuloDaSerie } from './series'
 import { montarSidecar } from './sidecar'
 
 /** A series and its place in the dataset. */
 export interface Task {
   row: RequestedSeries
-  series: DicomSeries
+  series: SourcedSeries
   /** From the dataset's root. */
   volume: string
 }
@@ -22,8 +26,7 @@ export interface Writing {
   arquivos: WrittenEntry[]
   pendencias: Set<string>
   notasDaConversao: string[]
-  /** Whether a text says who was in the scanner. */
-  identifies: (text: string) => boolean
+  recogniser: Recogniser
 }
 
 /** The path of a file beside a series' volume. */
@@ -33,7 +36,7 @@ export function besideVolume(volume: string, extension: string): string {
 
 /** Converts a series, and writes its volume, its gradients and what is known of its acquisition. */
 export async function writeSeries({ row, series, volume }: Task, writing: Writing): Promise<void> {
-  const { pedido, arquivos, pendencias, notasDaConversao, identifies } = writing
+  const { pedido, arquivos, pendencias, notasDaConversao, recogniser } = writing
   const { destino, sobrescrever } = pedido
   const converted = await convertSeries(series)
   notasDaConversao.push(...converted.notes.map((note) => `${rotuloDaSerie(series)}: ${note}`))
@@ -42,20 +45,52 @@ export async function writeSeries({ row, series, volume }: Task, writing: Writin
   const add = (caminhoRelativo: string, papel: WrittenEntry['papel'], digest: FileDigest) =>
     arquivos.push({ caminhoRelativo, ...digest, papel, seriesInstanceUid })
 
+  const own = row.sufixo === 'dwi' ? await gradientsOf(converted) : {}
+  const left = await gradientsLeft(destino, volume, converted.path)
   add(volume, 'volume', await copiar(converted.path, join(destino, volume), sobrescrever))
-  const { saidaDir, arquivos: files } = converted.meta
-  // BIDS allows gradients beside these only, though reference images and field maps may come with some.
-  for (const papel of row.sufixo === 'dwi' ? (['bval', 'bvec'] as const) : []) {
+  for (const papel of GRADIENTS) {
     const name = besideVolume(volume, `.${papel}`)
-    const source = files[papel] ? join(saidaDir, files[papel]) : ''
-    if (source && (await exists(source))) {
-      add(name, papel, await copiar(source, join(destino, name), sobrescrever))
-    } else pendencias.add(t('dicombids.pendencia.gradiente_ausente', { arquivo: name }))
+    const place = join(destino, name)
+    if (own[papel]) add(name, papel, await copiar(own[papel], place, sobrescrever))
+    else if (left === 'own' && (await exists(place))) add(name, papel, await digestOf(place))
+    else {
+      if (left === 'foreign') await rm(place, { force: true })
+      if (row.sufixo === 'dwi') pendencias.add(t('dicombids.pendencia.gradiente_ausente', { arquivo: name }))
+    }
   }
-  const { sidecar, pendencias: notes } = montarSidecar(converted.meta, row, identifies)
-  for (const note of notes) pendencias.add(note)
+  const { sidecar, pendencias: notes } = montarSidecar(converted.meta, row, recogniser.forSeries(series))
+  const volumes = Number(converted.meta.volumes)
+  for (const note of [...notes, ...whatIsLacking(row, volume, sidecar, volumes)]) pendencias.add(note)
   const name = besideVolume(volume, '.json')
   add(name, 'sidecar', await gravarTexto(join(destino, name), jsonOf(sidecar), sobrescrever))
+}
+
+/** BIDS allows gradients beside diffusion images only, though reference images and field maps may come with some. */
+const GRADIENTS = ['bval', 'bvec'] as const
+
+async function gradientsOf({ meta }: ConversionResult): Promise<Partial<Record<string, string>>> {
+  const found: Partial<Record<string, string>> = {}
+  for (const papel of GRADIENTS) {
+    const name = meta.arquivos[papel]
+    const path = name && join(meta.saidaDir, name)
+    if (path && (await exists(path))) found[papel] = path
+  }
+  return found
+}
+
+/**
+ * Whose the gradients are that lie where a volume is to go: its own, when the same volume is written again, to which
+ * somebody has added them; else those of the volume that makes way.
+ */
+async function gradientsLeft(
+  destino: string,
+  volume: string,
+  source: string,
+): Promise<'own' | 'foreign' | null> {
+  const places = GRADIENTS.map((papel) => join(destino, besideVolume(volume, `.${papel}`)))
+  if (!(await Promise.all(places.map(exists))).includes(true)) return null
+  const earlier = await sha256DoConteudo(join(destino, volume)).catch(() => '')
+  return earlier === (await sha256DoConteudo(source)) ? 'own' : 'foreign'
 }
 
 async function convertSeries(series: DicomSeries): Promise<ConversionResult> {

@@ -1,11 +1,12 @@
 import { mkdir, readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import type { IpcResult } from '../../shared/result'
-import { createTurns, diskReason, envelope, log, Refusal, t, writablePlace } from '../app'
-import { literaisProibidos, varrerTexto } from '../privacy'
+import { createTurns, diskReason, envelope, isPathInside, log, Refusal, t, writablePlace } from '../app'
 import { conferirContra } from './check'
+import { PeopleOfDataset } from './dataset-people'
 import { gravarTexto, refuseExisting } from './files'
-import { tabelaMescladaDeParticipantes } from './participants-table'
+import { Recogniser } from './identifying-texts'
+import { PARTICIPANTS, tabelaMescladaDeParticipantes } from './participants-table'
 import type { DicomBidsRequest, DicomBidsResult, RequestedSeries, WrittenEntry } from './records'
 import { normalizarPedido } from './request'
 import {
@@ -15,11 +16,8 @@ import {
   leiaMe,
   type RootFile,
 } from './root-files'
-import { scanSeries } from './series'
-import { SourceIdentifiers } from './source-identifiers'
+import { personIn, scanSeries } from './series'
 import { besideVolume, type Task, type Writing, writeSeries } from './write-series'
-
-const PARTICIPANTS = 'participants.tsv'
 
 /** Two at once could each replace the other's participants. */
 const inTurn = createTurns()
@@ -51,15 +49,16 @@ async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
   }))
   await refuseTaken(pedido, tasks)
 
-  const identifiers = new SourceIdentifiers(scanned)
-  const literals = literaisProibidos()
   const writing: Writing = {
     pedido,
     arquivos: [],
     pendencias: new Set(),
     notasDaConversao: [],
-    identifies: (text) => identifiers.areInDescription(text) || varrerTexto(text, '', literals).length > 0,
+    recogniser: await Recogniser.of(scanned),
   }
+  await new PeopleOfDataset(destino).remember(
+    tasks.map(({ row, series }) => ({ label: row.sub, person: personIn(series) })),
+  )
   for (const task of tasks) await writeSeries(task, writing)
 
   const participantes = [...new Set(tasks.map(({ row }) => row.sub))].sort((a, b) => a.localeCompare(b, 'en'))
@@ -73,6 +72,11 @@ async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
   arquivos.push({ caminhoRelativo: PARTICIPANTS, ...digest, papel: 'participantes' })
   await root(dicionarioDeParticipantes(), 'participantes')
   await root(leiaMe(pedido, participantes.length, conferencia), 'leiame')
+  if (isPathInside(pedido.pasta, destino)) {
+    pendencias.add(
+      t('dicombids.pendencia.origem_no_destino', { pasta: relative(destino, pedido.pasta) || '.' }),
+    )
+  }
   pendencias.add(t('dicombids.pendencia.participantes_sem_variaveis'))
   log.info(
     `[dicom→bids] Escrita concluída em ${destino}: ${arquivos.length} arquivo(s), ${participantes.length} participante(s).`,

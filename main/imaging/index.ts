@@ -1,6 +1,14 @@
 /** Readers of volumes, DICOM, pictures, surfaces and tracts, and the mask writer. */
 
-export { readDicomFrame, scanDicom } from './dicom'
+export {
+  type DicomPerson,
+  type DicomText,
+  readDicomFrame,
+  type SourcedSeries,
+  scanDicom,
+  scanDicomSource,
+  type WantedText,
+} from './dicom'
 export {
   readNifti,
   readNiftiOutline,

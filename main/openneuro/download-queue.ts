@@ -23,7 +23,7 @@ import { isFileAddress, pickSafeUrl } from './file-address'
 import { destinationFolder, resolveInside, safeRelativePath } from './file-place'
 import { usualFolder } from './local-copies'
 import { conferirIntegridade, registrarNoManifesto } from './register'
-import { rememberLeft, takePlace } from './take-place'
+import { digestLeft, rememberLeft, takePlace } from './take-place'
 
 const MAX_CONCURRENT = 3
 /** A server that has fallen silent would keep one of the few places for ever. */
@@ -47,12 +47,20 @@ export function createTask(
   return envelope(() => {
     const task = { ...taskFor(request), ...(wholeVersion && { wholeVersion }) }
     const same = unfinishedTaskAt(task.destPath)
+    if (same && areOfTwoVersions(same, task)) {
+      throw new Refusal('BUSY', t('erro.download.outra_versao_a_caminho', { arquivo: task.filename }))
+    }
     if (same) return same
     keepTask(task)
     queue().waiting.push(task.id)
     pump()
     return findTask(task.id)!
   })
+}
+
+function areOfTwoVersions(one: DownloadTask, other: DownloadTask): boolean {
+  const [a, b] = [one, other].map(({ wholeVersion, tag }) => wholeVersion ?? tag)
+  return a !== undefined && b !== undefined && a !== b
 }
 
 function taskFor({ datasetId, datasetName, file, tag, destDir }: DownloadFileRequest): DownloadTask {
@@ -73,6 +81,7 @@ function taskFor({ datasetId, datasetName, file, tag, destDir }: DownloadFileReq
     id: randomUUID(),
     datasetId: dataset,
     ...(name && { datasetName: name }),
+    ...(tag && { tag }),
     filename: path.replaceAll(sep, '/'),
     url,
     destPath,
@@ -147,9 +156,19 @@ async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<v
     })
     await conferirIntegridade(destPath, part, bytes, sha256)
     const keptPath = await takePlace(part, destPath, sha256)
-    if (!registrarNoManifesto(destPath, bytes, sha256)) rememberLeft(destPath, sha256)
+    const isAlone = !registrarNoManifesto(destPath, bytes, sha256)
+    if (isAlone) {
+      tellReplaced(task, sha256)
+      rememberLeft(destPath, sha256, task)
+    }
     const totalBytes = task.totalBytes ?? bytes
-    finish(task, { state: 'done', receivedBytes: bytes, totalBytes, ...(keptPath && { keptPath }) })
+    finish(task, {
+      state: 'done',
+      receivedBytes: bytes,
+      totalBytes,
+      ...(isAlone && { sha256 }),
+      ...(keptPath && { keptPath }),
+    })
     log.info(`[downloads] concluído: ${destPath} (sha256 ${sha256.slice(0, 12)}…)`)
     if (keptPath) log.info(`[downloads] o que havia lá não era de um download e ficou em ${keptPath}`)
     logDownload({ ...task, kind: 'file' })
@@ -162,6 +181,17 @@ async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<v
       finish(task, { state: 'error', error: sentence })
       log.error(`[downloads] ${task.filename}: ${sentence}`)
     }
+  }
+}
+
+/** Earlier downloads to the same place may have brought something else, which is no longer there. */
+function tellReplaced({ id, destPath, tag = '' }: DownloadTask, sha256: string): void {
+  for (const earlier of listDownloads()) {
+    if (earlier.id === id || earlier.destPath !== destPath || earlier.state !== 'done') continue
+    const { replacedBy: before, ...task } = earlier
+    const brought = earlier.sha256 ?? digestLeft(destPath)
+    const replacedBy = brought === undefined || brought === sha256 ? undefined : tag
+    if (replacedBy !== before) keepTask({ ...task, ...(replacedBy !== undefined && { replacedBy }) })
   }
 }
 

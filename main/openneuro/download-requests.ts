@@ -7,7 +7,7 @@ import type {
   WholeVersionId,
 } from '../../shared/openneuro'
 import { success } from '../../shared/result'
-import { numeroOuNulo } from '../../shared/values'
+import { lista, numeroOuNulo } from '../../shared/values'
 import {
   exigirId,
   exigirObjeto,
@@ -66,8 +66,12 @@ function parseVersion(valor: unknown): WholeVersionId {
 }
 
 function parseDownloadedFile(valor: unknown): DownloadedFileRequest {
-  const { filename } = exigirObjeto(valor, 'campo.download')
-  return { ...parseVersion(valor), filename: exigirTexto(filename, 'campo.nome_arquivo', 1024) }
+  const { filename, urls } = exigirObjeto(valor, 'campo.download')
+  return {
+    ...parseVersion(valor),
+    filename: exigirTexto(filename, 'campo.nome_arquivo', 1024),
+    urls: addressesIn(urls),
+  }
 }
 
 function parseDatasetDownload(valor: unknown): DownloadDatasetRequest {
@@ -86,9 +90,13 @@ function validarArquivoRemoto(valor: unknown): SnapshotFile {
     filename: exigirTexto(filename, 'campo.nome_arquivo', 1024),
     id: typeof id === 'string' ? id.slice(0, 256) : '',
     size: numeroOuNulo(size),
-    urls: (Array.isArray(urls) ? urls : [])
-      .filter((url) => typeof url === 'string' && url.length >= 1 && url.length <= MAX_URL)
-      .slice(0, MAX_URLS),
+    urls: addressesIn(urls),
     directory: directory === true,
   }
+}
+
+function addressesIn(urls: unknown): string[] {
+  return lista(urls)
+    .filter((url): url is string => typeof url === 'string' && url.length >= 1 && url.length <= MAX_URL)
+    .slice(0, MAX_URLS)
 }

@@ -196,9 +196,62 @@ test('a file that its whole version lacks goes on in the folder of the version',
 
   // A copy that came alone is opened only for what somebody has made of it.
   await ended(dataOf(await ask({ filename })))
-  expect(await findDownloaded(inVersion)).toMatchObject({ data: place })
+  expect(await findDownloaded(inVersion)).toEqual({ ok: true, data: { path: place } })
   appendFileSync(home(filename), 'mine')
-  expect(await findDownloaded(inVersion)).toMatchObject({ data: home(filename) })
+  expect(await findDownloaded(inVersion)).toMatchObject({ data: { path: home(filename) } })
+})
+
+test('an older version never passes for the one that is shown', async () => {
+  const filename = 'participants.tsv'
+  const place = home(filename)
+  const addresses = { '1.0.0': `${ADDRESS}1`, '1.0.1': `${ADDRESS}1`, '2.0.0': `${ADDRESS}2` }
+  standIn.answer(`${ADDRESS}1`, { content: text('old') })
+  standIn.answer(`${ADDRESS}2`, { content: text('corrected') })
+  const bringOf = async (tag: keyof typeof addresses) =>
+    ended(dataOf(await ask({ filename, size: null, urls: [addresses[tag]] }, { tag })))
+  const find = async (tag: keyof typeof addresses) =>
+    dataOf(await findDownloaded({ datasetId: DATASET, tag, filename, urls: [addresses[tag]] }))
+
+  const old = await bringOf('1.0.0')
+  expect(await find('1.0.0')).toEqual({ path: place })
+  // Not changed since: the address is that of the same file.
+  expect(await find('1.0.1')).toEqual({ path: place })
+  expect(await find('2.0.0')).toBeNull()
+  appendFileSync(place, ' and mine')
+  expect(await find('2.0.0')).toEqual({ path: place, otherVersion: '1.0.0' })
+
+  await bringOf('2.0.0')
+  expect(await find('2.0.0')).toEqual({ path: place })
+  const replaced = () => listDownloads().map(({ replacedBy }) => replacedBy)
+  expect(replaced()).toEqual(['2.0.0', undefined])
+  await bringOf('1.0.0')
+  expect(replaced()).toEqual([undefined, '1.0.0', undefined])
+  expect(old.id).toBe(listDownloads()[0]!.id)
+
+  standIn.answer(`${ADDRESS}1`, { content: SIZE, stallAfter: 10 })
+  const onTheWay = dataOf(await ask({ filename, urls: [addresses['1.0.0']] }, { tag: '1.0.0' }))
+  expect(await ask({ filename, urls: [addresses['2.0.0']] }, { tag: '2.0.0' })).toMatchObject({
+    code: 'BUSY',
+  })
+  await cancelDownload(onTheWay.id)
+})
+
+test('files whose names no disk should be given are told, and the record counts as incomplete', async () => {
+  standIn.publish(dataset(version('1.0.0', { README: 1, 'stimuli/what?.png': 1, 'a:b': 1 })))
+  const answer = await downloadDataset({ datasetId: DATASET, tag: '1.0.0' })
+  expect(answer).toMatchObject({ ok: true, note: expect.stringMatching(/^2 files.*"a:b"/) })
+  await Promise.all(dataOf(answer).map(ended))
+  expect((await recordIn(home('1.0.0'), 1)).truncado).toBe(true)
+})
+
+test('a press on "stop" holds for a version whose folders are still being listed', async () => {
+  standIn.publish(dataset(version('1.0.0', { 'a/b/c/d': 1 })))
+  const listing = downloadDataset({ datasetId: DATASET, tag: '1.0.0' })
+  await expect.poll(() => standIn.received.length).toBeGreaterThan(0)
+  expect(await stopDownloads()).toBe(0)
+  expect(await listing).toMatchObject({ ok: false, code: 'CANCELED' })
+  expect(listDownloads()).toEqual([])
+  expect(existsSync(home('1.0.0'))).toBe(false)
 })
 
 test('one press stops a whole version, also while its files are still being queued, and nothing else', async () => {

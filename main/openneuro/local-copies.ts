@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
-import type { DownloadedFileRequest } from '../../shared/openneuro'
+import type { DownloadedFile, DownloadedFileRequest } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
 import { envelope, paths, requireAnswers } from '../app'
 import { acceptedId, isVersionTag } from './accepted'
 import { resolveInside, safeRelativePath } from './file-place'
 import { entryOf, registeredDigest } from './register'
-import { holdsOwnWork } from './take-place'
+import { holdsOwnWork, originOf } from './take-place'
 
 /** Where a whole version goes when no folder is named. */
 export function versionFolder(dataset: string, tag: string): string {
@@ -24,24 +24,31 @@ export function usualFolder(dataset: string, tag: string | undefined, path: stri
 }
 
 /**
- * The copy of a published file that is on this computer. Of two, the one that a person has worked on, else the one that
- * came with the version.
+ * The copy of a published file that is on this computer: what a person has made of one, else one that holds what the
+ * version holds.
  */
-export function findDownloaded(request: DownloadedFileRequest): Promise<IpcResult<string | null>> {
+export function findDownloaded(request: DownloadedFileRequest): Promise<IpcResult<DownloadedFile | null>> {
   return envelope(async () => {
     const dataset = acceptedId(request.datasetId)
     const path = safeRelativePath(request.filename)
-    const folders = [join(paths.downloadsDir(), dataset)]
-    if (isVersionTag(request.tag)) folders.unshift(versionFolder(dataset, request.tag))
+    const alone = join(paths.downloadsDir(), dataset)
+    const folders = isVersionTag(request.tag) ? [versionFolder(dataset, request.tag), alone] : [alone]
     await requireAnswers(folders)
-    const copies: string[] = []
+    const copies: DownloadedFile[] = []
     for (const folder of path ? folders : []) {
       const place = resolveInside(resolve(folder), path!)
-      if (place && (await stat(place).catch(() => null))?.isFile()) copies.push(place)
+      if (!place || !(await stat(place).catch(() => null))?.isFile()) continue
+      const origin = folder === alone ? originOf(place) : { tag: request.tag, url: '' }
+      const isCurrent = origin?.tag === request.tag || (request.urls ?? []).includes(origin?.url ?? '')
+      copies.push({ path: place, ...(!isCurrent && { otherVersion: origin?.tag ?? '' }) })
     }
-    if (copies.length > 1) {
-      for (const copy of copies) if (await holdsOwnWork(copy, registeredDigest(copy))) return copy
+    const current = copies.find(({ otherVersion }) => otherVersion === undefined)
+    // Whoever has the shown version, too, wants to see that.
+    const possible = current ? copies.filter(({ otherVersion }) => !otherVersion) : copies
+    if (current && possible.length === 1) return current
+    for (const copy of possible) {
+      if (await holdsOwnWork(copy.path, registeredDigest(copy.path))) return copy
     }
-    return copies[0] ?? null
+    return current ?? null
   })
 }

@@ -2,11 +2,32 @@ import { rename, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { codeOf, createStore, digestOf, t } from '../app'
 
-/** What single downloads have left, by path. The files of whole versions have their digests in the register. */
-const left = createStore<{ sha256: Record<string, string> }>('downloaded-files.json', { sha256: {} })
+/** Where a file was brought from. */
+interface Origin {
+  tag?: string
+  url: string
+}
 
-export function rememberLeft(path: string, sha256: string): void {
-  left.update(({ sha256: known }) => ({ sha256: { ...known, [path]: sha256 } }))
+/** What single downloads have left, by path. The files of whole versions have their digests in the register. */
+const left = createStore<{ sha256: Record<string, string>; origins: Record<string, Origin> }>(
+  'downloaded-files.json',
+  { sha256: {}, origins: {} },
+)
+
+export function rememberLeft(path: string, digest: string, { tag, url }: Origin): void {
+  left.update(({ sha256, origins }) => ({
+    sha256: { ...sha256, [path]: digest },
+    origins: { ...origins, [path]: { ...(tag && { tag }), url } },
+  }))
+}
+
+export function digestLeft(path: string): string | undefined {
+  return left.get().sha256[path]
+}
+
+/** Unknown for what came before origins were noted. */
+export function originOf(path: string): Origin | undefined {
+  return left.get().origins[path]
 }
 
 /**
@@ -37,7 +58,7 @@ export async function holdsOwnWork(path: string, published: string | null): Prom
   const after = await statOrNull(path)
   // Somebody may be saving it right now.
   if (after?.mtimeMs !== before.mtimeMs || after.size !== before.size) return after !== null
-  return sha256 !== published && sha256 !== left.get().sha256[path]
+  return sha256 !== published && sha256 !== digestLeft(path)
 }
 
 /** "participants.tsv" → "participants (your version).tsv" */

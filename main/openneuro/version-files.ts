@@ -24,11 +24,15 @@ export interface VersionFiles {
   truncado: boolean
 }
 
-/** Walks the folders of a version, those nearest to its root first, within limits. */
+/**
+ * Walks the folders of a version, those nearest to its root first, within limits. `goOn` is asked before each step, and
+ * throws to end the walk.
+ */
 export function coletarArquivos(
   datasetId: string,
   tag: string,
   maxFiles = DEFAULT_MAX_FILES,
+  goOn = () => {},
 ): Promise<IpcResult<VersionFiles>> {
   return envelope(async () => {
     const limit = Math.min(Math.max(Math.trunc(maxFiles), 1), HARD_MAX_FILES)
@@ -39,6 +43,7 @@ export function coletarArquivos(
     let truncado = false
 
     for (let listed = 0; listed < folders.length && files.length <= limit; ) {
+      goOn()
       const next = folders.slice(listed, Math.min(listed + LISTINGS_AT_ONCE, MAX_TREE_REQUESTS))
       if (next.length === 0) {
         truncado = true

@@ -1,5 +1,6 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   descreverAchados,
   literaisProibidos,
@@ -8,5 +9,7 @@ export {
   varrerSaida,
   varrerTexto,
 } from './outgoing'
+export { areOne, combined, differ, disguise, haveOtherNames, type Person, personOf } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
-export { type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'
+export { PERFIL } from './profile'
+export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

@@ -1,5 +1,7 @@
 import { createHmac, randomBytes } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { createStore, diskReason, log, Refusal, t } from '../app'
+import { areOne, combined, disguise, type Person } from './people'
 
 /** A person of a study, under the name that the study uses in public. */
 export interface PseudonymLink {
@@ -10,6 +12,8 @@ export interface PseudonymLink {
   deslocamentoDias: number
   criadoEm: string
   sessoes: string[]
+  /** Disguised with the study's secret; older links have none. */
+  person?: Person
 }
 
 interface StudyEntry {
@@ -51,21 +55,25 @@ export function readMap(): DeidMap {
 
 /**
  * The person's pseudonym in a study, the same at every call. A new one is given only when it is on the disk. Throws
- * when that, or reading what is there, fails.
+ * when that, or reading what is there, fails. `whose` tells people apart whom two hospitals gave one number.
  */
-export function pseudonimoDe(studyId: string, sourceId: string, session = ''): PseudonymLink {
+export function pseudonimoDe(studyId: string, sourceId: string, session = '', whose?: Person): PseudonymLink {
   const study = studyId.trim()
-  const origem = sourceId.trim()
+  const id = sourceId.trim()
   const sessao = session.trim()
   if (!study) throw new Error('[privacidade] pseudonimoDe exige um identificador de estudo.')
-  if (!origem) throw new Error('[privacidade] pseudonimoDe exige o identificador do participante.')
+  if (!id) throw new Error('[privacidade] pseudonimoDe exige o identificador do participante.')
 
   const { semente, participantes } = estudoNoMapa(study)
+  const person = whose && disguise(whose, semente)
+  const origem = originOf(id, participantes, person)
   const chave = origem.toLowerCase()
   const known = Object.hasOwn(participantes, chave) ? participantes[chave]! : null
-  if (known && (!sessao || known.sessoes.includes(sessao))) return known
   if (known) {
-    const link = { ...known, sessoes: [...known.sessoes, sessao] }
+    const sessoes = !sessao || known.sessoes.includes(sessao) ? known.sessoes : [...known.sessoes, sessao]
+    const told = person && known.person ? combined(known.person, person) : (known.person ?? person)
+    const link = { ...known, sessoes, ...(told && { person: told }) }
+    if (isDeepStrictEqual(link, known)) return known
     gravarParticipante(study, chave, link)
     return link
   }
@@ -75,10 +83,32 @@ export function pseudonimoDe(studyId: string, sourceId: string, session = ''): P
     deslocamentoDias: deslocamentoDerivado(semente, chave),
     criadoEm: new Date().toISOString(),
     sessoes: sessao ? [sessao] : [],
+    ...(person && { person }),
   }
   gravarParticipante(study, chave, link)
   log.info(`[privacidade] Participante novo no estudo "${study}": pseudônimo ${link.pseudonimo}.`)
   return link
+}
+
+/** Tells apart people who bear one id: "001" and "001 (2)". */
+export function numberedId(id: string, n: number): string {
+  return n === 1 ? id : `${id} (${n})`
+}
+
+/** The id, or the one with a number behind it when the id is somebody else's. */
+function originOf(id: string, participantes: Record<string, PseudonymLink>, person?: Person): string {
+  const linkOf = (n: number) => {
+    const chave = numberedId(id, n).toLowerCase()
+    return Object.hasOwn(participantes, chave) ? participantes[chave] : undefined
+  }
+  let firstFree = 0
+  for (let n = 1; ; n++) {
+    const link = linkOf(n)
+    if (person && link?.person && areOne(link.person, person)) return numberedId(id, n)
+    // A link that nobody was told of belongs to the first who asks.
+    if (!link?.person) firstFree ||= n
+    if (!link || !person) return numberedId(id, firstFree || 1)
+  }
 }
 
 /** The study's secret; null for one that has none, unless it is to be made. */

@@ -28,7 +28,8 @@ for (line in judged) {
 oblique <- convert("converter-dicom", image_in("oblique"))
 stopifnot(
   oblique$meta$seriesDescription == "cabeça", oblique$meta$repetitionTime == 2500, oblique$meta$nImagens == 8,
-  !grepl("Souza|2024", paste(readLines(file.path(oblique$folder, "conversao.json")), collapse = ""))
+  !grepl("Souza|2024", paste(readLines(file.path(oblique$folder, "conversao.json")), collapse = "")),
+  setequal(tv_read_json(file.path(oblique$folder, "origem.json")), list.files(file.path(folder, "oblique"), full.names = TRUE))
 )
 
 sum_of <- function(name) {
@@ -45,13 +46,17 @@ for (name in list.files(folder, "^told")) {
   result <- convert("converter-dicom", image_in(name))
   data <- tv_read_nifti(file.path(result$folder, result$files$principal))$data
   steps <- apply(data, 4, function(volume) range(volume - data[, , , 1]))
-  expect_numbers(name, sort(steps), rep(10 * (seq_len(dim(data)[4]) - 1), each = 2))
+  # Of these, nothing tells which volume came first.
+  if (name %in% c("told-gradient", "told-inversion", "told-map")) steps <- sort(steps - min(steps))
+  expect_numbers(name, steps, rep(10 * (seq_len(dim(data)[4]) - 1), each = 2))
   notes <- paste(result$notes, collapse = " ")
   if (name == "told-kind") {
     stopifnot(
       grepl("magnitude (1), fase (2), parte real (3), parte imaginária (4)", notes, fixed = TRUE),
       identical(unlist(result$meta$imageType), c("ORIGINAL", "PRIMARY", "FFE"))
     )
+  } else if (name == "told-map") {
+    stopifnot(grepl("FA (", notes, fixed = TRUE), grepl("ADC (", notes, fixed = TRUE))
   } else {
     stopifnot(!grepl("tipos|eco", notes))
   }
@@ -59,7 +64,7 @@ for (name in list.files(folder, "^told")) {
 }
 
 faults <- c(
-  twins = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
+  twins = "nem o tempo, nem o valor b", times = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
   missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )

@@ -236,6 +236,11 @@ told('acquisition', lambda image, _, volume: setattr(image, 'AcquisitionNumber',
 told('time', lambda image, slice, volume: setattr(image, 'AcquisitionTime', time_of(slice, volume)))
 told('kind', of_kind, 4)
 told('gradient', standard, 4, numbers=np.zeros(99))
+told('inversion', lambda image, _, volume: setattr(image, 'InversionTime', 700 + 900 * volume))
+told('frame', lambda image, _, volume: setattr(image, 'FrameReferenceTime', 1000.5 * 2**volume), Modality='PT')
+told('map', lambda image, _, volume: setattr(
+    image, 'ImageType', ['DERIVED', 'PRIMARY', 'DIFFUSION', ['FA', 'TRACEW', 'ADC'][volume]]
+))
 told(
     'echo', lambda image, slice, volume: setattr(image, 'EchoTime', '30.0000991821289' if slice + volume == 3 else 30),
     numbers=np.arange(99),
@@ -279,5 +284,15 @@ def lacking_others(image, slice, volume):
 
 faulty('moments', lacking_others, volumes=3)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
-series('faulty-colours', PhotometricInterpretation='RGB')
+
+
+def lacking_a_time(image, slice, volume):
+    """Numbers that go against the times of the other images."""
+    image.InstanceNumber = slice * 3 + (volume + slice) % 3
+    if slice + volume != 4:
+        image.AcquisitionTime = time_of(slice, volume)
+
+
+faulty('times', lacking_a_time, volumes=3)
+faulty('colours', with_value('SamplesPerPixel', 3))
 series('faulty-compression', syntax=UID('1.2.840.10008.1.2.4.100'), PixelData=encapsulate([b'film']))

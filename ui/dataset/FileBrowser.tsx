@@ -20,7 +20,10 @@ export function FileBrowser({ datasetId, version }: FileBrowserProps) {
   const crumb = trail.at(-1)!
   const [reading, readAgain] = useListing(datasetId, version, crumb)
   const downloads = useDownloads((state) => state.downloads)
-  const tasks = useMemo(() => taskByPath(downloads, datasetId), [downloads, datasetId])
+  const tasks = useMemo(
+    () => taskByPath(downloads, datasetId, version.tag),
+    [downloads, datasetId, version.tag],
+  )
 
   const showFolder = (next: Crumb[]) => {
     setTrail(next)

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
 import type { DownloadTask, SnapshotFile } from '../../shared/openneuro'
-import { isRunning, percentOf, reasonOf } from '../downloads'
+import { isRunning, percentOf, reasonOf, stopsAfterNow } from '../downloads'
 import {
   api,
   Button,
@@ -129,15 +129,22 @@ function Transfer({ task }: { task: DownloadTask }) {
 async function openFile(props: FileRowProps) {
   const { datasetId, entry, path, tag } = props
   const name = entry.filename
-  const found = await api.downloads.find({ datasetId, tag, filename: path })
+  const isStopped = stopsAfterNow()
+  const found = await api.downloads.find({ datasetId, tag, filename: path, urls: entry.urls })
   if (!found.ok) return tellFailure('dataset.toast.abrir_falhou', found.error)
-  if (found.data === null) return startFileDownload(props, true)
+  if (found.data === null) return isStopped() ? undefined : startFileDownload(props, true)
+  const { path: caminho, otherVersion } = found.data
   useStore.getState().toast({
-    kind: 'info',
+    kind: otherVersion === undefined ? 'info' : 'warning',
     title: t('dataset.toast.copia_aberta'),
-    message: t('dataset.toast.copia_aberta_msg', { caminho: found.data }),
+    message:
+      otherVersion === undefined
+        ? t('dataset.toast.copia_aberta_msg', { caminho })
+        : otherVersion
+          ? t('dataset.toast.copia_de_outra_versao', { caminho, versao: otherVersion, atual: tag })
+          : t('dataset.toast.copia_de_versao_desconhecida', { caminho, atual: tag }),
   })
-  openDocuments({ path: found.data, name, kind: tipoDoCaminho(name), datasetId })
+  openDocuments({ path: caminho, name, kind: tipoDoCaminho(name), datasetId })
 }
 
 async function startFileDownload(

@@ -105,12 +105,13 @@ async function startBulkDownload(datasetId: string, tag: string): Promise<boolea
     if (answer.code !== 'CANCELED') tellFailure('dataset.toast.dataset_falhou', answer.error)
     return false
   }
+  const queued = t('dataset.toast.enfileirados_msg', {
+    arquivos: tn('dataset.toast.enfileirados', answer.data.length),
+  })
   useStore.getState().toast({
-    kind: 'success',
+    kind: answer.note ? 'warning' : 'success',
     title: t('dataset.toast.dataset_iniciado'),
-    message: t('dataset.toast.enfileirados_msg', {
-      arquivos: tn('dataset.toast.enfileirados', answer.data.length),
-    }),
+    message: answer.note ? `${queued} ${answer.note}` : queued,
   })
   return true
 }

@@ -36,10 +36,18 @@ export function firstOfEach(entries: SnapshotFile[], count: number): SnapshotFil
   return entries.filter(({ directory }) => left[directory ? 'folders' : 'files']-- > 0)
 }
 
-/** The newest download of each file of a dataset, by the file's path in it. */
-export function taskByPath(newestFirst: DownloadTask[], datasetId: string): Map<string, DownloadTask> {
+/** The newest download of each file of a dataset's version, by the file's path in it. */
+export function taskByPath(
+  newestFirst: DownloadTask[],
+  datasetId: string,
+  version: string,
+): Map<string, DownloadTask> {
   const newest = new Map<string, DownloadTask>()
-  for (const task of newestFirst)
-    if (task.datasetId === datasetId && !newest.has(task.filename)) newest.set(task.filename, task)
+  for (const task of newestFirst) {
+    const { filename, wholeVersion = task.tag } = task
+    if (task.datasetId !== datasetId || newest.has(filename)) continue
+    // Earlier downloads don't say of which version they are.
+    if (wholeVersion === undefined || wholeVersion === version) newest.set(filename, task)
+  }
   return newest
 }

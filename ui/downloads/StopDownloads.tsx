@@ -60,7 +60,16 @@ export function StopDownloads({ count, only, ...look }: StopDownloadsProps) {
   )
 }
 
+let stops = 0
+
+/** Answers whether all downloads have been stopped since, for one that is only being prepared. */
+export function stopsAfterNow(): () => boolean {
+  const before = stops
+  return () => stops > before
+}
+
 async function stop(only?: WholeVersionId) {
+  if (!only) stops++
   const answer = await api.downloads.stop(only)
   if (answer.ok) useStore.getState().toast({ kind: 'info', title: tn('downloads.parados', answer.data) })
   else tellFailure('downloads.parar_erro', answer.error)

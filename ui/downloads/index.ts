@@ -6,8 +6,8 @@ import { api, perFrame, tellFailure, whileSignedIn } from '../shell'
 import { tellKept } from './kept'
 import { newestFirst, withNews } from './tasks'
 
-export { StopDownloads } from './StopDownloads'
-export { isRunning, percentOf, reasonOf } from './tasks'
+export { StopDownloads, stopsAfterNow } from './StopDownloads'
+export { isRunning, percentOf, reasonOf, replacedText } from './tasks'
 
 /** The downloads of public datasets, the newest first, as they stand now. */
 export const useDownloads = create<{ downloads: DownloadTask[] }>()(() => ({ downloads: [] }))

@@ -1,4 +1,5 @@
 import type { DownloadTask } from '../../shared/openneuro'
+import { t } from '../shell'
 
 /** Waiting for its turn, or on its way. */
 export function isRunning({ state }: Pick<DownloadTask, 'state'>): boolean {
@@ -8,6 +9,14 @@ export function isRunning({ state }: Pick<DownloadTask, 'state'>): boolean {
 /** Why it brought nothing; null when nobody needs to be told, as after a press on "cancel". */
 export function reasonOf({ state, interrupted, error }: DownloadTask): string | null {
   return (state === 'error' || interrupted ? error : null) ?? null
+}
+
+/** Says that something else lies where a download went; null while it is there. */
+export function replacedText({ replacedBy }: DownloadTask): string | null {
+  if (replacedBy === undefined) return null
+  return replacedBy
+    ? t('downloads.substituido', { versao: replacedBy })
+    : t('downloads.substituido_por_outro')
 }
 
 /** 0 while the size is unknown. */

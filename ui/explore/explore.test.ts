@@ -82,6 +82,26 @@ test('whoever comes back finds all pages and the place where the list was left',
   expect(ids()).toBe('loading')
 })
 
+test('what was left a while ago, or is asked for once more, is found anew', async () => {
+  const again = search({ q: 'reading' })
+  const leave = searchWhileShown(again)
+  await answer(0, page(0, 2))
+  vi.useFakeTimers({ toFake: ['Date'] })
+  leave(0)
+  vi.setSystemTime(Date.now() + 4 * 60_000)
+  searchWhileShown(again)(0)
+  expect(asked).toHaveLength(1)
+  vi.setSystemTime(Date.now() + 5 * 60_000)
+  searchWhileShown(again)(0)
+  expect(asked).toHaveLength(2)
+  const leaveAgain = searchWhileShown(again)
+  await answer(2, page(0, 3))
+  leaveAgain(0)
+  searchWhileShown(again, true)
+  expect(asked).toHaveLength(4)
+  vi.useRealTimers()
+})
+
 test('further pages bring each dataset once, up to the limit, and survive a failure', async () => {
   searchWhileShown(search({ all: '1' }))
   await answer(0, page(0, 24, 'a'))

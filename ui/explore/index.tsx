@@ -33,9 +33,12 @@ export function ExploreView() {
   const retry = useSearch(search, page)
   useEffect(() => setText(search.words), [search.words])
 
-  /** What has been typed goes along, whatever else changes. */
-  const go = (change: Partial<Search>) =>
-    navigate(ROUTES.explore, paramsOf({ ...search, words: text.trim(), ...change }))
+  /** What has been typed goes along, whatever else changes. Who asks for the same once more wants to know what is new. */
+  const go = (change: Partial<Search>) => {
+    const next = paramsOf({ ...search, words: text.trim(), ...change })
+    if (JSON.stringify(next) === JSON.stringify(paramsOf(search))) retry()
+    else navigate(ROUTES.explore, next)
+  }
   const clear = () => {
     setText('')
     navigate(ROUTES.explore)
@@ -117,6 +120,7 @@ function useSearch(
   page: RefObject<HTMLDivElement | null>,
 ): () => void {
   const [attempt, setAttempt] = useState(0)
+  const lastAttempt = useRef(attempt)
   const everything = all && !words && !modality
   // Before anything is painted: the start of a search would otherwise flash up ahead of its results.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt searches again
@@ -124,7 +128,8 @@ function useSearch(
     const search = { words, modality, sort, all: everything }
     const area = page.current!
     setLastSearch(paramsOf(search))
-    const leave = searchWhileShown(search)
+    const leave = searchWhileShown(search, attempt !== lastAttempt.current)
+    lastAttempt.current = attempt
     return () => leave(area.scrollTop)
   }, [words, modality, sort, everything, attempt])
   const place = useResults(({ results }) => (results.state === 'found' ? results.place : 0))

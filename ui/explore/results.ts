@@ -15,6 +15,7 @@ export interface Found {
   loadingMore: boolean
   /** How far down the list was left, in pixels. */
   place: number
+  foundAt: number
 }
 
 export type Results = { state: 'none' } | { state: 'loading' } | { state: 'failed'; reason: string } | Found
@@ -28,7 +29,11 @@ export const useResults = create<{ results: Results; layout: Layout }>()(() => (
 }))
 
 /** For whoever comes back, as from the page of a dataset. */
-let left: Found | null = null
+let left: (Found & { leftAt: number }) | null = null
+/** As long as the back end keeps its answers. */
+const LEFT_FOR_MS = 5 * 60_000
+/** Whoever reads on comes back again and again, all day long. */
+const FOUND_FOR_MS = 60 * 60_000
 
 whileSignedIn(() => () => {
   left = null
@@ -37,16 +42,23 @@ whileSignedIn(() => () => {
 /** The answer to any other search is dropped. */
 let newest = 0
 
-/** Searches, unless this is the search that was left last. Answers how to leave it, at some place of its list. */
-export function searchWhileShown(search: Search): (place: number) => void {
-  if (left && isSame(left.search, search)) show(left)
+/**
+ * Searches, unless this is the search that was left a moment ago and isn't asked for `anew`. Answers how to leave it, at
+ * some place of its list.
+ */
+export function searchWhileShown(search: Search, anew = false): (place: number) => void {
+  if (!anew && left && isSame(left.search, search) && isFresh(left)) show(left)
   else if (isSearched(search)) findFirst(search)
   return (place) => {
     newest++
     const { results } = useResults.getState()
-    if (results.state === 'found') left = { ...results, loadingMore: false, place }
+    if (results.state === 'found') left = { ...results, loadingMore: false, place, leftAt: Date.now() }
     show({ state: 'none' })
   }
+}
+
+function isFresh({ leftAt, foundAt }: { leftAt: number; foundAt: number }): boolean {
+  return Date.now() - leftAt < LEFT_FOR_MS && Date.now() - foundAt < FOUND_FOR_MS
 }
 
 function isSame(a: Search, b: Search): boolean {
@@ -60,7 +72,7 @@ async function findFirst(search: Search) {
   if (mine !== newest) return
   if (!answer.ok) return show({ state: 'failed', reason: answer.error })
   const { nodes, pageInfo } = answer.data
-  show({ state: 'found', search, nodes, pageInfo, loadingMore: false, place: 0 })
+  show({ state: 'found', search, nodes, pageInfo, loadingMore: false, place: 0, foundAt: Date.now() })
   const { words: q, modality } = search
   if (q || modality) rememberSearch({ q, modality, count: pageInfo.hasNextPage ? null : nodes.length })
 }

@@ -1,7 +1,15 @@
 import { memo } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
 import type { DownloadTask } from '../../shared/openneuro'
-import { isRunning, percentOf, reasonOf, reloadDownloads, StopDownloads, useDownloads } from '../downloads'
+import {
+  isRunning,
+  percentOf,
+  reasonOf,
+  reloadDownloads,
+  replacedText,
+  StopDownloads,
+  useDownloads,
+} from '../downloads'
 import {
   Ago,
   Button,
@@ -121,6 +129,7 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
   const kind = tipoDoCaminho(filename)
   const running = isRunning(task)
   const reason = reasonOf(task)
+  const replaced = replacedText(task)
   const started = finishedAt
     ? t('historico.downloads.inicio_fim_dica', { inicio: dateTime(startedAt), fim: dateTime(finishedAt) })
     : t('historico.downloads.inicio_dica', { inicio: dateTime(startedAt) })
@@ -140,6 +149,7 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
           {kindLabel(kind)}
         </div>
         {reason && <div className={state === 'error' ? 'reason error' : 'reason dim'}>{reason}</div>}
+        {replaced && <div className="reason dim">{replaced}</div>}
         {keptPath && (
           <div className="reason dim" title={keptPath}>
             {t('downloads.guardado', { arquivo: baseName(keptPath) })}
@@ -164,7 +174,7 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
         <div className="faint">{dateTime(startedAt)}</div>
       </td>
       <td>
-        {state === 'done' && VIEWABLE_KINDS.has(kind) && (
+        {state === 'done' && !replaced && VIEWABLE_KINDS.has(kind) && (
           <IconButton
             size="sm"
             title={t('historico.downloads.abrir_dica', { arquivo: name })}

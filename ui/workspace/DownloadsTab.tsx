@@ -6,6 +6,7 @@ import {
   isRunning,
   percentOf,
   reasonOf,
+  replacedText,
   StopDownloads,
   useDownloads,
 } from '../downloads'
@@ -81,6 +82,7 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
   const { state, filename, destPath, datasetId, datasetName, startedAt, finishedAt, keptPath } = task
   const running = isRunning(task)
   const reason = reasonOf(task)
+  const replaced = replacedText(task)
   return (
     <article className="download" aria-label={filename} tabIndex={-1}>
       <Icon>{kindIcon('unknown')}</Icon>
@@ -110,6 +112,7 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
         </Alert>
       )}
       {reason && state !== 'error' && <p className="small dim">{reason}</p>}
+      {replaced && <p className="small dim">{replaced}</p>}
       {keptPath && (
         <p className="small dim" title={keptPath}>
           {t('downloads.guardado', { arquivo: baseName(keptPath) })}
@@ -140,7 +143,7 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
         <Button size="sm" variant="subtle" onClick={() => showInFolder(destPath)}>
           {t('trabalho.downloads.mostrar_pasta')}
         </Button>
-        <Button size="sm" disabled={state !== 'done'} onClick={() => openDownload(task)}>
+        <Button size="sm" disabled={state !== 'done' || replaced !== null} onClick={() => openDownload(task)}>
           {t('trabalho.acao.abrir_visualizador')}
         </Button>
       </div>

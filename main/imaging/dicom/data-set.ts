@@ -85,21 +85,36 @@ export async function parseDataSet(
 /** What one item of a sequence holds; nothing when there is no such item. */
 export async function readItem(dataSet: DataSet, tag: TagKey, index: number): Promise<DataSet | undefined> {
   const sequence = findElement(dataSet, tag)
-  if (!sequence) return undefined
+  return sequence && (await itemsOf(dataSet, sequence, index).next()).value
+}
+
+/** The items of a sequence, from the one with the index `first` on. */
+export async function* itemsOf(
+  dataSet: DataSet,
+  sequence: DataElement,
+  first = 0,
+): AsyncGenerator<DataSet, undefined> {
   const { bytes, littleEndian } = dataSet
   const encoding = { littleEndian, explicitVr: dataSet.explicitVr && sequence.vr !== 'UN' }
   const end = sequence.length < 0 ? bytes.length : endOf(sequence)
   let position = sequence.offset
   for (let i = 0; end - position >= 8; i++) {
     const item = readElement(bytes, position, encoding)
-    if (item.tag !== ITEM) return undefined
-    if (i === index) {
-      return parseDataSet(bytes, item.offset, item.length < 0 ? end : endOf(item), encoding, ITEM_END)
+    if (item.tag !== ITEM) return
+    if (i >= first) {
+      yield await parseDataSet(bytes, item.offset, item.length < 0 ? end : endOf(item), encoding, ITEM_END)
     }
     position = await endOfAny(bytes, item, encoding)
     if (i % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
   }
-  return undefined
+}
+
+/** Where types are left out, only what a value begins with tells. */
+export function isSequence({ bytes, littleEndian }: DataSet, { vr, offset, length }: DataElement): boolean {
+  if (vr && vr !== 'UN') return vr === 'SQ'
+  if (length !== -1 && length < 8) return false
+  const encoding = { littleEndian, explicitVr: false }
+  return offset + 8 <= bytes.length && readElement(bytes, offset, encoding).tag === ITEM
 }
 
 /** The first elements, which are about the file itself and always in the same encoding. */

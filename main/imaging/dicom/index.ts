@@ -1,2 +1,3 @@
 export { readDicomFrame } from './frame'
-export { scanDicom } from './scan'
+export { type SourcedSeries, scanDicom, scanDicomSource } from './scan'
+export type { DicomPerson, DicomText, WantedText } from './source'

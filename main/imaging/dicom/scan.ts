@@ -9,6 +9,7 @@ import { type DicomHeader, ProbeMemory, readHeader } from './header'
 import { sanitizePath } from './path'
 import { cacheGet, cacheSet, signatureOf } from './scan-cache'
 import { compareRecords, compareSeries, type DicomScanRecord, toInstanceRecord, toSeries } from './series'
+import { SeriesSource, type WantedText } from './source'
 
 /** Enough that the threads that read never wait for more work. */
 const SCAN_CONCURRENCY = 16
@@ -21,16 +22,31 @@ const HEADERLESS_EXTENSIONS = new Set(['', '.dcm', '.dic', '.dicom', '.ima', '.i
  * people look through, unless `limits` allow more.
  */
 export function scanDicom(pathOrDir: string, limits?: ScanLimits): Promise<IpcResult<DicomSeries[]>> {
-  return envelope(
-    () => scan(sanitizePath(pathOrDir), limits),
-    (error) => {
-      const values = { pasta: basename(pathOrDir), detalhe: fileReasonOf(error) }
-      return new Refusal('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', values))
-    },
+  return answerOf(pathOrDir, () => scan(sanitizePath(pathOrDir), limits))
+}
+
+export type SourcedSeries = DicomSeries & { source: SeriesSource }
+
+/** The same with what the files say of their source, of which `wanted` chooses the texts. */
+export function scanDicomSource(
+  pathOrDir: string,
+  limits: ScanLimits,
+  wanted: WantedText,
+): Promise<IpcResult<SourcedSeries[]>> {
+  return answerOf(
+    pathOrDir,
+    async () => (await scan(sanitizePath(pathOrDir), limits, wanted)) as SourcedSeries[],
   )
 }
 
-async function scan(path: string, limits?: ScanLimits): Promise<DicomSeries[]> {
+function answerOf<T>(pathOrDir: string, work: () => Promise<T>): Promise<IpcResult<T>> {
+  return envelope(work, (error) => {
+    const values = { pasta: basename(pathOrDir), detalhe: fileReasonOf(error) }
+    return new Refusal('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', values))
+  })
+}
+
+async function scan(path: string, limits?: ScanLimits, wanted?: WantedText): Promise<DicomSeries[]> {
   const isFolder = await checkIsFolder(path)
   const folder = isFolder ? path : dirname(path)
   const { files, truncated } = await (isFolder ? collectFromDir(path, limits) : collectBeside(path))
@@ -38,14 +54,14 @@ async function scan(path: string, limits?: ScanLimits): Promise<DicomSeries[]> {
 
   // What a file doesn't say becomes a text in the language in use, by which others know it for missing.
   const language = idiomaAtual()
-  const key = `${language}:${isFolder ? 'dir' : 'arquivo'}:${folder}`
+  const key = `${language}:${isFolder ? 'dir' : 'arquivo'}:${wanted ? 'source:' : ''}${folder}`
   const signature = `${signatureOf(files)}${truncated ? '+' : ''}`
   const known = cacheGet(key, signature)
   if (known) return known
 
-  const series = await readSeries(files)
+  const series = await readSeries(files, wanted)
   if (!series.length) throw new Refusal('SEM_DICOM', t('erro.dicom.nenhuma_imagem_valida'))
-  if (idiomaAtual() !== language) return scan(path, limits)
+  if (idiomaAtual() !== language) return scan(path, limits, wanted)
   if (truncated) {
     log.warn(`[dicom] a pasta tem mais arquivos que os ${files.length} de uma varredura:`, folder)
     for (const one of series) one.truncated = true
@@ -68,14 +84,20 @@ async function checkIsFolder(path: string): Promise<boolean> {
 }
 
 /** Keeps of each file only what the answer needs, and of a series what its first file says. */
-async function readSeries(files: DicomCandidate[]): Promise<DicomSeries[]> {
+async function readSeries(files: DicomCandidate[], wanted?: WantedText): Promise<DicomSeries[]> {
   const records: (DicomScanRecord | null)[] = files.map(() => null)
   const firsts = new Map<string, { index: number; series: DicomSeries }>()
+  const sources = new Map<string, SeriesSource>()
   await mapLimited(files, async (file, index, memory) => {
     const header = await parseCandidateHeader(file, memory)
     const record = header && toInstanceRecord(header, file.filePath)
     if (!record) return
     records[index] = record
+    if (wanted) {
+      const source = sources.get(record.seriesUid) ?? new SeriesSource(wanted)
+      sources.set(record.seriesUid, source)
+      await source.add(header.dataSet)
+    }
     const first = firsts.get(record.seriesUid)
     // Files end in any order.
     if (first && first.index < index) return
@@ -94,7 +116,7 @@ async function readSeries(files: DicomCandidate[]): Promise<DicomSeries[]> {
       series.instances = group.sort(compareRecords).map((record) => record.instance)
       const count = String(group.length)
       series.tags.push({ tag: 'x00201209', name: t('dicom.meta.tag.instancias'), value: count })
-      return series
+      return wanted ? Object.assign(series, { source: sources.get(seriesUid)! }) : series
     })
     .sort(compareSeries)
 }

@@ -3,12 +3,12 @@
 # Reads the headers of files; with "series", of those that belong to it. A second copy of an image is left out.
 # Gives
 #
-#   images   a data frame with a row for each image: file (its place in "files"), frame (its place there) and the
-#            columns of NUMBERS. Directions are those of DICOM, towards left, back and top.
+#   images   a data frame with a row for each image: file (its place in "files"), frame (its place there), the columns of
+#            NUMBERS, and type (what the file calls such images). Directions are those of DICOM, towards left, back and top.
 #   files    for each file a list of path, syntax (how its pixels are stored), endian and pixels (where they begin)
 #   used     how many files these images come from, copies included
 tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NULL) {
-  files <- images <- vector("list", length(paths))
+  files <- images <- types <- vector("list", length(paths))
   seen <- new.env()
   used <- 0
   for (i in seq_along(paths)) {
@@ -17,15 +17,18 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
     if (is.null(set$pixels) || !is.null(series) && !identical(tv_dicom_value(set, "series"), series)) next
     used <- used + 1
     numbers <- numbers_of_images(set)
+    type <- vapply(if (is.null(set$frames)) list(set) else set$frames, type_told, "")
     # Careless programs give all images one UID.
     uid <- tv_dicom_value(set, "uid")
-    id <- paste(c(uid, numbers[1, ]), collapse = " ")
+    id <- paste(c(uid, numbers[1, ], type[1]), collapse = " ")
     if (length(uid) && !is.null(seen[[id]])) next
     if (length(uid)) seen[[id]] <- TRUE
     files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
     images[[i]] <- cbind(file = i, numbers)
+    types[[i]] <- rep_len(type, nrow(numbers))
   }
   images <- as.data.frame(do.call(rbind, images))
+  images$type <- unlist(types)
   images$echoTime <- tv_settle(images$echoTime)
   list(images = images, files = files, used = used)
 }
@@ -46,10 +49,14 @@ tv_settle <- function(numbers, share = 1e-3, absolute = 0) {
 NUMBERS <- c(
   rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
   intercept = 1, instance = 1, temporalPosition = 1, time = 1, dimension = 8, acquisition = 1, triggerTime = 1,
-  echoTime = 1, bits = 1, stored = 1, high = 1, signed = 1
+  frameReference = 1, echoTime = 1, inversionTime = 1, flipAngle = 1, samples = 1, bits = 1, stored = 1, high = 1,
+  signed = 1
 )
 # Where files of many images keep what others have at another place.
-INSTEAD <- c(echoTime = "effectiveEchoTime", acquisition = "frameAcquisition", triggerTime = "triggerDelay")
+INSTEAD <- c(
+  echoTime = "effectiveEchoTime", inversionTime = "inversionTimes", acquisition = "frameAcquisition",
+  triggerTime = "triggerDelay"
+)
 COLUMNS <- make.unique(rep(names(NUMBERS), NUMBERS), "")
 POSITION <- paste0("position", c("", 1:2))
 ORIENTATION <- paste0("orientation", c("", 1:5))
@@ -100,10 +107,15 @@ KINDS <- c(
   F = 6, FAT = 6, IP = 7, IN_PHASE = 7, OP = 8, OPP_PHASE = 8, OUT_PHASE = 8
 )
 
+type_of_image <- function(set) {
+  told <- tv_dicom_values(set, c("frameType", "imageType"))
+  if (is.null(told[[1]])) told[[2]] else told[[1]]
+}
+
+type_told <- function(set) paste(type_of_image(set)[-(1:2)], collapse = " ")
+
 kind_of <- function(set, maker) {
-  told <- tv_dicom_values(set, c("frameType", "imageType", "component"))
-  type <- if (is.null(told[[1]])) told[[2]] else told[[1]]
-  kinds <- KINDS[c(type[-(1:2)], told[[3]])]
+  kinds <- KINDS[c(type_of_image(set)[-(1:2)], tv_dicom_value(set, "component"))]
   if (startsWith(maker, "GE")) {
     kinds <- c(kinds, c(1, 2, 3, 4)[tv_dicom_private(set, "GEMS_PARM_01", "0043:2f", "uint16")[1] + 1])
   }

@@ -63,8 +63,13 @@ ORIENTATION <- paste0("orientation", c("", 1:5))
 # What tells images at one place apart, the most trustworthy first. Numbers of images come last: several makers give
 # them in an order that has nothing to do with time.
 SETS <- c("kind", "echoTime")
-MOMENTS <- c("temporalPosition", "time", paste0("dimension", c("", 1:7)), "acquisition", "acquired", "triggerTime")
+MOMENTS <- c(
+  "temporalPosition", "time", paste0("dimension", c("", 1:7)), "acquisition", "acquired", "triggerTime", "frameReference"
+)
 GRADIENTS <- c("b", "x", "y", "z", "turn")
+# These count only where every place has the same: in some series they differ between the slices of one volume.
+SETTINGS <- c("type", "inversionTime", "flipAngle")
+WEIGHTING <- c(SETTINGS, GRADIENTS)
 
 # The images' rows: a row for each place, from the lowest "along" the slices up, and a column for each volume.
 volumes_of <- function(images, along, distance) {
@@ -90,6 +95,11 @@ volumes_of <- function(images, along, distance) {
   }
 
   for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
+  in_turn <- order(images$instance, images$file, images$frame)
+  images[SETTINGS] <- lapply(images[SETTINGS], function(values) {
+    values <- match(values, unique(values[in_turn]))
+    if (length(unique(lapply(split(values, level), sort))) == 1) values else 0
+  })
   images$acquired <- past_midnight(images$acquired)
   # A number that some images lack would shift the others.
   moments <- Filter(function(column) !anyNA(images[[column]]), c(MOMENTS, "instance"))
@@ -98,10 +108,12 @@ volumes_of <- function(images, along, distance) {
     t(matrix(in_order, max(counts)))
   }
   images$level <- level
-  order <- stack(c(SETS, moments, GRADIENTS))
+  twins <- function(moments) any_twins(images, t(order), c("level", SETS, moments, WEIGHTING))
+  order <- stack(c(SETS, moments, WEIGHTING))
   by_moment <- alike_within(images, order)
-  if (!by_moment) order <- stack(c(SETS, GRADIENTS, moments))
-  if (!alike_within(images, order) || any_twins(images, t(order), c("level", SETS, moments, GRADIENTS))) {
+  if (!by_moment) order <- stack(c(SETS, WEIGHTING, moments))
+  by_number <- twins(setdiff(moments, "instance"))
+  if (!alike_within(images, order) || twins(moments) || by_number && any_earlier(images, order)) {
     tv_fail(
       "Não dá para saber a que volume cada imagem da série pertence: nem o tempo, nem o valor b e a direção da ",
       "difusão, nem a numeração as distinguem. Se os arquivos foram anonimizados, converta os originais, que ainda ",
@@ -125,7 +137,7 @@ past_midnight <- function(times) {
 
 # Whether the images of each volume are of one kind, echo and weighting.
 alike_within <- function(images, order) {
-  all(vapply(c(SETS, GRADIENTS), function(column) {
+  all(vapply(c(SETS, WEIGHTING), function(column) {
     values <- matrix(images[[column]][order], nrow(order))
     all(values == rep(values[1, ], each = nrow(values)), na.rm = TRUE)
   }, NA))
@@ -137,6 +149,16 @@ any_twins <- function(images, order, columns) {
   values[is.na(values)] <- -1
   last <- nrow(values)
   any(rowSums(values[-1, ] != values[-last, ]) == 0 & diff(images$file[order]) != 0)
+}
+
+# Whether a time that only some images tell goes against their order.
+any_earlier <- function(images, order) {
+  set <- interaction(images[order[1, ], SETS], drop = TRUE)
+  some <- Filter(function(column) anyNA(images[[column]]), MOMENTS)
+  any(vapply(some, function(column) {
+    times <- matrix(images[[column]][order], nrow(order))
+    any(apply(times, 1, function(place) any(tapply(place, set, is.unsorted, na.rm = TRUE))))
+  }, NA))
 }
 
 # Where volumes are numbered, two of them may each lack another slice.
@@ -156,17 +178,27 @@ tell_volumes <- function(images, order) {
   if (length(unique(images$echoTime)) > 1) {
     tv_warn("A série tem vários tempos de eco; as imagens de cada um vêm em volumes seguidos.")
   }
-  kinds <- rle(images$kind[order[1, ]])
+  kinds <- rle(names_of(images, order))
   if (length(kinds$values) > 1) {
     last <- cumsum(kinds$lengths)
     first <- last - kinds$lengths + 1
-    names <- c("outras imagens", tv_dicom_kinds)[kinds$values + 1]
+    names <- kinds$values
     tv_warn(
       "A série junta imagens de tipos diferentes, em volumes seguidos: ",
       paste0(names, " (", ifelse(first == last, first, paste(first, "a", last)), ")", collapse = ", "),
       ". Separe-os antes de uma análise."
     )
   }
+}
+
+# What each volume shows: its kind, or what the file calls its images and not those of other volumes.
+names_of <- function(images, order) {
+  names <- c("outras imagens", tv_dicom_kinds)[images$kind[order[1, ]] + 1]
+  types <- matrix(images$type[order], nrow(order))
+  if (any(types != rep(types[1, ], each = nrow(types)))) return(names)
+  words <- strsplit(types[1, ], " ")
+  own <- vapply(words, function(each) paste(setdiff(each, Reduce(intersect, words)), collapse = " "), "")
+  ifelse(images$kind[order[1, ]] == 0 & nzchar(own), own, names)
 }
 
 check_alike <- function(images) {

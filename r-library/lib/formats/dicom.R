@@ -188,6 +188,7 @@ ELEMENTS <- utils::read.table(
   frameAcquisition 00209156 uint16
   time 00209128 uint32
   dimension 00209157 uint32
+  samples 00280002 uint16
   photometric 00280004 text
   frames 00280008 number
   rows 00280010 uint16
@@ -203,6 +204,7 @@ ELEMENTS <- utils::read.table(
   signalDomain 00289003 text
   dataRepresentation 00289108 text
   frameSlices 00540080 uint16
+  frameReference 00541300 number
   frameOffsets 3004000c number
   spectrum 56000020 float32
 "

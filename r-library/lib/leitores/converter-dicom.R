@@ -59,7 +59,7 @@ write_gradients <- function(volumes, affine, name, kind) {
 
 # Of an image's type, what holds for images of every kind.
 type_of_all <- function(found, type) {
-  for (row in which(!duplicated(found$images$kind))) {
+  for (row in which(!duplicated(found$images[c("kind", "type")]))) {
     set <- tv_read_dicom(found$files[[found$images$file[row]]]$path)
     own <- tv_dicom_values(if (is.null(set$frames)) set else set$frames[[found$images$frame[row]]], TYPES)
     type <- intersect(type, Find(length, own))
@@ -76,7 +76,8 @@ tv_reader("conversor de DICOM", function(path, options) {
     tv_fail("“", basename(path), "” não é uma imagem DICOM. Escolha um arquivo de imagem da série.")
   }
   first <- tv_read_dicom(found$files[[images$file[1]]]$path)
-  if (!startsWith(c(tv_dicom_value(first, "photometric"), "MONOCHROME")[1], "MONOCHROME")) {
+  grey <- startsWith(c(tv_dicom_value(first, "photometric"), "MONOCHROME")[1], "MONOCHROME")
+  if (!grey || any(images$samples > 1, na.rm = TRUE)) {
     tv_fail(
       "A série tem imagens em cores, que não formam um volume de intensidades. Abra-a no visualizador como DICOM."
     )
@@ -92,7 +93,7 @@ tv_reader("conversor de DICOM", function(path, options) {
   acquisition <- tv_dicom_acquisition(if (is.null(first$frames)) first else first$frames[[1]], place$dim)
   echoes <- unique(images$echoTime)
   acquisition$echoTime <- if (length(echoes) == 1 && !is.na(echoes)) echoes
-  if (length(unique(images$kind)) > 1) acquisition$imageType <- type_of_all(found, acquisition$imageType)
+  if (nrow(unique(images[c("kind", "type")])) > 1) acquisition$imageType <- type_of_all(found, acquisition$imageType)
 
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
   one <- nrow(unique(scales)) == 1
@@ -104,7 +105,8 @@ tv_reader("conversor de DICOM", function(path, options) {
     scale = if (one) scales[1, ] else c(1, 0), sizes = c(place$dim, if (nrow(volumes) > 1) nrow(volumes))
   )
   list(
-    kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used),
-    files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType"))
+    kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used, volumes = nrow(volumes)),
+    files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType")),
+    sources = vapply(found$files[unique(images$file)], `[[`, "", "path")
   )
 })

@@ -17,10 +17,25 @@ export default textos({
     'Series not confirmed, which are left out: {n}.',
     'Series no confirmadas, que quedan fuera: {n}.',
   ],
+  'dicombids.aviso.origem_no_destino': [
+    'A pasta DICOM, com os nomes das pessoas, fica dentro deste conjunto. Tire-a dele antes de compartilhá-lo.',
+    "The DICOM folder, with people's names, lies inside this dataset. Take it out before sharing the dataset.",
+    'La carpeta DICOM, con los nombres de las personas, está dentro de este conjunto. Sáquela antes de compartirlo.',
+  ],
+  'dicombids.aviso.participante_ja_existe': [
+    'O conjunto já tem "sub-{rotulo}", e não se sabe aqui de quem são as imagens que estão lá. Confira se é a mesma pessoa.',
+    'The dataset already has "sub-{rotulo}", and it is not known here whose images those are. Check that it is the same person.',
+    'El conjunto ya tiene "sub-{rotulo}" y aquí no se sabe de quién son esas imágenes. Compruebe que es la misma persona.',
+  ],
   'dicombids.aviso.pseudonimo_falhou': [
     'Há participantes sem rótulo sugerido, porque o pseudônimo não pôde ser guardado. {detalhe}',
     'Some participants have no suggested label, because the pseudonym could not be kept. {detalhe}',
     'Hay participantes sin etiqueta sugerida, porque no se pudo guardar el seudónimo. {detalhe}',
+  ],
+  'dicombids.aviso.rotulo_com_dados_diferentes': [
+    'Para "sub-{rotulo}", os arquivos trazem números ou datas de nascimento diferentes. Confira se são da mesma pessoa.',
+    'For "sub-{rotulo}", the files give different numbers or birth dates. Check that they are of the same person.',
+    'Para "sub-{rotulo}", los archivos dan números o fechas de nacimiento diferentes. Compruebe que son de la misma persona.',
   ],
   'dicombids.aviso.series_demais': [
     'A pasta tem {total} séries, e o plano mostra as primeiras {teto}. Divida a pasta para planejar as demais.',
@@ -31,6 +46,11 @@ export default textos({
     'O sufixo "{sufixo}" não é um dos conhecidos para "{datatipo}": {conhecidos}.',
     'The suffix "{sufixo}" is not one of those known for "{datatipo}": {conhecidos}.',
     'El sufijo "{sufixo}" no es uno de los conocidos para "{datatipo}": {conhecidos}.',
+  ],
+  'dicombids.aviso.texto_na_imagem': [
+    'As imagens dizem que mostram texto, talvez o nome da pessoa. Olhe-as antes de compartilhar.',
+    "The images say that they show text, perhaps the person's name. Look at them before sharing.",
+    'Las imágenes dicen que muestran texto, quizá el nombre de la persona. Mírelas antes de compartirlas.',
   ],
   'dicombids.aviso.transcodificacao': [
     'As imagens estão comprimidas ({sintaxe}) e são descomprimidas na conversão.',
@@ -92,10 +112,25 @@ export default textos({
     'The text in "{campo}" seems to identify a person ({padrao}: {trecho}). Choose another.',
     'El texto en "{campo}" parece identificar a una persona ({padrao}: {trecho}). Elija otro.',
   ],
+  'dicombids.erro.rotulo_de_duas_pessoas': [
+    '"sub-{rotulo}" ficaria com imagens de pessoas de nomes diferentes. Dê um rótulo a cada pessoa.',
+    '"sub-{rotulo}" would hold images of people with different names. Give each person a label of their own.',
+    '"sub-{rotulo}" tendría imágenes de personas con nombres diferentes. Dé una etiqueta a cada persona.',
+  ],
+  'dicombids.erro.rotulo_de_outra_pessoa': [
+    '"sub-{rotulo}" já é o rótulo de uma pessoa com outro nome. Escolha outro rótulo.',
+    '"sub-{rotulo}" is already the label of a person with another name. Choose another label.',
+    '"sub-{rotulo}" ya es la etiqueta de una persona con otro nombre. Elija otra etiqueta.',
+  ],
   'dicombids.erro.serie_ausente': [
     'A série {uid} não está na pasta DICOM. Faça um novo plano da pasta.',
     'Series {uid} is not in the DICOM folder. Plan the folder again.',
     'La serie {uid} no está en la carpeta DICOM. Vuelva a planificar la carpeta.',
+  ],
+  'dicombids.erro.serie_de_duas_pessoas': [
+    'Esta série junta arquivos de mais de uma pessoa, que trazem o mesmo identificador de série. Separe-os em uma pasta para cada pessoa e faça um plano de cada uma.',
+    "This series joins files of more than one person that bear the same series identifier. Put each person's into a folder of their own and plan each one.",
+    'Esta serie junta archivos de más de una persona que llevan el mismo identificador de serie. Sepárelos en una carpeta para cada persona y haga un plan de cada una.',
   ],
   'dicombids.erro.serie_repetida': [
     'A série {uid} foi confirmada mais de uma vez. Deixe uma só.',
@@ -142,15 +177,35 @@ export default textos({
     'The file "{arquivo}" was there already and was not changed. See whether it still describes the dataset.',
     'El archivo "{arquivo}" ya existía y no se modificó. Vea si todavía describe el conjunto.',
   ],
+  'dicombids.pendencia.campos_ausentes': [
+    'Em "{arquivo}" falta o que o BIDS exige: {campos}. Preencha com o protocolo da aquisição.',
+    '"{arquivo}" lacks what BIDS requires: {campos}. Fill it in from the acquisition protocol.',
+    'En "{arquivo}" falta lo que BIDS exige: {campos}. Rellénelo con el protocolo de adquisición.',
+  ],
+  'dicombids.pendencia.entidade_ausente': [
+    'No nome de "{arquivo}" falta a entidade "{entidade}", que o BIDS exige. Converta a série de novo com ela.',
+    'The name of "{arquivo}" lacks the entity "{entidade}", which BIDS requires. Convert the series again with it.',
+    'En el nombre de "{arquivo}" falta la entidad "{entidade}", que BIDS exige. Convierta la serie de nuevo con ella.',
+  ],
   'dicombids.pendencia.gradiente_ausente': [
     'A série não trouxe os gradientes de difusão. Acrescente o arquivo "{arquivo}".',
     'The series came without its diffusion gradients. Add the file "{arquivo}".',
     'La serie no trajo los gradientes de difusión. Añada el archivo "{arquivo}".',
   ],
+  'dicombids.pendencia.origem_no_destino': [
+    'A pasta "{pasta}", com os nomes das pessoas, está dentro do conjunto. Tire-a dele antes de compartilhá-lo.',
+    'The folder "{pasta}", with people\'s names, is inside the dataset. Take it out before sharing the dataset.',
+    'La carpeta "{pasta}", con los nombres de las personas, está dentro del conjunto. Sáquela antes de compartirlo.',
+  ],
   'dicombids.pendencia.participantes_sem_variaveis': [
     'A tabela participants.tsv só recebeu os identificadores. Complete-a com as variáveis do estudo, como idade e sexo.',
     'The table participants.tsv received identifiers only. Complete it with the variables of the study, such as age and sex.',
     'La tabla participants.tsv solo recibió los identificadores. Complétela con las variables del estudio, como edad y sexo.',
+  ],
+  'dicombids.pendencia.sufixo_sem_lugar': [
+    'O BIDS não tem lugar para "{sufixo}". Ponha "{arquivo}" no arquivo .bidsignore, ou converta a série com outro sufixo.',
+    'BIDS has no place for "{sufixo}". Put "{arquivo}" into the file .bidsignore, or convert the series with another suffix.',
+    'BIDS no tiene lugar para "{sufixo}". Ponga "{arquivo}" en el archivo .bidsignore, o convierta la serie con otro sufijo.',
   ],
   'dicombids.pendencia.texto_identificador': [
     'O campo {campo} ficou fora de arquivos .json, porque o texto parece identificar uma pessoa. Se ele importa, escreva-o sem isso.',
@@ -161,5 +216,15 @@ export default textos({
     'O campo {campo} não foi escrito, porque a unidade de "{atributo}" não foi conferida. Preencha-o em segundos, se a análise precisar dele.',
     'The field {campo} was not written, because the unit of "{atributo}" was not verified. Fill it in, in seconds, if the analysis needs it.',
     'El campo {campo} no se escribió, porque no se comprobó la unidad de "{atributo}". Rellénelo en segundos si el análisis lo necesita.',
+  ],
+  'dicombids.pendencia.volume_unico': [
+    '"{arquivo}" tem um volume só, e o BIDS quer uma série no tempo. Se é uma imagem de referência, converta-a com o sufixo "sbref".',
+    '"{arquivo}" has a single volume, and BIDS wants a series over time. If it is a reference image, convert it with the suffix "sbref".',
+    '"{arquivo}" tiene un solo volumen, y BIDS quiere una serie en el tiempo. Si es una imagen de referencia, conviértala con el sufijo "sbref".',
+  ],
+  'dicombids.pendencia.volumes_demais': [
+    '"{arquivo}" tem {n} volumes, como os ecos de uma série, e o BIDS quer um em cada arquivo. Ponha as imagens DICOM de cada um em uma pasta própria e converta uma pasta de cada vez, com nomes diferentes.',
+    '"{arquivo}" has {n} volumes, such as the echoes of one series, and BIDS wants one in each file. Put the DICOM images of each into a folder of their own and convert one folder at a time, under different names.',
+    '"{arquivo}" tiene {n} volúmenes, como los ecos de una serie, y BIDS quiere uno en cada archivo. Ponga las imágenes DICOM de cada uno en una carpeta propia y convierta una carpeta cada vez, con nombres diferentes.',
   ],
 })

@@ -43,4 +43,14 @@ export default textos({
     'What you had in this file is in “{arquivo}”',
     'Lo que usted tenía en este archivo está en “{arquivo}”',
   ],
+  'downloads.substituido': [
+    'No lugar deste arquivo está agora o da versão {versao}.',
+    'In its place is now the file of version {versao}.',
+    'En su lugar está ahora el archivo de la versión {versao}.',
+  ],
+  'downloads.substituido_por_outro': [
+    'No lugar deste arquivo está agora o de um download mais novo.',
+    'In its place is now the file of a newer download.',
+    'En su lugar está ahora el archivo de una descarga más reciente.',
+  ],
 })

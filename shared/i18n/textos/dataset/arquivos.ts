@@ -166,6 +166,16 @@ export default textos({
     '{caminho}. To bring the published file, use “Download”.',
     '{caminho}. Para traer el archivo publicado, use “Descargar”.',
   ],
+  'dataset.toast.copia_de_outra_versao': [
+    'É o seu trabalho sobre a versão {versao}; a versão mostrada é a {atual}. Para trazer o arquivo dela, use “Baixar”: o seu fica guardado ao lado. {caminho}',
+    'This is your work on version {versao}; the version shown is {atual}. To bring its file, use “Download”: yours is kept beside it. {caminho}',
+    'Es su trabajo sobre la versión {versao}; la versión mostrada es la {atual}. Para traer su archivo, use “Descargar”: el suyo queda guardado al lado. {caminho}',
+  ],
+  'dataset.toast.copia_de_versao_desconhecida': [
+    'É o seu trabalho sobre um arquivo baixado antes, talvez de outra versão que a {atual}. Para trazer o dela, use “Baixar”: o seu fica guardado ao lado. {caminho}',
+    'This is your work on a file downloaded earlier, perhaps of another version than {atual}. To bring the file of this one, use “Download”: yours is kept beside it. {caminho}',
+    'Es su trabajo sobre un archivo descargado antes, quizá de otra versión que la {atual}. Para traer el de esta, use “Descargar”: el suyo queda guardado al lado. {caminho}',
+  ],
   'dataset.toast.download_interrompido': [
     'O download de {arquivo} foi interrompido.',
     'The download of {arquivo} was interrupted.',

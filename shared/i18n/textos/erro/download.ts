@@ -57,6 +57,31 @@ export default textos({
     'Este archivo no tiene una dirección de descarga del propio OpenNeuro. Vuelva a cargar la página del conjunto ' +
       'de datos.',
   ],
+  'erro.download.outra_versao_a_caminho': [
+    'Outra versão de "{arquivo}" ainda está sendo baixada para o mesmo lugar. Espere que termine, ou cancele esse download.',
+    'Another version of "{arquivo}" is still being downloaded to the same place. Wait until it ends, or cancel that download.',
+    'Otra versión de "{arquivo}" todavía se está descargando en el mismo lugar. Espere a que termine, o cancele esa descarga.',
+  ],
+  'erro.download.recusados.um': [
+    '{n} arquivo não pôde ser pedido: {detalhe}',
+    '{n} file could not be requested: {detalhe}',
+    'No se pudo pedir {n} archivo: {detalhe}',
+  ],
+  'erro.download.recusados.outros': [
+    '{n} arquivos não puderam ser pedidos: {detalhe}',
+    '{n} files could not be requested: {detalhe}',
+    'No se pudieron pedir {n} archivos: {detalhe}',
+  ],
+  'erro.download.sem_lugar.um': [
+    'Ficou de fora {n} arquivo, "{exemplo}", porque o nome dele não serve em todos os computadores, ou é igual ao de outro.',
+    '{n} file was left out, "{exemplo}", because its name does not work on every computer, or is the same as another.',
+    'Quedó fuera {n} archivo, "{exemplo}", porque su nombre no sirve en todos los ordenadores, o es igual al de otro.',
+  ],
+  'erro.download.sem_lugar.outros': [
+    'Ficaram de fora {n} arquivos, como "{exemplo}", porque os nomes deles não servem em todos os computadores, ou são iguais aos de outros.',
+    '{n} files were left out, like "{exemplo}", because their names do not work on every computer, or are the same as others.',
+    'Quedaron fuera {n} archivos, como "{exemplo}", porque sus nombres no sirven en todos los ordenadores, o son iguales a los de otros.',
+  ],
   'erro.download.falhou': [
     'O arquivo não foi baixado: {detalhe}',
     'The file was not downloaded: {detalhe}',
