@@ -55,6 +55,8 @@ export interface JobRecord {
   error?: string
   progressMessage?: string
   projectId?: string
+  /** It ran other code than its card held. */
+  codeEdited?: true
   /** The batch that ran it. */
   batchId?: string
 }

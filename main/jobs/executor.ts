@@ -52,7 +52,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const scriptId = trimmed(request.scriptId)
   if (!scriptId) throw new Refusal('SCRIPT_NAO_INFORMADO', t('erro.execucao_r.script_nao_informado'))
   const rscript = await verificarRuntime()
-  const { code, card } = await resolverCodigo(scriptId, request.code)
+  const { code, isEdited, card } = await resolverCodigo(scriptId, request.code)
   const inputs = await validarEntradas(request.inputFiles ?? [])
   const { params, given, secrets } = await separateSecret(request, inputs, { code, card })
   const models = await resolverModelos(code, params, card)
@@ -68,6 +68,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     inputFiles: inputs,
     params,
     ...(request.projectId && { projectId: request.projectId }),
+    ...(isEdited && { codeEdited: true }),
     ...(batchId && { batchId }),
   })
   const input = gerarInputR({

@@ -22,11 +22,11 @@ export function useArrival() {
   useEffect(() => {
     if (useLab.getState().handledRoute === route) return
     useLab.setState({ handledRoute: route })
-    const { card, files, params } = takeLabRequest(route)
+    const { card, files, ...run } = takeLabRequest(route)
     if (files) takeFiles(files)
     // Who merely comes back finds the desk as it was, the run included.
     const isBack = route.revisited && card === useLab.getState().requestedCard
-    if (card && (params || !isBack)) selecionarScript(card, params)
+    if (card && (run.params || !isBack)) selecionarScript(card, run.params && run)
     if (route.params.acao) act(route.params.acao)
   }, [route])
 }

@@ -24,6 +24,7 @@ import { Dialogs } from './Dialogs'
 import { InputFiles } from './InputFiles'
 import { useFileInfo } from './inputs'
 import './lab.css'
+import { OtherCode } from './OtherCode'
 import { PainelResultados } from './PainelResultados'
 import { PainelSobre } from './PainelSobre'
 import { Parameters } from './Parameters'
@@ -64,6 +65,7 @@ export function LabView() {
         <NoR />
         <Title />
         <RunBar />
+        <OtherCode />
         <Centre />
       </section>
       <Splitter direction="col" onResize={dragRight} />

@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import { choiceOf, lerDecisaoGuardada, type PreRunDecision } from '../models'
-import { isInProgress, reloadJobs, useJobs } from '../runs'
+import { caminhoNaPasta, isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
   rotuloDoParam,
@@ -121,7 +121,7 @@ function reasonNow(): string | null {
 function motivoBloqueio(
   t: Translate,
   tn: TranslatePlural,
-  { meta, iniciando, entradas, valores }: Pick<LabState, 'meta' | 'iniciando' | 'entradas' | 'valores'>,
+  { meta, iniciando, entradas, valores, runCode }: LabState,
   rDisponivel: boolean,
   job: Pick<JobRecord, 'state'> | null,
 ): string | null {
@@ -132,6 +132,7 @@ function motivoBloqueio(
     const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
     return t('laboratorio.bloqueio.entradas', { faixa })
   }
+  if (runCode !== null) return t('laboratorio.bloqueio.codigo')
   const missing = missingFields(meta, valores).map((param) => rotuloDoParam(t, meta.id, param))
   if (missing.length) return t('laboratorio.bloqueio.preencha', { campos: missing.join(', ') })
   if (Object.keys(validarParams(t, meta, valores)).length) return t('laboratorio.bloqueio.parametros')
@@ -161,7 +162,6 @@ export function belongs(
 
 /** Whoever confirmed the model's demands was told that this stays with the run. */
 function writeDecision(decision: PreRunDecision, { jobDir }: JobRecord) {
-  const separator = jobDir.includes('\\') ? '\\' : '/'
-  api.fs.writeFile(`${jobDir}${separator}${DECISION_FILE}`, `${JSON.stringify(decision, null, 2)}\n`)
+  api.fs.writeFile(caminhoNaPasta(jobDir, DECISION_FILE), `${JSON.stringify(decision, null, 2)}\n`)
   if (decision.fichaPendente) api.models.ficha(decision.modelId, jobDir)
 }

@@ -25,6 +25,8 @@ export interface LabState {
   codigo: string
   /** The code as last read from disk. */
   codigoOriginal: string
+  /** That of the run that is repeated, until the person has chosen between it and `codigo`. null: they are the same. */
+  runCode: string | null
   valores: FormValues
   carregando: boolean
   cardError: string | null
@@ -65,6 +67,7 @@ const INITIAL: LabState = {
   revealCard: false,
   codigo: '',
   codigoOriginal: '',
+  runCode: null,
   valores: {},
   carregando: false,
   cardError: null,

@@ -50,8 +50,7 @@ function groupOf({ type, table }: Artifact): keyof ArtifactGroups {
 }
 
 export function metricValue({ title, value, content }: Artifact): string {
-  if (typeof value === 'number')
-    return (writerByName(title, [value], localDaTela()) ?? metricNumber)(value)
+  if (typeof value === 'number') return (writerByName(title, [value], localDaTela()) ?? metricNumber)(value)
   if (value?.trim()) return value
   return content?.trim() || NONE
 }

@@ -123,6 +123,7 @@ function executionData({ record, results, jobDir }: ReportSource): string {
   const duration = record.durationMs ?? (seconds === undefined ? undefined : seconds * 1000)
   const items = [
     ['Script', `${record.scriptTitle} (${record.scriptId})`],
+    ...(record.codeEdited ? [['Código', 'editado: não é o do cartão']] : []),
     ['Identificador', record.id],
     ['Início', formatarDataHora(record.startedAt)],
     ['Término', formatarDataHora(record.finishedAt)],

@@ -14,6 +14,36 @@ export default textos({
   ],
   'laboratorio.codigo.do_catalogo': ['Do catálogo', 'From the catalogue', 'Del catálogo'],
   'laboratorio.codigo.modificado': ['Não salvo', 'Not saved', 'Sin guardar'],
+  'laboratorio.codigo.outro.titulo': [
+    'Esta execução usou outro código',
+    'This run used other code',
+    'Esta ejecución usó otro código',
+  ],
+  'laboratorio.codigo.outro.texto': [
+    'O código do cartão não é o que rodou. Com qual você quer repetir a análise?',
+    "The card's code is not what ran. Which do you want to repeat the analysis with?",
+    'El código de la tarjeta no es el que se ejecutó. ¿Con cuál quiere repetir el análisis?',
+  ],
+  'laboratorio.codigo.outro.texto_editado': [
+    'Na aba do código há mudanças suas que não foram salvas e não são o que rodou. Com qual código você quer repetir a análise? O da execução toma o lugar das suas mudanças.',
+    'The code tab holds changes of yours that were not saved and are not what ran. Which code do you want to repeat the analysis with? That of the run takes the place of your changes.',
+    'En la pestaña del código hay cambios suyos que no se guardaron y no son lo que se ejecutó. ¿Con qué código quiere repetir el análisis? El de la ejecución ocupa el lugar de sus cambios.',
+  ],
+  'laboratorio.codigo.outro.da_execucao': [
+    'Usar o código da execução',
+    "Use the run's code",
+    'Usar el código de la ejecución',
+  ],
+  'laboratorio.codigo.outro.do_cartao': [
+    'Usar o código do cartão',
+    "Use the card's code",
+    'Usar el código de la tarjeta',
+  ],
+  'laboratorio.codigo.outro.editado': [
+    'Manter as minhas mudanças',
+    'Keep my changes',
+    'Mantener mis cambios',
+  ],
   'laboratorio.codigo.restaurar': ['Restaurar', 'Restore', 'Restaurar'],
   'laboratorio.codigo.restaurar.dica': [
     'Descartar as mudanças e voltar ao código gravado',

@@ -8,10 +8,15 @@ export default textos({
   'laboratorio.aba.parametros': ['Parâmetros', 'Parameters', 'Parámetros'],
   'laboratorio.aba.resultados': ['Resultados', 'Results', 'Resultados'],
   'laboratorio.aba.sobre': ['Sobre', 'About', 'Acerca de'],
+  'laboratorio.bloqueio.codigo': [
+    'Escolha com qual código repetir a análise',
+    'Choose which code to repeat the analysis with',
+    'Elija con qué código repetir el análisis',
+  ],
   'laboratorio.bloqueio.em_andamento': [
-    'Esta execução está em andamento. Para começar outra, escolha uma análise na lista.',
-    'This run is in progress. To start another, choose an analysis from the list.',
-    'Esta ejecución está en curso. Para empezar otra, elija un análisis de la lista.',
+    'Esta execução está em andamento. Para começar outra, escolha outra análise na lista.',
+    'This run is in progress. To start another, choose another analysis from the list.',
+    'Esta ejecución está en curso. Para empezar otra, elija otro análisis de la lista.',
   ],
   'laboratorio.bloqueio.entradas': [
     'Esta análise recebe {faixa}',
