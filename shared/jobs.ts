@@ -24,6 +24,9 @@ export interface Artifact {
   table?: ArtifactTable
 }
 
+/** The most input files of a run. */
+export const MAX_ARQUIVOS_ENTRADA = 500
+
 export interface JobRequest {
   scriptId: string
   inputFiles: string[]

@@ -1,5 +1,6 @@
 import type { ScriptCategory } from '../../shared/constants'
 import type { ParamType, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
+import { parseBoolean } from '../../shared/values'
 import { log, t } from '../app'
 import {
   comModelos,
@@ -13,7 +14,6 @@ import {
   PACKAGE_NAME_RE,
   PARAM_NAME_RE,
   PYTHON_PACKAGE_NAME_RE,
-  parseBoolean,
   parseKinds,
   parseList,
   parseMaxCount,

@@ -124,13 +124,6 @@ export function parseNumber(value: unknown): number | undefined {
   return numberIn(text) ?? undefined
 }
 
-export function parseBoolean(text: string): boolean | undefined {
-  const word = plain(text)
-  if (['true', '1', 'sim', 's', 'verdadeiro', 'yes', 'y', 't'].includes(word)) return true
-  if (['false', '0', 'nao', 'n', 'falso', 'no', 'f'].includes(word)) return false
-  return undefined
-}
-
 export function parseMinCount(value: unknown): number {
   const count = Math.trunc(parseNumber(value) ?? 1)
   return count < 0 ? 1 : count

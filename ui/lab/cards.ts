@@ -1,6 +1,16 @@
 import type { ScriptCode } from '../../shared/scripts'
 import { api, errorMessage, type LabRequest, t, tellFailure, unwrap, useStore } from '../shell'
-import { changesOf, forgetCode, forgetValues, keepCode, keepValues, loadDrafts, unsavedCode } from './drafts'
+import {
+  changesOf,
+  filledOf,
+  forgetCode,
+  forgetValues,
+  keepCode,
+  keepFilled,
+  keepValues,
+  loadDrafts,
+  unsavedCode,
+} from './drafts'
 import { type FormValue, type FormValues, runValues, valoresIniciais } from './params'
 import { releaseJob } from './run'
 import { useLab } from './state'
@@ -16,7 +26,11 @@ let requests = 0
 export async function selecionarScript(id: string, run?: Pick<LabRequest, 'params' | 'codeFile'>) {
   if (run || id !== useLab.getState().requestedCard) releaseJob()
   const codeFor = ({ meta, code }: ScriptCode) => {
-    if (run?.params) keepValues(id, runValues(meta, run.params))
+    if (run?.params) {
+      const filled = runValues(meta, run.params)
+      keepValues(id, filled)
+      keepFilled(id, filled)
+    }
     return unsavedCode(id) ?? code
   }
   await load(id, codeFor, run && readRunCode(run.codeFile))
@@ -80,6 +94,7 @@ export async function salvarCopia() {
     if (saved.id !== meta.id) {
       forgetCode(saved.id) // of a removed card that had the same id
       keepValues(saved.id, changesOf(meta.id))
+      keepFilled(saved.id, filledOf(meta.id))
     }
     await useStore.getState().reloadScripts()
     // The editor stays open meanwhile: another card may be chosen, or more typed.
@@ -109,7 +124,7 @@ export async function salvarCopia() {
  */
 async function load(id: string, codeFor: (card: ScriptCode) => string, repeated?: Promise<string | null>) {
   const request = ++requests
-  useLab.setState({ requestedCard: id, carregando: true, cardError: null })
+  useLab.setState({ requestedCard: id, carregando: true, cardError: null, confirmingRestore: false })
   try {
     const [answer, runCode] = await Promise.all([api.scripts.read(id), repeated, loadDrafts()])
     const card = unwrap(answer)

@@ -5,6 +5,7 @@ import { useWatched, useWholeRun } from '../runs'
 import {
   Button,
   Empty,
+  isCovered,
   Loading,
   Splitter,
   Tabs,
@@ -219,7 +220,13 @@ function About({ modelos, pesos }: SideProps) {
 function useLabKeys() {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)
+      if (
+        event.defaultPrevented ||
+        isCovered() ||
+        !(event.ctrlKey || event.metaKey) ||
+        event.shiftKey ||
+        event.altKey
+      )
         return
       // With Caps Lock on, the letter is a capital.
       const action = { enter: executar, s: salvarCopia }[event.key.toLowerCase()]

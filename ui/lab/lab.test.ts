@@ -6,7 +6,14 @@ import type { RScriptMeta } from '../../shared/scripts'
 import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
 import { escolherPastaIA, gerarComIA, useAssistente } from './assistant/state'
-import { changeCode, changeValue, chooseCode, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
+import {
+  changeCode,
+  changeValue,
+  chooseCode,
+  restaurarOriginal,
+  salvarCopia,
+  selecionarScript,
+} from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
 import { belongs, executar, followJob } from './run'
 import { useLab } from './state'
@@ -206,22 +213,25 @@ test.each([
   ['codigo a', 'esquecido', 'editor', 'esquecido'],
   ['codigo a', null, null, undefined],
   ['esquecido', 'esquecido', null, 'esquecido'],
-] as const)('a run of %j repeated over the draft %j: with that of the %s', async (ran, draft, choice, sent) => {
-  await selecionarScript('a')
-  if (draft) changeCode(draft)
-  useLab.setState({ entradas: ['/x.tsv'] })
-  answers.fsReadText = ran
-  await selecionarScript('a', { params: {}, codeFile: '/jobs/j/script.R' })
-  const runs = () => asked.filter(([channel]) => channel === CHANNELS.jobRun)
-  if (choice) {
+] as const)(
+  'a run of %j repeated over the draft %j: with that of the %s',
+  async (ran, draft, choice, sent) => {
+    await selecionarScript('a')
+    if (draft) changeCode(draft)
+    useLab.setState({ entradas: ['/x.tsv'] })
+    answers.fsReadText = ran
+    await selecionarScript('a', { params: {}, codeFile: '/jobs/j/script.R' })
+    const runs = () => asked.filter(([channel]) => channel === CHANNELS.jobRun)
+    if (choice) {
+      await executar()
+      expect(runs()).toEqual([])
+      chooseCode(choice)
+    }
     await executar()
-    expect(runs()).toEqual([])
-    chooseCode(choice)
-  }
-  await executar()
-  expect(runs()).toMatchObject([[CHANNELS.jobRun, { scriptId: 'a' }]])
-  expect((runs()[0]![1] as JobRequest).code).toBe(sent)
-})
+    expect(runs()).toMatchObject([[CHANNELS.jobRun, { scriptId: 'a' }]])
+    expect((runs()[0]![1] as JobRequest).code).toBe(sent)
+  },
+)
 
 test('a run that waits for its model holds up no other card, and calls nobody back', async () => {
   await selecionarScript('a')

@@ -13,6 +13,8 @@ import {
   unwrap,
   useStore,
 } from '../shell'
+import { filledOf } from './drafts'
+import { mostInputs, textOfTooMany } from './inputs'
 import { converterParams, estaVazio, textoDaFaixa, validarParams } from './params'
 import { type LabState, useLab } from './state'
 
@@ -130,17 +132,18 @@ function motivoBloqueio(
   if (iniciando || (job && isInProgress(job))) return t('laboratorio.bloqueio.em_andamento')
   if (!quantidadeOk(meta, entradas.length)) {
     const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
-    return t('laboratorio.bloqueio.entradas', { faixa })
+    return textOfTooMany(tn, entradas.length) ?? t('laboratorio.bloqueio.entradas', { faixa })
   }
   if (runCode !== null) return t('laboratorio.bloqueio.codigo')
   const missing = missingFields(meta, valores).map((param) => rotuloDoParam(t, meta.id, param))
   if (missing.length) return t('laboratorio.bloqueio.preencha', { campos: missing.join(', ') })
-  if (Object.keys(validarParams(t, meta, valores)).length) return t('laboratorio.bloqueio.parametros')
+  if (Object.keys(validarParams(t, meta, valores, filledOf(meta.id))).length)
+    return t('laboratorio.bloqueio.parametros')
   return null
 }
 
 export function quantidadeOk({ inputs }: RScriptMeta, count: number): boolean {
-  return count >= inputs.min && (inputs.max === null || count <= inputs.max)
+  return count >= inputs.min && count <= mostInputs(inputs)
 }
 
 export function missingFields({ params }: RScriptMeta, valores: LabState['valores']) {

@@ -51,6 +51,16 @@ export default textos({
   ],
   'laboratorio.entradas.limpar': ['Remover todos', 'Remove all', 'Quitar todos'],
   'laboratorio.entradas.nao_encontrado': ['Não encontrado', 'Not found', 'No encontrado'],
+  'laboratorio.entradas.demais.um': [
+    'Uma execução recebe até {maximo} arquivos. Há {n} a mais: tire-o da lista.',
+    'A run takes up to {maximo} files. There is {n} too many: remove it from the list.',
+    'Una ejecución recibe hasta {maximo} archivos. Hay {n} de más: quítelo de la lista.',
+  ],
+  'laboratorio.entradas.demais.outros': [
+    'Uma execução recebe até {maximo} arquivos. Há {n} a mais: tire-os da lista.',
+    'A run takes up to {maximo} files. There are {n} too many: remove them from the list.',
+    'Una ejecución recibe hasta {maximo} archivos. Hay {n} de más: quítelos de la lista.',
+  ],
   'laboratorio.entradas.quantidade.titulo': [
     'Quantidade de arquivos',
     'Number of files',

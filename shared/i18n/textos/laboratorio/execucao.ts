@@ -111,17 +111,6 @@ export default textos({
     'This analysis takes {faixa}. The last ones chosen were kept.',
     'Este análisis recibe {faixa}. Quedaron los últimos elegidos.',
   ],
-  'laboratorio.toast.entradas_demais': ['Arquivos demais', 'Too many files', 'Demasiados archivos'],
-  'laboratorio.toast.entradas_demais_msg.um': [
-    'Uma execução recebe até {maximo} arquivos. {n} ficou de fora.',
-    'A run takes up to {maximo} files. {n} was left out.',
-    'Una ejecución recibe hasta {maximo} archivos. {n} quedó fuera.',
-  ],
-  'laboratorio.toast.entradas_demais_msg.outros': [
-    'Uma execução recebe até {maximo} arquivos. Os últimos {n} ficaram de fora.',
-    'A run takes up to {maximo} files. The last {n} were left out.',
-    'Una ejecución recibe hasta {maximo} archivos. Los últimos {n} quedaron fuera.',
-  ],
   'laboratorio.toast.seletor_erro': [
     'Os arquivos não puderam ser escolhidos',
     'The files could not be chosen',
