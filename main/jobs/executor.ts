@@ -5,6 +5,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
+import { parseScriptHeader } from '../scripts'
 import type { JobTask } from './active-job'
 import { buildCommand } from './command'
 import { emitirEstado } from './events'
@@ -78,6 +79,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     output_dir: join(record.jobDir, JOB_OUT_DIR),
     inputs,
     params: given,
+    declared: parseScriptHeader(code).params ?? card?.params ?? [],
     lib_dir: join(paths.rLibraryDir(), 'lib'),
     user_lib: paths.rUserLibDir(),
     models: models.paths,

@@ -95,14 +95,17 @@ export function normalizeParamType(value: string): ParamType | undefined {
   return PARAM_TYPES.find((type) => type === word) ?? PARAM_TYPE_ALIASES.get(word)
 }
 
-export function parseKinds(text: string): ImageKind[] {
+export function parseKinds(text: string, onUnknown?: (token: string) => void): ImageKind[] {
   const kinds: ImageKind[] = []
   for (const token of text.split(',').map((item) => item.trim())) {
     if (!token) continue
     const word = plain(token)
     const kind = KIND_ALIASES.get(word) ?? IMAGE_KINDS.find((name) => name === word)
     if (kind) kinds.push(kind)
-    else warnOnce(`[scripts] Tipo de entrada desconhecido no cabeçalho: "${token}".`)
+    else {
+      warnOnce(`[scripts] Tipo de entrada desconhecido no cabeçalho: "${token}".`)
+      onUnknown?.(token)
+    }
   }
   return distinct(kinds)
 }

@@ -137,6 +137,7 @@ async function load(id: string, codeFor: (card: ScriptCode) => string, repeated?
       revealCard: true,
       codigo,
       codigoOriginal: card.code,
+      faults: card.faults ?? [],
       runCode: other == null || other === codigo ? null : other,
       valores: withChanged(valoresIniciais(card.meta), changesOf(id)),
       carregando: false,

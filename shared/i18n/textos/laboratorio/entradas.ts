@@ -52,14 +52,14 @@ export default textos({
   'laboratorio.entradas.limpar': ['Remover todos', 'Remove all', 'Quitar todos'],
   'laboratorio.entradas.nao_encontrado': ['Não encontrado', 'Not found', 'No encontrado'],
   'laboratorio.entradas.demais.um': [
-    'Uma execução recebe até {maximo} arquivos. Há {n} a mais: tire-o da lista.',
-    'A run takes up to {maximo} files. There is {n} too many: remove it from the list.',
-    'Una ejecución recibe hasta {maximo} archivos. Hay {n} de más: quítelo de la lista.',
+    '{n} arquivo a mais: uma execução recebe até {maximo}',
+    '{n} file too many: a run takes up to {maximo}',
+    '{n} archivo de más: una ejecución recibe hasta {maximo}',
   ],
   'laboratorio.entradas.demais.outros': [
-    'Uma execução recebe até {maximo} arquivos. Há {n} a mais: tire-os da lista.',
-    'A run takes up to {maximo} files. There are {n} too many: remove them from the list.',
-    'Una ejecución recibe hasta {maximo} archivos. Hay {n} de más: quítelos de la lista.',
+    '{n} arquivos a mais: uma execução recebe até {maximo}',
+    '{n} files too many: a run takes up to {maximo}',
+    '{n} archivos de más: una ejecución recibe hasta {maximo}',
   ],
   'laboratorio.entradas.quantidade.titulo': [
     'Quantidade de arquivos',
