@@ -61,6 +61,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const check = () => requireFrozenWeights(models, inputs, request.projectId)
   await check()
 
+  const header = parseScriptHeader(code)
   const title = card?.title ?? scriptId
   const record = newRecord({
     scriptId,
@@ -79,7 +80,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     output_dir: join(record.jobDir, JOB_OUT_DIR),
     inputs,
     params: given,
-    declared: parseScriptHeader(code).params ?? card?.params ?? [],
+    declared: header.params ?? card?.params ?? [],
     lib_dir: join(paths.rLibraryDir(), 'lib'),
     user_lib: paths.rUserLibDir(),
     models: models.paths,
@@ -88,7 +89,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     models_frozen: await neighbours.frozenWeights(inputs, request.projectId),
   })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code, [JOB_INPUT_FILE]: input })
-  const limit = resolverTempoLimite(card?.tempoLimiteMin)
+  const limit = resolverTempoLimite(header.tempoLimiteMin ?? card?.tempoLimiteMin)
   await queue(record, rscript, limit.ms, { modelos: Object.keys(models.paths), check, secrets })
   log.info(`[R] Execução ${record.id}: ${scriptId}, ${inputs.length} arquivo(s) de entrada.`)
   log.info(`[R] Tempo limite: ${Math.round(limit.ms / 60_000)} min (${limit.origem}).`)

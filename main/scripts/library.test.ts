@@ -81,7 +81,12 @@ test('a built-in card is copied, its copy overwritten, and both can go', async (
 })
 
 test('what is deleted from a header is gone, and what never stood there stays', async () => {
-  const lines = ['inputs: tabela | 1 | 1', 'param: n | N | number | 5', 'packages: lme4', 'tempoLimiteMin: 60']
+  const lines = [
+    'inputs: tabela | 1 | 1',
+    'param: n | N | number | 5',
+    'packages: lme4',
+    'tempoLimiteMin: 60',
+  ]
   const code = (...kept: string[]) => [...kept.map((line) => `#' ${line}`), 'n <- 1'].join('\n')
   builtin('comum.R', code(...lines))
   const none = { inputs: { kinds: [], min: 0, max: null }, params: [], packages: [] }
