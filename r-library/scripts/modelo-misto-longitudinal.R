@@ -162,7 +162,7 @@ group_of <- function(label, subject, column) {
   if (length(changed)) {
     tv_fail(
       "O grupo precisa ser o mesmo em todas as visitas, e o participante “", changed[1], "” muda de grupo em “", column,
-      "”. Corrija a tabela ou escolha outra coluna."
+      "”. Corrija a tabela ou escolha outra coluna. Se cada centro numera as suas pessoas, dê a cada uma um identificador próprio."
     )
   }
   sizes <- table(people$group)
@@ -236,7 +236,9 @@ mixed_model <- function(visits) {
   data$trend <- (as.numeric(data$time) - first) / unit
   if (visits$numeric) data$time <- data$trend
   fixed <- if (visits$grouped) "time * group" else "time"
-  random <- random_part(data, fixed)
+  people <- length(unique(data$subject))
+  pairs <- length(unique(data$trend)) == 2 && nrow(data) == 2 * people
+  random <- random_part(data, fixed, pairs)
   fit <- fit_mixed(data, fixed, random$formula, TRUE)
   spread <- stats::sigma(fit)
   if (spread < 1e-6 * stats::sd(data$value)) {
@@ -255,16 +257,25 @@ mixed_model <- function(visits) {
     )
   }
 
+  # Where hardly anybody has more than two visits, at unequal distances or with some missed, the chi-squared distribution finds an
+  # effect in 9% of studies of 40 people without one. F counts with how few tell of change.
+  few <- nrow(data) <= 2.5 * people && !pairs
+  error_df <- max(1, seen_again(data) - groups_in(visits))
   likelihood <- function(fixed) stats::logLik(fit_mixed(data, fixed, random$formula, FALSE))
   compare <- function(effect, with, without) {
     larger <- likelihood(with)
     smaller <- likelihood(without)
     df <- attr(larger, "df") - attr(smaller, "df")
     statistic <- max(0, 2 * as.numeric(larger - smaller))
-    p <- stats::pchisq(statistic, df, lower.tail = FALSE)
+    f <- expm1(statistic / seen_again(data)) * error_df / df
     data.frame(
-      Efeito = effect, `Qui-quadrado` = statistic, `Graus de liberdade` = df, p = p,
-      told = paste0("razão de verossimilhança, χ²(", df, ") = ", tv_number(statistic)), check.names = FALSE
+      Efeito = effect, `Qui-quadrado` = statistic, `Graus de liberdade` = df,
+      p = if (few) stats::pf(f, df, error_df, lower.tail = FALSE) else stats::pchisq(statistic, df, lower.tail = FALSE),
+      told = paste0(
+        "razão de verossimilhança, ",
+        if (few) paste0("F(", df, "; ", error_df, ") = ", tv_number(f)) else paste0("χ²(", df, ") = ", tv_number(statistic))
+      ),
+      check.names = FALSE
     )
   }
   tests <- if (visits$grouped) {
@@ -276,11 +287,9 @@ mixed_model <- function(visits) {
     compare("tempo", "time", "1")
   }
 
-  people <- length(unique(data$subject))
-  df <- max(1, seen_again(data) - groups_in(visits))
   list(
     name = "Modelo linear misto", people = people, rows = nrow(data), tests = tests,
-    changes = model_changes(visits, fit, fixed, unit, df),
+    changes = model_changes(visits, fit, fixed, unit, error_df),
     means = model_means(visits, fit, fixed, first, unit, people - groups_in(visits)),
     variation = variation_of(fit, unit, visits),
     methods = paste0(
@@ -288,21 +297,22 @@ mixed_model <- function(visits) {
       utils::packageVersion("lme4"), "), com ",
       if (visits$grouped) "tempo, grupo e sua interação como efeitos fixos" else "o tempo como efeito fixo",
       " e ", random$told, " por participante. Os efeitos fixos foram testados por razão de ",
-      "verossimilhança entre modelos ajustados por máxima verossimilhança; as estimativas são do ajuste por REML, com ",
-      "intervalos de 95% pela distribuição t com ", df, " graus de liberdade."
+      "verossimilhança entre modelos ajustados por máxima verossimilhança",
+      if (few) ", com a distribuição F por serem poucas as visitas de cada um", "; as estimativas são do ajuste por REML, com ",
+      "intervalos de 95% pela distribuição t com ", error_df, " graus de liberdade."
     )
   )
 }
 
-# People differ in where they start and in how they change; without the latter, p would be too small. Of two moments that
-# everybody has, it can't be told from the noise, and p is right without. What the data don't bear is taken out.
-random_part <- function(data, fixed) {
+# People differ in where they start and in how they change; without the latter, p would be too small. Of "pairs", two moments
+# that everybody has, it can't be told from the noise, and p is right without. What the data don't bear is taken out.
+random_part <- function(data, fixed, pairs) {
   parts <- list(
     list(formula = "(1 + trend | subject)", told = "intercepto e inclinação aleatórios correlacionados"),
     list(formula = "(1 | subject) + (0 + trend | subject)", told = "intercepto e inclinação aleatórios sem correlação"),
     list(formula = "(1 | subject)", told = "intercepto aleatório")
   )
-  if (length(unique(data$trend)) < 3 && nrow(data) == 2 * length(unique(data$subject))) parts <- parts[3]
+  if (pairs) parts <- parts[3]
   for (part in parts) {
     fit <- fit_mixed(data, fixed, part$formula, TRUE)
     sound <- !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0

@@ -51,9 +51,8 @@ likelihood <- function(fixed) {
   as.numeric(stats::logLik(nlme::lme(fixed, apart, ~ t | id, method = "ML", control = nlme::lmeControl(opt = "optim"))))
 }
 statistic <- 2 * (likelihood(y ~ t * g) - likelihood(y ~ t + g))
-expect_near(
-  model(as_csv(apart), grupo = "g")$metrics$`Valor de p (tempo × grupo)`, stats::pchisq(statistic, 1, lower.tail = FALSE), 1e-3
-)
+p <- stats::pf((exp(statistic / people) - 1) * (people - 2), 1, people - 2, lower.tail = FALSE)
+expect_near(model(as_csv(apart), grupo = "g")$metrics$`Valor de p (tempo × grupo)`, p, 1e-3)
 
 # Only those seen again tell of change; "1" and "001" are one person, and at two places at one moment perhaps two.
 again <- visits[visits$t == 0 | (visits$t == 12 & visits$id %% 2), ]
