@@ -6,6 +6,7 @@ import type { ActiveJob } from './active-job'
 import { announce } from './events'
 import { JOB_OUT_DIR } from './folders'
 import type { ResultsFile } from './results'
+import { moveStrays } from './strays'
 
 const MAX_SAIDAS_ADOTADAS = 100
 const PLOTS = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.bmp', '.svg'])
@@ -16,18 +17,25 @@ const MODELS = new Set(['.rds', '.rdata'])
  * folder without a word. What the interface hasn't heard of yet is announced now.
  */
 export async function gatherArtifacts(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
-  const artifacts = consolidarArtefatos(job, results)
+  const placeOf = await moveStrays(job.task.diretorio)
+  const artifacts = consolidarArtefatos(job, results, placeOf)
   const adopted = await unrecordedOutputs(job.task.diretorio, artifacts)
   for (const artifact of adopted) announce(job.registro, artifact)
   return [...artifacts, ...adopted]
 }
 
-function consolidarArtefatos(job: ActiveJob, results: ResultsFile | null): Artifact[] {
+function consolidarArtefatos(
+  job: ActiveJob,
+  results: ResultsFile | null,
+  placeOf: (path: string) => string,
+): Artifact[] {
   const merged = new Map<string, Artifact>()
   const keyOf = ({ type, title, path = '' }: Artifact) => `${type}|${title}|${path}`
-  for (const artifact of job.artefatos) merged.set(keyOf(artifact), artifact)
+  const placed = (artifact: Artifact) =>
+    artifact.path ? { ...artifact, path: placeOf(artifact.path) } : artifact
+  for (const artifact of job.artefatos.map(placed)) merged.set(keyOf(artifact), artifact)
   // The file's version is the complete one.
-  for (const artifact of results?.artifacts ?? []) {
+  for (const artifact of results?.artifacts.map(placed) ?? []) {
     if (!merged.has(keyOf(artifact))) announce(job.registro, artifact)
     merged.set(keyOf(artifact), artifact)
   }

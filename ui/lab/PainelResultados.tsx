@@ -1,5 +1,6 @@
 import type { Artifact, JobRecord } from '../../shared/jobs'
 import {
+  CodeEdited,
   descricaoVisivel,
   ESTADO_JOB,
   exportReport,
@@ -39,6 +40,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
     <>
       <div className="toolbar">
         <Tag variant={variant}>{t(label)}</Tag>
+        <CodeEdited job={job} />
         <span className="cut" title={job.jobDir}>
           {labelOf(t, job)}
         </span>

@@ -2,6 +2,7 @@
 export { Artifacts } from './Artifacts'
 export * from './actions'
 export * from './attachment'
+export { CodeEdited } from './CodeEdited'
 export { ConsoleLog, MAX_LINHAS_CONSOLE } from './ConsoleLog'
 export * from './components'
 export { useWatched } from './endings'

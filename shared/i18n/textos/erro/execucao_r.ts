@@ -172,4 +172,9 @@ export default textos({
     'The run went past its time limit of {limite} and was stopped.',
     'La ejecución superó el tiempo límite de {limite} y se interrumpió.',
   ],
+  'erro.execucao_r.tempo_limite_mais': [
+    "Para dar mais tempo à análise, escreva no cabeçalho do código uma linha como “#' tempoLimiteMin: 120”, em minutos, até 720.",
+    "To give the analysis more time, write a line like “#' tempoLimiteMin: 120” into the header of its code, in minutes, up to 720.",
+    "Para dar más tiempo al análisis, escriba en el encabezado del código una línea como “#' tempoLimiteMin: 120”, en minutos, hasta 720.",
+  ],
 })

@@ -8,10 +8,15 @@ export default textos({
   'laboratorio.aba.parametros': ['Parâmetros', 'Parameters', 'Parámetros'],
   'laboratorio.aba.resultados': ['Resultados', 'Results', 'Resultados'],
   'laboratorio.aba.sobre': ['Sobre', 'About', 'Acerca de'],
+  'laboratorio.bloqueio.codigo': [
+    'Escolha com qual código repetir a análise',
+    'Choose which code to repeat the analysis with',
+    'Elija con qué código repetir el análisis',
+  ],
   'laboratorio.bloqueio.em_andamento': [
-    'Esta execução está em andamento. Para começar outra, escolha uma análise na lista.',
-    'This run is in progress. To start another, choose an analysis from the list.',
-    'Esta ejecución está en curso. Para empezar otra, elija un análisis de la lista.',
+    'Esta execução está em andamento. Para começar outra, escolha outra análise na lista.',
+    'This run is in progress. To start another, choose another analysis from the list.',
+    'Esta ejecución está en curso. Para empezar otra, elija otro análisis de la lista.',
   ],
   'laboratorio.bloqueio.entradas': [
     'Esta análise recebe {faixa}',
@@ -105,17 +110,6 @@ export default textos({
     'Esta análise recebe {faixa}. Ficaram os últimos escolhidos.',
     'This analysis takes {faixa}. The last ones chosen were kept.',
     'Este análisis recibe {faixa}. Quedaron los últimos elegidos.',
-  ],
-  'laboratorio.toast.entradas_demais': ['Arquivos demais', 'Too many files', 'Demasiados archivos'],
-  'laboratorio.toast.entradas_demais_msg.um': [
-    'Uma execução recebe até {maximo} arquivos. {n} ficou de fora.',
-    'A run takes up to {maximo} files. {n} was left out.',
-    'Una ejecución recibe hasta {maximo} archivos. {n} quedó fuera.',
-  ],
-  'laboratorio.toast.entradas_demais_msg.outros': [
-    'Uma execução recebe até {maximo} arquivos. Os últimos {n} ficaram de fora.',
-    'A run takes up to {maximo} files. The last {n} were left out.',
-    'Una ejecución recibe hasta {maximo} archivos. Los últimos {n} quedaron fuera.',
   ],
   'laboratorio.toast.seletor_erro': [
     'Os arquivos não puderam ser escolhidos',

@@ -64,6 +64,12 @@ export default textos({
     '{n} de {total} ejecuciones',
   ],
 
+  'resultados.codigo_editado': ['Código editado', 'Edited code', 'Código editado'],
+  'resultados.codigo_editado.dica': [
+    'Rodou com um código que não era o do cartão',
+    'It ran with code that was not that of the card',
+    'Se ejecutó con un código que no era el de la tarjeta',
+  ],
   'resultados.item.dica': ['{rotulo} ({estado})', '{rotulo} ({estado})', '{rotulo} ({estado})'],
   'resultados.item.duracao_dica': ['Quanto tempo levou', 'How long it took', 'Cuánto tardó'],
   'resultados.item.artefatos_dica': [
