@@ -93,6 +93,7 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
   if (!hasTarget(state)) return 'locked'
   const { rotulos, dims, pixDims, segmentos } = estado
   const { data } = view.getState().frame
+  const { min, max } = view.volume.stats
   const result = cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
     raioMm: parametros.raioClique,
     modo: modoClique,
@@ -100,6 +101,7 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
     conectividade: parametros.conectClique,
     plano: parametros.cliqueSoCorte ? plano : null,
     bloqueados: rotulosBloqueados(segmentos),
+    span: max - min,
   })
   publicar(view)
   return result
