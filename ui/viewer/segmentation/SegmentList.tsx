@@ -23,10 +23,22 @@ export function SegmentList() {
   const [deleting, setDeleting] = useState<Segment | null>(null)
   const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
   const whatLeaves = ({ id, nome }: Segment) => {
-    const [, ...lesions] = withLesions(segments, id)
-    return lesions.length
-      ? tn('segmentacao.segmento.apagar_lesoes', lesions.length, { nome })
-      : t('segmentacao.segmento.apagar_confirma', { nome })
+    const leaving = withLesions(segments, id)
+    const isIn = (inner: number, outer: number) => withInner(segments, proposed ?? [], outer).includes(inner)
+    const others = segments.filter((one) => !leaving.includes(one.id) && measures.get(one.id)!.voxels > 0)
+    const inner = others.filter((one) => isIn(one.id, id))
+    const outer = others.filter((one) => isIn(id, one.id))
+    const namesOf = (some: Segment[]) => some.map(({ nome }) => nome).join(', ')
+    const ml = length(measureOf(statistics, leaving).volumeMm3 / 1000, 2)
+    return [
+      leaving.length > 1
+        ? tn('segmentacao.segmento.apagar_lesoes', leaving.length - 1, { nome })
+        : t('segmentacao.segmento.apagar_confirma', { nome }),
+      inner.length > 0 && t('revisao.gravar.so_o_proprio', { nome, ml, outros: namesOf(inner) }),
+      outer.length > 0 && t('revisao.gravar.sai_de', { nome, outros: namesOf(outer) }),
+    ]
+      .filter(Boolean)
+      .join(' ')
   }
   // One row is reached by Tab, the others from there by the arrow keys.
   const reachable = segments.find(({ id }) => id === active) ?? segments[0]

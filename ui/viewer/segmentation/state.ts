@@ -7,6 +7,7 @@ import type { ClickSegmentOptions } from './algorithms/click'
 import type { SegmentationState } from './algorithms/labels'
 import type { LabelStatistics } from './algorithms/statistics'
 import { initialParameters, type ToolParameters } from './parameters'
+import { withInner } from './review/proposal'
 import type { Review } from './review/review'
 import type { Tool } from './tools'
 
@@ -175,4 +176,9 @@ export function otherSegments({ estado, segmentoAtivo }: Editing): Segment[] {
 export function otherSegment(state: Editing): Segment | undefined {
   const others = otherSegments(state)
   return others.find(({ id }) => id === state.parametros.outroSegmento) ?? others[0]
+}
+
+/** Ids of those that lie inside a segment: its row counts their voxels, too. */
+export function innerSegments({ estado, revisao }: Editing, id: number): number[] {
+  return withInner(estado?.segmentos ?? [], revisao?.proposta.segmentos ?? [], id).slice(1)
 }

@@ -4,7 +4,7 @@ import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
 import { knownSegments } from '../segments'
-import { type Editing, editorOf } from '../state'
+import { type Editing, editorOf, innerSegments } from '../state'
 import type { Tool } from '../tools'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
@@ -82,9 +82,9 @@ export function restoreSegment(view: VolumeView, id: number) {
 
 export function emptySegment(view: VolumeView, id: number) {
   noteUse(view, OP_LIMPAR)
-  const segments = knownSegments(editorOf(view).getState())
+  const all = [id, ...innerSegments(editorOf(view).getState(), id)]
   aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
-    for (const one of withLesions(segments, id)) limparSegmento(rotulos, one, locked)
+    for (const one of all) limparSegmento(rotulos, one, locked)
   })
 }
 
