@@ -71,8 +71,8 @@ function aplicarMargem(view: VolumeView) {
 }
 
 function aplicarSuavizar(view: VolumeView) {
-  runOnTarget(view, 'suavizar', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
-    suavizar(rotulos, dims, alvo, parametros.modoSuavizar, parametros.raioSuavizar, bloqueados)
+  runOnTarget(view, 'suavizar', ({ rotulos, dims, pixDims, alvo, parametros, bloqueados }) => {
+    suavizar(rotulos, dims, pixDims, alvo, parametros.modoSuavizar, parametros.raioSuavizar, bloqueados)
     return orUnchanged()
   })
 }

@@ -7,6 +7,8 @@ import json
 import numpy as np
 from scipy import ndimage as nd
 
+from scipy_median import most
+
 # Always the same ones: now and then, others would have a voxel that only rounding keeps out of reach.
 random = np.random.default_rng(18)
 
@@ -145,7 +147,7 @@ def contour(scan, labels, sizes):
     if np.isfinite(scan[scribble]).any():
         region = nd.distance_transform_edt(~scribble, sizes) <= near
         result = connected(region & alike(scan, scan[scribble], tolerance), scribble, structure(neighbours))
-        result = nd.median_filter(result.astype("u1"), 2 * radius + 1, mode="nearest") > 0
+        result = most(result, radius, sizes) if radius else result
         if margin > 0 and result.any():
             result = nd.distance_transform_edt(~result, sizes) <= margin
         if margin < 0 and not result.all():
