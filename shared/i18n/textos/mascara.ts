@@ -74,6 +74,17 @@ export default textos({
     'The corrected mask will be saved as',
     'La máscara corregida se guardará como',
   ],
+  'mascara.gravar.lugar_confirmar': ['Gravar assim', 'Save it so', 'Guardar así'],
+  'mascara.gravar.lugar_texto': [
+    'Pelo cabeçalho, “{arquivo}” fica em outro lugar do corpo do que o volume. A máscara é gravada como se vê aqui, cada voxel sobre o mesmo voxel do volume. Confira antes se ela cobre o que deve.',
+    'By its header, “{arquivo}” lies in another place of the body than the volume. The mask is saved as it is seen here, each voxel over the same voxel of the volume. Check first that it covers what it should.',
+    'Según su encabezado, “{arquivo}” está en otro lugar del cuerpo que el volumen. La máscara se guarda como se ve aquí, cada vóxel sobre el mismo vóxel del volumen. Compruebe antes que cubre lo que debe.',
+  ],
+  'mascara.gravar.lugar_titulo': [
+    'A máscara está no lugar certo?',
+    'Is the mask in the right place?',
+    '¿Está la máscara en el lugar correcto?',
+  ],
   'mascara.gravar.proibida': [
     'Só em um projeto se pode gravar uma revisão. Importe esta pasta em “Meus dados”.',
     'A review can only be saved in a project. Import this folder in “My data”.',

@@ -2,7 +2,7 @@ import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { ENDINGS } from '../../../shared/files'
 import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
-import { misplacementOf } from '../planes/grids'
+import { misplacementOf, ontoGrid } from '../planes/grids'
 import { readVolume } from '../planes/read'
 import type { VolumeView } from '../planes/view'
 import { bufferDaMascara, criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
@@ -17,6 +17,12 @@ const REPLACE = {
   titulo: 'nifti.segmentacao.substituir_titulo',
   texto: 'nifti.segmentacao.substituir_texto',
   confirmar: 'nifti.segmentacao.substituir',
+} as const
+
+const PLACE = {
+  titulo: 'mascara.gravar.lugar_titulo',
+  texto: 'mascara.gravar.lugar_texto',
+  confirmar: 'mascara.gravar.lugar_confirmar',
 } as const
 
 /** Begins a mask in which nothing is labelled yet. */
@@ -45,6 +51,15 @@ export async function mayReplace(view: VolumeView): Promise<boolean> {
   return !isUnsaved(editorOf(view).getState()) || (await ask(view, REPLACE))
 }
 
+/**
+ * The mask is written where the volume lies. When its file said something else, only a person knows whether that was
+ * wrong, or the mask is.
+ */
+export async function mayPlace(view: VolumeView): Promise<boolean> {
+  const { foraDoLugar } = editorOf(view).getState()
+  return !foraDoLugar || (await ask(view, { ...PLACE, valores: { arquivo: baseName(foraDoLugar.path) } }))
+}
+
 /** Lets the person choose a file, whose labels take the place of those that there are. */
 export async function abrirMascara(view: VolumeView) {
   const store = editorOf(view)
@@ -56,7 +71,7 @@ export async function abrirMascara(view: VolumeView) {
       { name: t('nifti.dialogo.filtro'), extensions: ENDINGS.volumeDialog },
     ])
     if (!path) return
-    const mask = await readVolume(path)
+    const mask = ontoGrid(view.volume, await readVolume(path))
     if (view.ended.aborted) return
     const { dims } = view.volume
     if (mask.dims.some((count, axis) => count !== dims[axis])) {
@@ -99,6 +114,7 @@ export async function gravarSegmentacao(view: VolumeView) {
   if (estatisticas(rotulos, dims, pixDims).length === 0) {
     return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
   }
+  if (!(await mayPlace(view))) return
   const {
     original,
     volume: { filePath },

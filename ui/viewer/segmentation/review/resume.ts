@@ -1,6 +1,7 @@
 import type { Triple } from '../../../../shared/imaging'
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api, t, tellFailure, unwrap } from '../../../shell'
+import { ontoGrid } from '../../planes/grids'
 import type { VolumeView } from '../../planes/view'
 import { orPutBack } from '../runTool'
 import { acrescentar, newValue } from '../segments'
@@ -65,7 +66,7 @@ function isUntouched(view: VolumeView): boolean {
 
 async function readRevised(view: VolumeView, mascara: string, registro: MaskReviewRecord) {
   const { volume } = view
-  const { dims, data } = unwrap(await api.img.nifti(mascara))
+  const { dims, data } = ontoGrid(volume, unwrap(await api.img.nifti(mascara)))
   if (dims.some((count, axis) => count !== volume.dims[axis])) {
     const sizes = { mascara: dims.join('×'), volume: volume.dims.join('×') }
     throw new Error(t('nifti.segmentacao.incompativel', sizes))

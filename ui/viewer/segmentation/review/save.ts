@@ -14,6 +14,7 @@ import {
 import { length } from '../../kit'
 import type { VolumeView } from '../../planes/view'
 import { labelValues } from '../algorithms/labels'
+import { mayPlace } from '../files'
 import { ask, editorOf } from '../state'
 import { changeReview, refreshCompanions } from './actions'
 import { destinoLivre } from './companions'
@@ -33,6 +34,7 @@ export async function gravarRevisao(view: VolumeView) {
   const { linhas, recusados } = outcome
   const mascara = await destinoLivre(revisao.proposta.caminho)
   if (!mascara) return tellFailure('revisao.gravar.erro', t('revisao.gravar.sem_nome_livre'))
+  if (!(await mayPlace(view))) return
   const confirmed = await ask(view, {
     titulo: 'revisao.gravar.titulo',
     texto: 'revisao.gravar.mensagem',
