@@ -5,12 +5,13 @@ import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf, ontoGrid } from '../planes/grids'
 import { readVolume } from '../planes/read'
 import type { VolumeView } from '../planes/view'
-import { bufferDaMascara, criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
+import { criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
 import { refreshCompanions } from './review/actions'
+import { mascaraPublicavel } from './review/measures'
 import { ehMesmoArquivo } from './review/names'
-import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
+import { ask, editorOf, isBusy, isUnsaved, refusedSegments, SEGMENTATION_TAB } from './state'
 import { replaceSegmentation } from './undo'
 
 const REPLACE = {
@@ -111,7 +112,8 @@ export async function gravarSegmentacao(view: VolumeView) {
   const { toast } = useShell.getState()
   if (!estado || isBusy(store.getState())) return
   const { dims, pixDims, rotulos, segmentos } = estado
-  if (estatisticas(rotulos, dims, pixDims).length === 0) {
+  const refused = refusedSegments(store.getState())
+  if (estatisticas(rotulos, dims, pixDims).every(({ id }) => refused.includes(id))) {
     return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
   }
   if (!(await mayPlace(view))) return
@@ -120,9 +122,11 @@ export async function gravarSegmentacao(view: VolumeView) {
     volume: { filePath },
   } = view
   try {
-    const name = revisao?.suggestedReview
-      ? baseName(revisao.suggestedReview)
-      : `${stemOf(filePath)}_mascara.nii.gz`
+    // The names of reviews are for those that are signed.
+    const name =
+      revisao?.suggestedReview && !revisao.modelo
+        ? baseName(revisao.suggestedReview)
+        : `${stemOf(revisao?.proposta.caminho ?? filePath)}_mascara.nii.gz`
     const besideScan = original.slice(0, -baseName(original).length) + name
     const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!destPath) return
@@ -132,7 +136,7 @@ export async function gravarSegmentacao(view: VolumeView) {
     }
     store.setState({ isSaving: true })
     // What is drawn while the file is written is not in it.
-    const data = bufferDaMascara(rotulos)
+    const { dados: data } = mascaraPublicavel(rotulos, refused)
     const { changes } = store.getState()
     const valores = labelValues(segmentos)
     const written = unwrap(

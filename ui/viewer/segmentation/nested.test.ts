@@ -27,7 +27,7 @@ function propose(path: string, dados: ArrayLike<number>): VolumeView {
   const view = sampleView({ dims: DIMS, pixDims: [1, 1, 2], data: Float32Array.from(dados, (one) => +!!one) })
   const tabela = reconhecerTabelaDeRotulos(path)
   const proposal = sobreposicaoParaSegmentos({ dims: DIMS, pixDims: [1, 1, 2], dados }, tabela, path)
-  const companions = { probabilityMap: null, suggestedReview: null, isForbidden: false, anterior: null }
+  const companions = { probabilityMap: null, suggestedReview: null, isForbidden: false, anteriores: [] }
   proposal.estado.segmentos = proposal.estado.segmentos.map((one) => ({ ...one, bloqueado: false }))
   replaceSegmentation(view, proposal.estado, { revisao: beginReview(proposal, null, companions) })
   return view

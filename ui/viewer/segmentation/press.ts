@@ -1,7 +1,6 @@
 import { AXES } from '../kit'
 import { type PressAction, voxelDoPonto } from '../planes/press'
 import { controlsOf } from './gestures'
-import { registrarFerramenta } from './review/actions'
 import { editorOf, SEGMENTATION_TAB } from './state'
 
 /** A press on a plane draws with the chosen tool. */
@@ -17,7 +16,6 @@ export const drawSegment: PressAction = {
     const across = AXES[at.plane].slice
     let last = voxelDoPonto(view, at)
     controls.iniciarGesto()
-    registrarFerramenta(view, editorOf(view).getState().ferramenta)
     controls.traco(last, last, at.plane)
     return {
       move(at) {

@@ -153,6 +153,12 @@ export function isUnsaved(state: Editing): boolean {
   return changes !== savedChanges && (statsSujas || estatisticas.length > 0)
 }
 
+/** Ids of what leaves the mask when it is saved. */
+export function refusedSegments({ revisao }: Editing): number[] {
+  const decisions = [...(revisao?.verdict.decisoes ?? [])]
+  return decisions.filter(([, decisao]) => decisao === 'recusado').map(([id]) => id)
+}
+
 /** Controls rest meanwhile. */
 export function isBusy({ ocupadoLocal, isSaving, abrindo }: Editing): boolean {
   return ocupadoLocal !== null || isSaving || abrindo
