@@ -7,6 +7,7 @@ import { mililitros } from './algorithms/statistics'
 import { chooseTool } from './chooseTool'
 import { criarMascaraVazia, gravarSegmentacao } from './files'
 import { ToolForm } from './forms/ToolForm'
+import { DRAWING } from './gestures'
 import { listenToUndo } from './keys'
 import { SegmentList } from './SegmentList'
 import { activeSegment, editorOf, isBusy, refusedSegments, useEditor } from './state'
@@ -117,6 +118,7 @@ function Tools() {
   const chosen = useEditor((state) => state.ferramenta)
   const busy = useEditor(isBusy)
   const segment = useEditor(activeSegment)
+  const isProjection = useViewState((state) => state.projection !== 'fatia')
   return (
     <section>
       <h3>{t('segmentacao.ferramenta.titulo')}</h3>
@@ -138,6 +140,9 @@ function Tools() {
         <Alert kind="warning">
           {t(segment ? 'segmentacao.aviso.travado' : 'segmentacao.aviso.sem_segmento')}
         </Alert>
+      )}
+      {isProjection && DRAWING.includes(chosen) && (
+        <Alert kind="warning">{t('segmentacao.aviso.projecao')}</Alert>
       )}
       <ToolForm />
     </section>

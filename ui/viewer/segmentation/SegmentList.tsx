@@ -52,6 +52,17 @@ export function SegmentList() {
     choose(segments[next]!.id)
     event.currentTarget.querySelectorAll<HTMLElement>('.name')[next]?.focus()
   }
+  // Who has the pointer over a plane means its slices by ↑ and ↓, not the list that was clicked before.
+  const list = useRef<HTMLUListElement>(null)
+  useEffect(
+    () =>
+      view.subscribe(({ hover }, before) => {
+        const { activeElement } = document
+        if (!hover || hover === before.hover || !list.current?.contains(activeElement)) return
+        if (activeElement instanceof HTMLButtonElement) activeElement.blur()
+      }),
+    [view],
+  )
   return (
     <section className="segments">
       <div className="section-head">
@@ -62,7 +73,7 @@ export function SegmentList() {
         </Button>
       </div>
       {segments.length === 0 && <p className="small dim">{t('segmentacao.segmentos.vazio')}</p>}
-      <ul aria-label={t('segmentacao.segmentos.aria')} onKeyDown={moveThroughList}>
+      <ul ref={list} aria-label={t('segmentacao.segmentos.aria')} onKeyDown={moveThroughList}>
         {segments.map((segment) => (
           <Row
             key={segment.id}
@@ -193,7 +204,7 @@ function Row({ segment, measure, isActive, tabIndex, open, onOpen, onChoose, onD
           ✕
         </IconButton>
       </span>
-      <Measure measure={measure} isLocked={bloqueado} />
+      <Measure measure={measure} segment={segment} />
       {open === 'colour' && (
         <fieldset className="colours" aria-label={t('segmentacao.segmento.cor_aria', { nome })}>
           {PALETA.map(([colour, name]) => (
@@ -231,7 +242,7 @@ function Toggle({ isOn, isUsual, ...button }: ToggleProps) {
   return <IconButton size="sm" className={isUsual ? 'usual' : 'unusual'} aria-pressed={isOn} {...button} />
 }
 
-function Measure({ measure, isLocked }: { measure: Size; isLocked: boolean }) {
+function Measure({ measure, segment }: { measure: Size; segment: Segment }) {
   const { t } = useI18n()
   const isStale = useEditor((state) => state.statsSujas)
   const parts = [
@@ -242,7 +253,8 @@ function Measure({ measure, isLocked }: { measure: Size; isLocked: boolean }) {
         })
       : t('segmentacao.segmento.vazio_medida'),
     isStale && t('segmentacao.segmentos.atualizando'),
-    isLocked && t('segmentacao.segmento.travado_dica'),
+    t('segmentacao.segmento.numero', { valor: segment.valor }),
+    segment.bloqueado && t('segmentacao.segmento.travado_dica'),
   ]
   return <span className="size">{parts.filter(Boolean).join(' · ')}</span>
 }

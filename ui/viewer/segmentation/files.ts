@@ -1,6 +1,6 @@
 import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { ENDINGS } from '../../../shared/files'
-import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
+import { api, baseName, number, t, tellFailure, tn, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf, ontoGrid } from '../planes/grids'
 import { readVolume } from '../planes/read'
@@ -80,7 +80,7 @@ export async function abrirMascara(view: VolumeView) {
       return toast({ kind: 'error', title: t('nifti.segmentacao.incompativel', sizes) })
     }
     const estado = emptyMask(view)
-    const { ids, dropped } = readLabels(mask.data, estado.rotulos)
+    const { ids, dropped, rounded } = readLabels(mask.data, estado.rotulos)
     if (ids.size === 0) return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
     estado.segmentos = [...ids].map(([valor, id], i) => ({
       id,
@@ -92,10 +92,16 @@ export async function abrirMascara(view: VolumeView) {
     }))
     if (!(await mayReplace(view))) return
     const misplaced = misplacementOf(view.volume, mask)
+    const frames = mask.timePoints - 1
+    const warnings = [
+      rounded > 0 && tn('mascara.aviso.arredondados', rounded),
+      frames > 0 && tn('mascara.aviso.so_primeiro', frames),
+      dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
+    ]
     replaceSegmentation(view, estado, {
       segmentoAtivo: estado.segmentos[0]!.id,
       foraDoLugar: misplaced && { path, misplaced },
-      aviso: dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
+      aviso: warnings.filter(Boolean).join(' ') || null,
     })
     view.setState({ tab: SEGMENTATION_TAB })
     toast({ kind: 'success', title: t('nifti.segmentacao.carregada', { arquivo: baseName(path) }) })

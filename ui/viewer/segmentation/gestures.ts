@@ -13,7 +13,7 @@ import { activeSegment, editorOf, hasTarget, innerSegments, showPreview } from '
 import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
-const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
+export const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
 
 /** What is done between a press and its release. */
 interface Gesture {
