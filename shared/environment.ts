@@ -14,6 +14,8 @@ export interface EnvironmentSnapshot {
   python: { versao: string; caminho: string }
   pacotesPy: Record<string, string>
   naoConsultado: EnvironmentPart[]
+  /** Those of the R packages of which only this run's own code knew: where they are missing, nobody asked for them. */
+  loaded: string[]
 }
 
 export interface EnvironmentDifference {

@@ -65,8 +65,24 @@ export interface InputsRecord {
   alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
+  /** Where those of these files come from that other runs and conversions have made. */
+  origins?: InputOrigins
   /** The run's folder when this was written: by it, files in a profile that has moved are found. */
   jobDir: string
+}
+
+export interface InputOrigins {
+  /** The person's own files, from which all began. Without a digest where nobody knows what they held then. */
+  files: RecordedFile[]
+  steps: OriginStep[]
+}
+
+/** One run, or one conversion, on the way from there. */
+export interface OriginStep {
+  /** The run's folder, or the converted file. */
+  made: string
+  from: string[]
+  run?: { id: string; scriptId: string; scriptTitle: string }
 }
 
 export interface InputsCheckResult {
@@ -85,7 +101,7 @@ export interface RerunComparison {
   veredito: RerunVerdict
   /** Sentences, the grave ones first. */
   diferencas: string[]
-  /** How far numbers may lie apart. */
+  /** How far measures may lie apart. */
   tolerancia: string
   jobIdReexecucao: string
 }

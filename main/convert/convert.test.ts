@@ -99,7 +99,7 @@ describe('a conversion with R', () => {
       data: { kind: 'signal', reader: 'teste', notes: ["medição 'a'.fif"], cached: false, meta: { n: 1 } },
     })
     expect(readdirSync(join(paths.cacheDir(), 'convertidos'))).toHaveLength(1)
-    expect(first.ok && (await convertedFrom(first.data.path))).toBe(source)
+    expect(first.ok && (await convertedFrom(first.data.path))).toMatchObject({ files: [source] })
     expect(await convertFile(source)).toMatchObject({ ok: true, data: { cached: true } })
 
     utimesSync(source, 1, 1)

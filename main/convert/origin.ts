@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises'
+import { stat, writeFile } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { paths, readJson } from '../app'
 
@@ -9,13 +9,16 @@ export function conversionsDir(): string {
   return join(paths.cacheDir(), 'convertidos')
 }
 
+/** Readers that take more than this one file write a list in its place. */
 export function writeOrigin(folder: string, path: string): Promise<void> {
   return writeFile(join(folder, ORIGIN_FILE), JSON.stringify(path))
 }
 
-/** What a converted file was made of; null for any other. */
-export async function convertedFrom(path: string): Promise<string | null> {
+/** A converted file's sources, and when they were read; null for any other file. */
+export async function convertedFrom(path: string): Promise<{ files: string[]; atMs: number } | null> {
   const [key = ''] = relative(conversionsDir(), path).split(sep)
-  const origin = await readJson(join(conversionsDir(), key, ORIGIN_FILE)).catch(() => null)
-  return typeof origin === 'string' ? origin : null
+  const record = join(conversionsDir(), key, ORIGIN_FILE)
+  const origin = await readJson(record).catch(() => null)
+  const files = [origin].flat().filter((source) => typeof source === 'string')
+  return files.length > 0 ? { files, atMs: (await stat(record)).mtimeMs } : null
 }

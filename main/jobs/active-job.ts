@@ -13,6 +13,8 @@ export interface JobTask {
   tempoLimiteMs: number
   /** The ids of the AI models that it uses. */
   modelos?: string[]
+  /** Throws when it may not start any more: it may have waited for hours. */
+  check?: () => Promise<void>
 }
 
 /** A running child and what it has said so far. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { messageOf } from '../../shared/result'
-import { log } from '../app'
+import { log, paths } from '../app'
 import { type RCommand, type RScript, scriptCommand } from '../r'
 import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
@@ -14,12 +14,18 @@ export async function buildCommand(
   secrets?: RScript['secrets'],
 ): Promise<RCommand> {
   const python = await pythonPath()
+  const { R_PROFILE_USER: ownProfile } = process.env
   return scriptCommand({
     rscript,
     script: join(jobDir, JOB_SCRIPT_FILE),
     secrets,
     ...(hasInput && { input: join(jobDir, JOB_INPUT_FILE) }),
-    ambiente: { TV_OPENED: join(jobDir, JOB_LOG_FILE), ...(python && { TV_PYTHON: python }) },
+    ambiente: {
+      TV_OPENED: join(jobDir, JOB_LOG_FILE),
+      R_PROFILE_USER: join(paths.rLibraryDir(), 'lib', 'profile.R'),
+      ...(ownProfile !== undefined && { TV_PROFILE: ownProfile }),
+      ...(python && { TV_PYTHON: python }),
+    },
   })
 }
 

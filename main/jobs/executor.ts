@@ -5,6 +5,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
+import type { JobTask } from './active-job'
 import { buildCommand } from './command'
 import { emitirEstado } from './events'
 import { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_SCRIPT_FILE } from './folders'
@@ -56,7 +57,8 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const { params, given, secrets } = await separateSecret(request, inputs, { code, card })
   const models = await resolverModelos(code, params, card)
   requireModels(models)
-  await requireFrozenWeights(models, inputs, request.projectId)
+  const check = () => requireFrozenWeights(models, inputs, request.projectId)
+  await check()
 
   const title = card?.title ?? scriptId
   const record = newRecord({
@@ -80,10 +82,11 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     models: models.paths,
     models_errors: models.errors,
     models_dir: modelsDir(),
+    models_frozen: await neighbours.frozenWeights(inputs, request.projectId),
   })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code, [JOB_INPUT_FILE]: input })
   const limit = resolverTempoLimite(card?.tempoLimiteMin)
-  await queue(record, rscript, limit.ms, { modelos: Object.keys(models.paths), secrets })
+  await queue(record, rscript, limit.ms, { modelos: Object.keys(models.paths), check, secrets })
   log.info(`[R] Execução ${record.id}: ${scriptId}, ${inputs.length} arquivo(s) de entrada.`)
   log.info(`[R] Tempo limite: ${Math.round(limit.ms / 60_000)} min (${limit.origem}).`)
   return getJob(record.id) ?? record
@@ -129,7 +132,7 @@ async function queue(
   registro: JobRecord,
   rscript: string,
   tempoLimiteMs: number,
-  card?: { modelos: string[]; secrets: Record<string, string> },
+  card?: Pick<JobTask, 'modelos' | 'check'> & { secrets: Record<string, string> },
 ): Promise<void> {
   const failed = saveJob(registro)
   if (failed) {
@@ -139,8 +142,9 @@ async function queue(
   emitirEstado(registro)
   const isCard = card !== undefined
   const command = await buildCommand(rscript, registro.jobDir, isCard, card?.secrets)
+  const { modelos, check } = card ?? {}
   const diretorio = registro.jobDir
-  agendar({ ...command, registro, diretorio, usaResults: isCard, tempoLimiteMs, modelos: card?.modelos })
+  await agendar({ ...command, registro, diretorio, usaResults: isCard, tempoLimiteMs, modelos, check })
 }
 
 function requireModels({ faltando, errors }: ModelResolution): void {

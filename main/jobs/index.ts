@@ -8,6 +8,7 @@ export {
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
   normalizarAmbiente,
+  recordLoadedPackages,
 } from './environment'
 export { emitirEstado, emitirEvento } from './events'
 export { runJob, runRawR } from './executor'

@@ -251,4 +251,10 @@ test('what cannot run is refused before anything is written', async () => {
   expect(modelosDoCartao('', { modelo: 'unet-cerebro' }, { ...measured, tags: ['unet-cerebro'] })).toEqual([
     'unet-cerebro',
   ])
+  const own = { builtin: false, tags: [] }
+  const copy = { ...own, derivedFrom: 'validar-modelo-segmentacao' }
+  expect([own, copy].map((card) => modelosDoCartao('', { modelo: 'unet-cerebro' }, card))).toEqual([
+    ['unet-cerebro'],
+    [],
+  ])
 })

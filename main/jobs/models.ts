@@ -4,6 +4,7 @@ import { messageOf } from '../../shared/result'
 import type { RScriptMeta } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
 import { log, modelsDir, t } from '../app'
+import { findMeta } from '../scripts'
 import { neighbours } from './neighbours'
 
 const MAX_MODELOS_POR_EXECUCAO = 8
@@ -41,16 +42,27 @@ export async function resolverModelos(
   return resolution
 }
 
-type CardOfModels = Pick<RScriptMeta, 'builtin' | 'tags'>
+type CardOfModels = Pick<RScriptMeta, 'builtin' | 'tags' | 'derivedFrom'>
 
 /**
- * The models that a job's code or parameters name. A built-in card declares the models that it runs: another one among
- * its parameters is only spoken of, as where a model's results are measured.
+ * The models that a job's code or parameters name. A built-in card, and so its copy, declares the models that it runs:
+ * another one among its parameters is only spoken of, as where a model's results are measured.
  */
 export function modelosDoCartao(code: string, params: unknown, card?: CardOfModels): string[] {
   const chosen = extrairModelosDosParametros(params)
-  const needed = card?.builtin ? chosen.filter((id) => card.tags.includes(id)) : chosen
+  const needed = card && isOurs(card) ? chosen.filter((id) => card.tags.includes(id)) : chosen
   return [...new Set([...extrairModelosDoCodigo(code), ...needed])].slice(0, MAX_MODELOS_POR_EXECUCAO)
+}
+
+/** Whether a card is built in, or a copy of one that is, or a copy of such a copy. */
+function isOurs(card: CardOfModels): boolean {
+  const seen = new Set<string>()
+  let original: CardOfModels | undefined = card
+  while (original && !original.builtin && original.derivedFrom && !seen.has(original.derivedFrom)) {
+    seen.add(original.derivedFrom)
+    original = findMeta(original.derivedFrom)
+  }
+  return original?.builtin ?? false
 }
 
 /** The models that the library's model functions are called with, as literal texts. */

@@ -2,6 +2,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { ModelStatus } from '../../shared/models'
 import { type IpcResult, success } from '../../shared/result'
 import type { FreezeCheckResult } from '../../shared/rigor'
+import type { FrozenWeight } from '../r'
 
 /** What jobs need of capabilities that use jobs themselves, and therefore can't be imported here. */
 export interface JobNeighbours {
@@ -27,6 +28,8 @@ export interface JobNeighbours {
     inputFiles: string[],
     projectId?: string,
   ) => Promise<IpcResult<FreezeCheckResult>>
+  /** By model, the weights that bind an analysis in the same way. */
+  frozenWeights: (inputFiles: string[], projectId?: string) => Promise<Record<string, FrozenWeight[]>>
   /** The id of the project whose folder holds all of these files; null when none does. */
   projectHolding: (paths: string[]) => string | null
   /** Takes note of what a run starts from, and with which models. What it answers is called when the run has ended. */
@@ -49,6 +52,7 @@ export const neighbours: JobNeighbours = {
   volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
   checkAnalysisWeights: async (modelId) => success({ ok: true, modelId }),
+  frozenWeights: async () => ({}),
   projectHolding: () => null,
   followRun: () => () => {},
 }

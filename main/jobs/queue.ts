@@ -20,6 +20,8 @@ const MAX_SIMULTANEOS = 2
 
 const ativos = new Map<string, ActiveJob>()
 const fila: JobTask[] = []
+/** Taken from the queue, and looked at once more before they start. */
+const starting = new Set<string>()
 /** Ended, with their final records on the way. */
 const finishing = new Set<string>()
 
@@ -28,20 +30,39 @@ export function getRunningJobs(): string[] {
 }
 
 export function getQueuedJobs(): string[] {
-  return fila.map(({ registro }) => registro.id)
+  return [...starting, ...fila.map(({ registro }) => registro.id)]
 }
 
-export function agendar(task: JobTask): void {
+/** Resolves when the job runs, or when it has to wait. */
+export function agendar(task: JobTask): Promise<void> {
   fila.push(task)
-  despachar()
+  return despachar()
 }
 
-function despachar(): void {
-  while (ativos.size < MAX_SIMULTANEOS && fila.length > 0) {
+async function despachar(): Promise<void> {
+  const starts: Promise<void>[] = []
+  while (ativos.size + starting.size < MAX_SIMULTANEOS && fila.length > 0) {
     const task = fila.shift()!
-    // It may have been cancelled or removed while it was being prepared.
-    if (findJob(task.registro.id)?.state === 'pending') iniciar(task)
+    if (isWanted(task)) starts.push(checkAndStart(task))
   }
+  await Promise.all(starts)
+}
+
+/** It may have been cancelled or removed while it was being prepared. */
+function isWanted({ registro }: JobTask): boolean {
+  return findJob(registro.id)?.state === 'pending'
+}
+
+async function checkAndStart(task: JobTask): Promise<void> {
+  const { check, registro } = task
+  if (check) {
+    starting.add(registro.id)
+    const problem = await check().catch(messageOf)
+    starting.delete(registro.id)
+    if (isWanted(task) && problem !== undefined) closeRecord(registro, 'failed', problem)
+  }
+  if (isWanted(task)) iniciar(task)
+  else void despachar()
 }
 
 function iniciar(task: JobTask): void {
@@ -106,7 +127,7 @@ async function acompanhar(job: ActiveJob): Promise<void> {
   } finally {
     finishing.delete(id)
     registrar()
-    despachar()
+    void despachar()
   }
 }
 

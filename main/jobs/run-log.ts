@@ -7,23 +7,22 @@ export const JOB_LOG_FILE = 'opened.log'
 export interface RunLog {
   /** When each file was first opened for reading, in milliseconds since 1970. */
   opened: Map<string, number>
-  /** What R had loaded when it ended, with versions. Empty when it was killed. */
-  packages: Record<string, string>
+  /** When each AI model was first asked for, by its id. */
+  models: Map<string, number>
 }
 
 /** null for a run whose script doesn't use the support library. */
 export async function readRunLog(jobDir: string): Promise<RunLog | null> {
   const text = await readFile(join(jobDir, JOB_LOG_FILE), 'utf8').catch(() => null)
   if (text === null) return null
-  const opened = new Map<string, number>()
-  const packages: Record<string, string> = {}
+  const log: RunLog = { opened: new Map(), models: new Map() }
   // Whatever was killed may have left half a line, which has no end.
   for (const line of text.split('\0').slice(0, -1)) {
-    const [kind, first = '', ...rest] = line.split('\t')
-    const second = rest.join('\t')
-    if (kind === 'package') packages[first] = second
+    const [kind, atMs, ...rest] = line.split('\t')
+    const what = rest.join('\t')
+    const told = kind === 'model' ? log.models : log.opened
     // Several processes write here.
-    else if (kind === 'opened') opened.set(second, Math.min(Number(first), opened.get(second) ?? Infinity))
+    told.set(what, Math.min(Number(atMs), told.get(what) ?? Infinity))
   }
-  return { opened, packages }
+  return log
 }

@@ -5,6 +5,7 @@ export { type RCommand, type RScript, scriptCommand } from './command'
 export { detectR, getRInfo, rInstallUrl, setRPath } from './detection'
 export { toRLiteral } from './literal'
 export {
+  type FrozenWeight,
   gerarInputR,
   JOB_INPUT_FILE,
   JOB_OUT_DIR,

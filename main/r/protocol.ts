@@ -28,6 +28,15 @@ export interface JobInput {
   models: Record<string, string>
   models_errors: Record<string, string>
   models_dir: string
+  /** What the weights must be, by model, in a run that frozen ones bind. */
+  models_frozen?: Record<string, FrozenWeight[]>
+}
+
+export interface FrozenWeight {
+  arquivo: string
+  sha256: string
+  /** What people call the project that froze it. */
+  projeto: string
 }
 
 /** What a reader of a foreign format finds there. */

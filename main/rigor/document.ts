@@ -4,6 +4,9 @@ import type { JobRecord } from '../../shared/jobs'
 import type { ProvenanceManifest } from '../../shared/rigor'
 import { t } from '../app'
 import { projectName } from './frozen'
+import { code, row } from './markdown'
+import { originLines } from './origin-lines'
+import { filesOf } from './origins'
 import type { PackageContent } from './package-content'
 
 const NAMED_INPUTS = 10
@@ -11,7 +14,7 @@ const NAMED_INPUTS = 10
 /** What a package holds and how to check it, for somebody who has nothing but the package. */
 export function montarDocumento(
   manifesto: ProvenanceManifest,
-  { ambiente, execucao }: Pick<PackageContent, 'ambiente' | 'execucao'>,
+  { ambiente, execucao, entradas: read }: Pick<PackageContent, 'ambiente' | 'execucao' | 'entradas'>,
 ): string {
   const { id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [], ressalvas = [] } = manifesto
   const about = execucao || projectName(id) === id ? code(id) : `${projectName(id)} (${code(id)})`
@@ -29,6 +32,12 @@ export function montarDocumento(
     ...(execucao ? [t('rigor.doc.onde_ler'), ''] : []),
     ...(ressalvas.length > 0
       ? [`## ${t('rigor.doc.secao_ressalvas')}`, '', ...ressalvas.map((one) => `- ${one}`), '']
+      : []),
+    ...(read?.origins
+      ? originLines(
+          read.origins,
+          filesOf(read).map(({ arquivo }) => arquivo),
+        )
       : []),
     `## ${t('rigor.doc.secao_arquivos')}`,
     '',
@@ -97,13 +106,4 @@ function packageLines(language: string, packages: Record<string, string>): strin
 
 function listOr(none: string, items: string[]): string[] {
   return items.length > 0 ? items.map((item) => `- ${item}`) : [none]
-}
-
-function row(...cells: string[]): string {
-  // A file's name may hold what parts the cells.
-  return `| ${cells.map((cell) => cell.replaceAll('|', '\\|')).join(' | ')} |`
-}
-
-function code(text: string): string {
-  return text.includes('`') ? `\`\` ${text} \`\`` : `\`${text}\``
 }

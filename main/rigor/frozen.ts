@@ -14,6 +14,7 @@ import {
   t,
 } from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
+import type { FrozenWeight } from '../r'
 import { tamanhoDe } from './content'
 import { originsOf } from './origins'
 import { requireProject, writeFailed } from './values'
@@ -107,8 +108,8 @@ export function checkAnalysisWeights(
 ): Promise<IpcResult<FreezeCheckResult>> {
   return envelope(async () => {
     const { id: modelId } = requireModel(modelo)
-    const projetos = projeto ? [requireProject(projeto)] : await projectsHolding(modelId, inputFiles)
-    for (const id of projetos) {
+    const { projetos } = pesoEstaCongelado(modelId)
+    for (const id of await projectsOf(inputFiles, projetos, projeto)) {
       const check = await conferir(id, modelId, currentDigest)
       if (!check.ok) return check
     }
@@ -116,9 +117,23 @@ export function checkAnalysisWeights(
   })
 }
 
-/** Of the projects that froze a model, those to which some of these files belong. */
-async function projectsHolding(modelId: string, inputFiles: string[]): Promise<string[]> {
-  const { projetos } = pesoEstaCongelado(modelId)
+/** All weights that such an analysis has to find as they were, by model. */
+export async function frozenWeights(
+  inputFiles: string[],
+  projeto?: string,
+): Promise<Record<string, FrozenWeight[]>> {
+  const weights: Record<string, FrozenWeight[]> = {}
+  for (const id of await projectsOf(inputFiles, Object.keys(store.get().projetos), projeto)) {
+    for (const { modelId, arquivo, sha256 } of frozenIn(id)) {
+      weights[modelId] = [...(weights[modelId] ?? []), { arquivo, sha256, projeto: projectName(id) }]
+    }
+  }
+  return weights
+}
+
+/** Of some projects, those to which an analysis belongs. */
+async function projectsOf(inputFiles: string[], projetos: string[], projeto?: string): Promise<string[]> {
+  if (projeto) return projetos.filter((id) => id === projeto.trim())
   if (projetos.length === 0) return []
   const origins = await originsOf(inputFiles)
   return projetos.filter((id) => {

@@ -4,8 +4,8 @@ import { join, sep } from 'node:path'
 import { ENDINGS } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { InputsCheckResult, InputsRecord, RecordedFile } from '../../shared/rigor'
-import { lista, textoDe } from '../../shared/values'
+import type { InputOrigins, InputsCheckResult, InputsRecord, RecordedFile } from '../../shared/rigor'
+import { isRecord, lista, textoDe } from '../../shared/values'
 import {
   changedSince,
   currentDigest,
@@ -104,7 +104,7 @@ async function readByRun(
 }
 
 /** The state of no file. */
-const CHANGED = 'changed'
+export const CHANGED = 'changed'
 
 /** Not what belongs to the application, to the system or to the run itself. Models have records of their own. */
 function isPersonsData(path: string, { id, jobDir }: JobRecord): boolean {
@@ -176,8 +176,29 @@ function normalizarEntradas(valor: unknown, { id, jobDir }: JobRecord): InputsRe
     ausentes: places(registro.ausentes),
     alterados: places(registro.alterados),
     tardio: registro.tardio === true,
+    ...(isRecord(registro.origins) && { origins: parseOrigins(registro.origins, place) }),
     jobDir,
   }
+}
+
+function parseOrigins(
+  { files, steps }: Record<string, unknown>,
+  place: (path: string) => string,
+): InputOrigins {
+  const parsed = lista(steps)
+    .filter(isRecord)
+    .map(({ made, from, run }) => ({
+      made: place(textoDe(made)),
+      from: lista(from).map(textoDe).filter(Boolean).map(place),
+      ...(isRecord(run) && {
+        run: {
+          id: textoDe(run.id),
+          scriptId: textoDe(run.scriptId),
+          scriptTitle: textoDe(run.scriptTitle),
+        },
+      }),
+    }))
+  return { files: parseRecordedFiles(files), steps: parsed }
 }
 
 /** Whether the files that a run read still hold what they held. */

@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { basename, isAbsolute, join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
-import { currentHost, dataOf, digestOf, paths, Refusal, t, tn } from '../app'
+import { textoDe } from '../../shared/values'
+import { currentHost, dataOf, digestOf, Refusal, t, tn } from '../app'
 import {
   filesLeft,
   JOB_CONSOLE_FILE,
@@ -20,19 +21,23 @@ import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { gravarEntradas, requireRun } from './inputs'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
+import { traceOrigins } from './origins'
 import { isReview } from './review'
-import { listModelCards, type RecordedWeight, readRunWeights } from './run-models'
+import { type RecordedWeight, readModelCards, weightDigests, weightMarks, weightsOf } from './run-models'
 import { recordWritten } from './run-record'
+import { shownBeyond } from './shown-results'
 import { listarValidacoes } from './validations'
 import { caminhoDe, MOST_FOLDERS } from './values'
 
 /** Larger files are named with their digest, and stay where they are. */
 const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
-const MAX_TEXT_BYTES = 1_000_000
 /** Results come first; what lies beside them may be thousands of files. */
 const LIMITE_ARQUIVOS_SAIDA = 2000
 /** What the Lab wrote down before the run. */
 const DECISION_FILE = 'decisao-pre-execucao.json'
+const RESULTS = 'resultados/results.json'
+/** What cards that measure a model's results call it among their parameters. */
+const MEASURED = ['modelo', 'modelo_id']
 
 /** A file of the package: what it holds, or the file on the disk that it is a copy of. */
 export type Member = { nome: string } & ({ bytes: Uint8Array } | { path: string })
@@ -43,6 +48,7 @@ export interface PackageContent {
   modelos: ProvenanceManifest['modelos']
   motores: ProvenanceManifest['motores']
   ambiente: EnvironmentSnapshot | null
+  entradas: InputsRecord | null
   /** What it can't vouch for, or lacks. */
   ressalvas: string[]
   /** null for a project. */
@@ -59,7 +65,6 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   await recordWritten(id)
   const ambiente = await lerAmbienteDaExecucao(pasta)
   const entradas = await inputsOf(job)
-  const pesos = await readRunWeights(pasta)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
@@ -71,18 +76,28 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     } else if (isReview(relativo)) reviews.push({ nome: relativo, path: caminho })
     else saida.push({ nome: `saida/${relativo}`, path: caminho })
   }
-  const cited = await citedModels(job, pasta)
-  const { members, modelos } = await reunirModelos(cited, pesos)
+  const modelCards = await readModelCards(pasta)
+  const pesos = weightsOf(modelCards)
+  const used = await usedModels(
+    job,
+    pasta,
+    modelCards.map(({ modelId }) => modelId),
+  )
+  const { members, modelos, ressalvas } = await reunirModelos(used, pesos)
   const missing = found.length - LIMITE_ARQUIVOS_SAIDA
-  const modelCards = await listModelCards(pasta)
+  const written = await readJobResults(pasta)
+  const rVersion = written?.rVersion ?? ambiente?.r.versao
+  const shown = shownBeyond(written, job, rVersion)
   return {
     members: [
       ...(await existing(pasta, [
         [JOB_SCRIPT_FILE, 'script.R'],
         [JOB_INPUT_FILE, 'input.R'],
         [JOB_CONSOLE_FILE, 'console.txt'],
-        [JOB_RESULTS_FILE, 'resultados/results.json'],
-        ...modelCards.map((name): [string, string] => [name, name]),
+      ])),
+      shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
+      ...(await existing(pasta, [
+        ...modelCards.map(({ name }): [string, string] => [name, name]),
         [DECISION_FILE, DECISION_FILE],
       ])),
       json('parametros.json', { scriptId: job.scriptId, params: job.params }),
@@ -92,16 +107,18 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
       ...saida,
       ...nameReviews(reviews),
       ...members,
-      json('validacao-local.json', { registros: await validationsOf(cited) }),
+      json('validacao-local.json', { registros: await validationsOf(used) }),
     ],
     omitidos,
     modelos,
-    motores: motoresDe((await readJobResults(pasta))?.rVersion),
+    motores: motoresDe(rVersion),
     ambiente,
+    entradas,
     ressalvas: [
       ...(await inputCaveats(job, entradas)),
       ...(await outputCaveats(left.filter(({ relativo }) => !isReview(relativo)))),
       ...(await weightCaveats(pesos)),
+      ...ressalvas,
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
     ],
     execucao: job,
@@ -126,6 +143,7 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     modelos,
     motores: motoresDe(),
     ambiente: null,
+    entradas: null,
     ressalvas: await weightCaveats(frozen),
     execucao: null,
   }
@@ -153,59 +171,50 @@ function retratoDoRegistro(job: JobRecord) {
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */
 async function inputsOf({ id: jobId, jobDir }: JobRecord): Promise<InputsRecord> {
   const answer = await gravarEntradas(jobId)
-  return answer.ok
-    ? answer.data
-    : { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
+  if (!answer.ok) {
+    return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
+  }
+  const origins = answer.data.origins ?? (await traceOrigins(answer.data))
+  return { ...answer.data, ...(origins && { origins }) }
 }
 
-/** One lies on top. Of several, two from different folders may have one name, which the first keeps. */
+/** One lies on top. Of several, those that share a name keep their folders, for systems too to which A is a. */
 function nameReviews(reviews: Member[]): Member[] {
   if (reviews.length === 1) return [{ ...reviews[0]!, nome: 'revisao.json' }]
-  const names = reviews.map(({ nome }) => basename(nome))
-  return reviews.map((review, i) => ({
-    ...review,
-    nome: `revisoes/${names.indexOf(names[i]!) === i ? names[i] : review.nome}`,
-  }))
+  const names = reviews.map(({ nome }) => basename(nome).toLowerCase())
+  return reviews.map((review, i) => {
+    const isAlone = names.indexOf(names[i]!) === names.lastIndexOf(names[i]!)
+    return { ...review, nome: `revisoes/${isAlone ? basename(review.nome) : review.nome}` }
+  })
 }
 
-/** The models whose ids stand in the code, the generated input or the parameters. */
-async function citedModels({ params, inputFiles }: JobRecord, pasta: string): Promise<string[]> {
-  const texts = [JSON.stringify(params)]
-  for (const file of [JOB_SCRIPT_FILE, JOB_INPUT_FILE]) {
-    const path = join(pasta, file)
-    const bytes = await tamanhoDe(path)
-    if (bytes >= 0 && bytes <= MAX_TEXT_BYTES) texts.push(await readFile(path, 'utf8'))
-  }
-  // Somebody's folder may have a model's name, and so may the person whose home holds them all.
-  const given = Object.values(params)
-    .flat()
-    .filter((value) => typeof value === 'string' && isAbsolute(value))
-  const application = [paths.userDataDir(), paths.rLibraryDir()]
-  const places = [pasta, ...application, ...inputFiles, ...(given as string[])].flatMap((path) => [
-    path,
-    JSON.stringify(path).slice(1, -1),
-  ])
-  const own = places
-    .sort((a, b) => b.length - a.length)
-    .reduce((text, path) => text.replaceAll(path, ''), texts.join('\n'))
+/** The models that the run was given, or of which it has left a card, and the one whose results it measures. */
+async function usedModels({ params }: JobRecord, pasta: string, cards: string[]): Promise<string[]> {
+  const input = await readFile(join(pasta, JOB_INPUT_FILE), 'utf8').catch(() => '')
+  const given = /^ {2}models = (.*)$/m.exec(input)?.[1] ?? ''
+  const measured = MEASURED.map((name) => textoDe(params[name]))
   return definicoes()
     .map(({ id }) => id)
-    .filter((id) => new RegExp(`(?<![\\w-])${id}(?![\\w-])`).test(own))
+    .filter(
+      (id) => cards.includes(id) || measured.includes(id) || new RegExp(`[(\\s]\`?${id}\`? = "`).test(given),
+    )
 }
 
 /** The weights are those recorded when they were used or frozen; without a record, those of today are named. */
 async function reunirModelos(
   ids: string[],
   recorded: RecordedWeight[],
-): Promise<Pick<PackageContent, 'members' | 'modelos'>> {
+): Promise<Pick<PackageContent, 'members' | 'modelos' | 'ressalvas'>> {
   const members: Member[] = []
   const modelos: PackageContent['modelos'] = []
+  const ressalvas: string[] = []
   for (const definition of ids.flatMap((id) => definicao(id) ?? [])) {
     const { id, licencaUrl } = definition
     const place = (file: string): [string, string] => [file, `modelos/${id}/${file}`]
-    const ficha = await montarFicha(id)
     const own = recorded.find(({ modelId }) => modelId === id)
+    const ficha = await montarFicha(id, own ? undefined : await weightDigests(await weightMarks([id])))
     const sha256 = own?.sha256 ?? ficha.pesos.find((peso) => peso.sha256Local)?.sha256Local
+    if (sha256 && !own) ressalvas.push(t('rigor.doc.pesos_de_hoje', { modelo: id }))
     members.push(
       ...(await existing(pastaDoModelo(id), [place('LICENCA.txt'), place('procedencia.json')])),
       json(place(ARQUIVO_FICHA)[1], ficha),
@@ -217,7 +226,7 @@ async function reunirModelos(
       ...(sha256 && { sha256 }),
     })
   }
-  return { members, modelos }
+  return { members, modelos, ressalvas }
 }
 
 async function validationsOf(ids: string[]) {

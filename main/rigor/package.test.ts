@@ -18,6 +18,7 @@ import type { JobRecord } from '../../shared/jobs'
 import { dataOf, paths, useHost } from '../app'
 import { jobDirFor, saveJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
+import { gerarInputR } from '../r'
 import {
   bloqueioDeRemocao,
   conferirCongelamento,
@@ -99,14 +100,17 @@ async function pack(escopo: string, id: string) {
 }
 
 test('the package of a run holds all that there is, and names what it leaves out', async () => {
-  const jobDir = job()
+  // The results come first.
+  const path = join(jobDirFor(ID), 'out/b/x.revisao.json')
+  const jobDir = job({ artifacts: [{ type: 'file', title: 'Revisão', path }] })
   installWeights()
   for (const name of [
     'script.R',
     'senha.txt',
     'out/tabela.csv',
-    'out/a/x.revisao.json',
+    'out/x.revisao.json',
     'out/b/x.revisao.json',
+    'out/c/y.revisao.json',
   ]) {
     put(join(jobDir, name), name)
   }
@@ -115,12 +119,14 @@ test('the package of a run holds all that there is, and names what it leaves out
   const { names, texts } = await pack(' job ', ID)
   expect(names).toEqual([
     'script.R',
+    'resultados/results.json',
     'parametros.json',
     'execucao.json',
     'entradas.json',
     'saida/tabela.csv',
-    'revisoes/x.revisao.json',
     'revisoes/b/x.revisao.json',
+    'revisoes/y.revisao.json',
+    'revisoes/x.revisao.json',
     `modelos/${MODEL}/ficha-modelo.json`,
     'validacao-local.json',
     'omitidos.json',
@@ -139,23 +145,45 @@ test('the package of a run holds all that there is, and names what it leaves out
   )
 })
 
-test('a package leaves out what no longer fits, and models that only share their name with a folder', async () => {
-  const home = join(root, 'aurora')
-  useHost(createFakeHost({ folders: { userData: home, documents: join(root, 'documents') } }))
-  const params = { pasta: '/dados/aurora', metodo: 'extrair-encefalo-synthstrip' }
-  const jobDir = job({ params, inputFiles: ['/dados/synthstroke/a.nii'] })
-  const code = `arquivo <- '/dados/synthstroke/a.nii'; lib <- '${paths.rUserLibDir()}'; modelo('lst-ai')`
-  put(join(jobDir, 'input.R'), code)
+test('a package holds what the run shows, whoever wrote it down', async () => {
+  const table = { columns: ['a'], rows: [[1], [2]], totalRows: 2 }
+  const artifacts: JobRecord['artifacts'] = [
+    { type: 'metric', title: 'soma', value: 3 },
+    { type: 'text', title: 'Resultado', content: 'A soma é 3.' },
+    { type: 'table', title: 'Tabela', table },
+    { type: 'plot', title: 'Figura', path: '/out/a.png' },
+  ]
+  const jobDir = job({ artifacts })
+  const results = async () => JSON.parse((await pack('job', ID)).texts['resultados/results.json'])
+  expect(await results()).toMatchObject({ status: 'succeeded', metrics: { soma: 3 }, artifacts })
+
+  const file = { duration_sec: 1.5, metrics: { soma: 3 }, artifacts: artifacts.slice(1, 3) }
+  const written = put(join(jobDir, 'results.json'), JSON.stringify(file))
+  expect(await results()).toEqual(file)
+  put(written, JSON.stringify({ ...file, metrics: { soma: 999 } }))
+  expect(await results()).toMatchObject({ metrics: { soma: 3 } })
+})
+
+test('a package leaves out what no longer fits, and models that are only spoken of', async () => {
+  const params = { pasta: '/dados/aurora', extrator: 'synthstrip' }
+  const jobDir = job({ params, inputFiles: ['/dados/aurora/a.nii'] })
+  put(join(jobDir, 'script.R'), `#' models: aurora\nif (FALSE) tv_modelo("aurora")`)
+  put(join(jobDir, 'input.R'), gerarInputR({ models: { 'lst-ai': '/x', synthstroke: '/x' } } as never))
   put(join(jobDir, 'out/a.csv'), 'a')
   put(join(jobDir, 'out/b.csv'), 'bb')
+  installWeights()
   const fits = vi.spyOn(EscritorZip.prototype, 'fits').mockImplementation((bytes) => bytes !== 2)
   const { names, texts } = await pack('job', ID)
   fits.mockRestore()
   expect(names.filter((name: string) => /^(saida|modelos)/.test(name))).toEqual([
     'saida/a.csv',
+    'modelos/synthstroke/ficha-modelo.json',
     'modelos/lst-ai/ficha-modelo.json',
   ])
   expect(JSON.parse(texts['omitidos.json'])).toMatchObject({ arquivos: [{ arquivo: 'b.csv', bytes: 2 }] })
+  expect(texts['PROVENIENCIA.md']).toMatch(
+    /Ressalvas.*com que o modelo synthstroke trabalhou.*SHA-256: `\w{64}`/s,
+  )
 })
 
 test('of thousands of outputs a package takes the results first, and says how many are missing', async () => {

@@ -11,6 +11,7 @@ import {
   conferirCongelamento,
   congelarPeso,
   frozenDigests,
+  frozenWeights,
   limparCongelamento,
   listarCongelados,
   requireModel,
@@ -30,7 +31,7 @@ const MAX_CANDIDATOS = 200
 
 export function registrarRigor(projectFolders: () => string[]): void {
   listProjectFoldersWith(projectFolders)
-  handToJobs({ checkAnalysisWeights, followRun })
+  handToJobs({ checkAnalysisWeights, followRun, frozenWeights })
   handToModels({ bloqueioDeRemocao, frozenDigests })
   setTimeout(finishRecords, FINISH_AFTER_MS).unref()
 

@@ -18,7 +18,7 @@ import {
 } from '../jobs'
 import { outputCaveats } from './caveats'
 import { describeDifference, lerEntradas, requireRun, shortDigest } from './inputs'
-import { readRunWeights } from './run-models'
+import { readModelCards, weightsOf } from './run-models'
 import { recordWritten } from './run-record'
 import { caminhoDe, MOST_FOLDERS } from './values'
 
@@ -79,7 +79,7 @@ export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
   await recordWritten(id)
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
-  const weights = folder ? await readRunWeights(folder) : []
+  const weights = folder ? weightsOf(await readModelCards(folder)) : []
   const arquivos = new Map<string, string>()
   // Others came later, such as reviews.
   const own = folder ? (await filesLeft(job, MOST_FOLDERS)).filter(({ state }) => state !== 'later') : []

@@ -25,11 +25,7 @@ export async function recordModelCards(
   modelIds: string[],
   marcas: ReadonlyMap<string, string>,
 ): Promise<string[]> {
-  const digests = new Map<string, string>()
-  for (const [path, marca] of marcas) {
-    const found = await currentDigest(path, 'bytes').catch(() => null)
-    if (found && found.marca === marca) digests.set(path, found.sha256)
-  }
+  const digests = await weightDigests(marcas)
   for (const [i, id] of modelIds.filter(definicao).entries()) {
     const ficha = await montarFicha(id, digests)
     const name = i === 0 ? ARQUIVO_FICHA : ARQUIVO_FICHA.replace('.json', `-${id}.json`)
@@ -38,10 +34,21 @@ export async function recordModelCards(
   return [...marcas].filter(([path, marca]) => marca && !digests.has(path)).map(([path]) => path)
 }
 
-/** The names of a run's cards in its folder. */
-export async function listModelCards(jobDir: string): Promise<string[]> {
-  const names = await readdir(jobDir).catch(() => [])
-  return names.filter((name) => /^ficha-modelo(-.+)?\.json$/.test(name)).sort()
+/** Of the weight files that are still in the states that are given. */
+export async function weightDigests(marcas: ReadonlyMap<string, string>): Promise<Map<string, string>> {
+  const digests = new Map<string, string>()
+  for (const [path, marca] of marcas) {
+    const found = await currentDigest(path, 'bytes').catch(() => null)
+    if (found && found.marca === marca) digests.set(path, found.sha256)
+  }
+  return digests
+}
+
+export interface RecordedModel {
+  /** Of the card in the run's folder. */
+  name: string
+  modelId: string
+  pesos: RecordedWeight[]
 }
 
 export interface RecordedWeight {
@@ -50,17 +57,26 @@ export interface RecordedWeight {
   sha256: string
 }
 
-/** The weights with which a run worked, as far as it left a record of them. */
-export async function readRunWeights(jobDir: string): Promise<RecordedWeight[]> {
-  const weights: RecordedWeight[] = []
-  for (const name of await listModelCards(jobDir)) {
+/** The models that a run used, as far as it left a record of them. */
+export async function readModelCards(jobDir: string): Promise<RecordedModel[]> {
+  const cards: RecordedModel[] = []
+  const names = await readdir(jobDir).catch(() => [])
+  for (const name of names.filter((each) => /^ficha-modelo(-.+)?\.json$/.test(each)).sort()) {
     const ficha = await readJson(join(jobDir, name)).catch(() => null)
-    if (!isRecord(ficha)) continue
-    const modelId = textoDe(ficha.modelId)
-    for (const { arquivo, sha256Local } of lista(ficha.pesos).filter(isRecord)) {
-      const sha256 = textoDe(sha256Local)
-      if (sha256) weights.push({ modelId, path: join(pastaDoModelo(modelId), textoDe(arquivo)), sha256 })
-    }
+    const { modelId: id, pesos } = isRecord(ficha) ? ficha : {}
+    const modelId = textoDe(id)
+    const weights = lista(pesos)
+      .filter(isRecord)
+      .map(({ arquivo, sha256Local }) => ({
+        modelId,
+        path: join(pastaDoModelo(modelId), textoDe(arquivo)),
+        sha256: textoDe(sha256Local),
+      }))
+    cards.push({ name, modelId, pesos: weights.filter(({ sha256 }) => sha256) })
   }
-  return weights
+  return cards
+}
+
+export function weightsOf(cards: RecordedModel[]): RecordedWeight[] {
+  return cards.flatMap(({ pesos }) => pesos)
 }

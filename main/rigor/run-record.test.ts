@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
@@ -6,9 +8,9 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRequest } from '../../shared/jobs'
 import type { RecordedFile } from '../../shared/rigor'
 import { dataOf, paths, useHost } from '../app'
-import { filesLeft, getJob, handToJobs, jobDirFor, newRecord, runJob, saveJob } from '../jobs'
+import { filesLeft, getJob, handToJobs, jobDirFor, newRecord, removeJob, runJob, saveJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
-import { checkAnalysisWeights, congelarPeso, findProjectsWith, pastaDoModelo } from './frozen'
+import { checkAnalysisWeights, congelarPeso, findProjectsWith, frozenWeights, pastaDoModelo } from './frozen'
 import { lerEntradas } from './inputs'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
@@ -27,6 +29,7 @@ beforeEach(() => {
   handToJobs({
     followRun,
     checkAnalysisWeights,
+    frozenWeights,
     ensureModel: async (id) => ({
       ok: true,
       data: { id, state: 'pronto', bytesTotal: 1, bytesProntos: 1, path: pastaDoModelo(id) },
@@ -66,14 +69,17 @@ cat('[[TV:ARTIFACT]]{"type":"metric","title":"soma","value":', ${value}, '}\\n',
 test('what a run read is known when all of it has been replaced', async () => {
   const header = put(join(root, 'noite.vhdr'), 'x')
   const samples = put(join(root, 'noite.eeg'), 'x')
-  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: header } })
+  const { job, read } = await run({ code: `library(nlme)\n${SHOW('1')}`, params: { arquivo: header } })
   expect(read('entradas.json')).toMatchObject({
     arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: header }, { arquivo: samples }],
     alterados: [],
     tardio: false,
   })
   const [{ sha256Local }] = read('ficha-modelo.json').pesos
-  expect(read('ambiente.json').r.versao).toMatch(/^\d/)
+  expect(read('ambiente.json')).toMatchObject({
+    r: { versao: expect.stringMatching(/^\d/) },
+    pacotesR: { nlme: expect.stringMatching(/^\d/) },
+  })
 
   writeFileSync(atlas, '2')
   writeFileSync(weights, 'changed')
@@ -198,4 +204,70 @@ test('frozen weights hold for the analyses of what lies in the project, prepared
     expect(answer.ok ? undefined : answer.code).toBe(code)
     if (!answer.ok) expect(answer.error).toContain('“Estudo”')
   }
+})
+
+test('frozen weights are looked at when R starts, and by a script that makes up the name of its model', async () => {
+  findProjectsWith(() => ({ name: 'Estudo', rootPath: dirname(atlas) }))
+  handToJobs({ pythonPath: async () => '/usr/bin/python3' })
+  put(join(pastaDoModelo(MODEL), 'procedencia.json'), '{}')
+  dataOf(await congelarPeso('p', MODEL))
+  const computed = `source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"))
+    tv_run(tv_metric("pesos", basename(tv_modelo(paste0("synth", "stroke")))))`
+  const first = await run({ code: computed })
+  expect(first.job.artifacts).toMatchObject([{ value: MODEL }])
+  expect(first.read('ficha-modelo.json')).toMatchObject({
+    modelId: MODEL,
+    pesos: [{ sha256Local: expect.stringMatching(/^\w{64}$/) }],
+  })
+
+  const request = { scriptId: 'teste', inputFiles: [atlas], params: {} }
+  const go = join(root, 'go')
+  const wait = `while (!file.exists("${go}")) Sys.sleep(0.05)`
+  const before = await Promise.all([wait, wait].map((code) => runJob({ ...request, code })))
+  const waiting = dataOf(await runJob({ ...request, code: SHOW('1') }))
+  expect([...before.map((answer) => dataOf(answer).state), waiting.state]).toEqual([
+    'running',
+    'running',
+    'pending',
+  ])
+  writeFileSync(weights, 'changed')
+  writeFileSync(go, '')
+  for (const id of [waiting.id, dataOf(await runJob({ ...request, code: computed })).id]) {
+    await expect.poll(() => getJob(id)?.state).toBe('failed')
+    expect(getJob(id)?.error).toMatch(/“?synthstroke”? mudou desde que o projeto “Estudo” o congelou/)
+  }
+  const elsewhere = put(join(root, 'a.csv'), '1')
+  expect((await run({ code: computed, inputFiles: [elsewhere] })).job.state).toBe('succeeded')
+})
+
+test('a result is traced back to the files of the person, through runs and conversions', async () => {
+  const scan = put(join(root, 'estudo', '1.dcm'), 'scan')
+  const converted = put(join(paths.cacheDir(), 'convertidos', 'k', '1.csv'), '1')
+  put(join(dirname(converted), 'origem.json'), JSON.stringify([scan, atlas]))
+  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const first = await run({ code: copy, inputFiles: [converted] })
+  const made = join(first.job.jobDir, 'out', '1.csv')
+  writeFileSync(scan, 'another')
+  const second = await run({ code: copy, inputFiles: [made] })
+  const third = await run({ code: copy, inputFiles: [join(second.job.jobDir, 'out', '1.csv'), atlas] })
+
+  const { origins } = third.read('entradas.json')
+  const digest = (content: string) => createHash('sha256').update(content).digest('hex')
+  expect(origins.files).toMatchObject([
+    { arquivo: scan, sha256: digest('scan') },
+    { arquivo: atlas, sha256: digest('1') },
+  ])
+  expect(origins.steps).toMatchObject([
+    { made: second.job.jobDir, from: [made], run: { id: second.job.id, scriptId: 'teste' } },
+    { made: first.job.jobDir, from: [converted] },
+    { made: converted, from: [scan, atlas] },
+  ])
+  await removeJob(first.job.id)
+  const { path } = dataOf(await montarPacote('job', third.job.id))
+  const document = execFileSync('unzip', ['-p', path, 'PROVENIENCIA.md'], { encoding: 'utf8' })
+  expect(document).toContain(
+    `\`1.csv\`: “teste” (\`teste\`, execução \`${first.job.id}\`), a partir de \`1.csv\``,
+  )
+  expect(document).toContain('`1.csv`: conversão de `1.dcm`, `atlas.csv`')
+  expect(document).toContain(`| \`${scan}\` | \`${digest('scan')}\` | 4 |`)
 })

@@ -5,7 +5,7 @@ import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { dataOf, log, perHost, readJson } from '../app'
+import { changedSince, log, perHost, readJson } from '../app'
 import {
   capturarAmbiente,
   digestLeft,
@@ -17,9 +17,12 @@ import {
   jobDirFor,
   jobFolders,
   normalizarAmbiente,
+  readRunLog,
+  recordLoadedPackages,
 } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { conferirEntradas, inputMarks, lerEntradas, recordInputs } from './inputs'
+import { CHANGED, inputMarks, lerEntradas, recordInputs } from './inputs'
+import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
 
 /**
@@ -79,12 +82,6 @@ export async function recordWritten(jobId: string): Promise<void> {
   await recording().get(jobId)
 }
 
-/** Whether a file that the run opened is gone by now, or holds something else. */
-export async function inputsHaveChanged(jobId: string): Promise<boolean> {
-  await recordWritten(jobId)
-  return getJob(jobId) !== null && dataOf(await conferirEntradas(jobId)).divergencias.length > 0
-}
-
 /** For the runs of earlier starts. */
 export async function finishRecords(): Promise<void> {
   for (const id of jobFolders()) if (existsSync(join(jobDirFor(id), START_FILE))) await recordWritten(id)
@@ -94,6 +91,7 @@ function record(job: JobRecord, write: () => Promise<void>): void {
   const done = async () => {
     try {
       await write()
+      await recordLoadedPackages(job.jobDir)
       for (const name of [START_FILE, JOB_LOG_FILE]) await rm(join(job.jobDir, name), { force: true })
     } catch (error) {
       log.warn(`[rigor] registro da execução ${job.id} incompleto:`, messageOf(error))
@@ -107,8 +105,18 @@ function record(job: JobRecord, write: () => Promise<void>): void {
 async function writeRecords(job: JobRecord, { modelIds, inputs, weights }: RunStart): Promise<void> {
   // First what people are about to open and edit.
   await digestLeft(job)
-  const changed = await recordModelCards(job, modelIds, weights)
+  // Scripts make up the names of some models, which nobody knew at the start.
+  const others = Array.from((await readRunLog(job.jobDir))?.models ?? []).filter(
+    ([id]) => !modelIds.includes(id),
+  )
+  const marks = new Map(weights)
+  for (const [id, atMs] of others) {
+    for (const [path, mark] of await weightMarks([id]))
+      marks.set(path, mark && changedSince(mark, atMs) ? CHANGED : mark)
+  }
+  const changed = await recordModelCards(job, [...modelIds, ...others.map(([id]) => id)], marks)
   await recordInputs(job, inputs, changed)
+  await recordOrigins(job)
 }
 
 async function noteStart(job: JobRecord, modelIds: string[]): Promise<RunStart> {

@@ -28,7 +28,8 @@ for (line in judged) {
 oblique <- convert("converter-dicom", image_in("oblique"))
 stopifnot(
   oblique$meta$seriesDescription == "cabeça", oblique$meta$repetitionTime == 2500, oblique$meta$nImagens == 8,
-  !grepl("Souza|2024", paste(readLines(file.path(oblique$folder, "conversao.json")), collapse = ""))
+  !grepl("Souza|2024", paste(readLines(file.path(oblique$folder, "conversao.json")), collapse = "")),
+  setequal(tv_read_json(file.path(oblique$folder, "origem.json")), list.files(file.path(folder, "oblique"), full.names = TRUE))
 )
 
 sum_of <- function(name) {

@@ -100,6 +100,17 @@ test.each([
   },
 )
 
+test.each([
+  ['m', 'ok', true],
+  ['lst-ai', 'falha', false],
+])('a raw head for the networks of %s, whose grid is another', (id, grid, runs) => {
+  const brain = { ...model({ matriz: '96x96x96', resolucaoMm: 1 }), id }
+  const head = { ...entradaDe(documentAt('/sub-01_T1w.nii')), dims: [176, 256, 256], pixdim: [1.2, 1, 1] }
+  const { verificacoes, podeRodar } = conferir(brain, [head], t)
+  expect(verificacoes.slice(1).map(({ estado }) => estado)).toEqual([grid, grid])
+  expect(podeRodar).toBe(runs)
+})
+
 test('what prepares files for a demand gets as many as it takes, and what is demanded', () => {
   const check = { chave: 'resolucao_mm', exigido: '', detectado: null, estado: 'falha' } as const
   const demanding = model({ resolucaoMm: 0.8, matriz: '96x96x96', espaco: 'MNI152' })

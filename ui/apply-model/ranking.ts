@@ -34,6 +34,9 @@ const MEASURED: ReadonlySet<CompatibilityKey> = new Set<CompatibilityKey>([
   'janela_s',
 ])
 
+/** The cards of the others lay any volume on their network's grid; this one's refuses all but that of its atlas. */
+const KEEPS_GRID = 'lst-ai'
+
 export type Ranking = Record<'serveAgora' | 'preparo' | 'outros', ModelRankItem[]>
 
 /** What the name of a document tells; the file is not read. */
@@ -76,8 +79,8 @@ export function classificar(
 }
 
 /**
- * What a model demands beside what the files hold. The cards of models that read recordings take the channels that the
- * network knows out of more, and bring a faster signal to its rate; so neither stands in the way.
+ * What a model demands beside what the files hold. What its card does itself stands in no one's way: it takes the channels
+ * that the network knows out of more, brings a faster signal to its rate, and lays a volume on its grid.
  */
 export function conferir(
   modelo: ModelCatalogEntry,
@@ -92,6 +95,8 @@ export function conferir(
       return { ...check, estado: 'indeterminado' }
     if (check.chave === 'taxa_hz' && entradas.every((entrada) => (entrada.taxaHz ?? 0) >= taxaHz))
       return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.reamostra') }
+    if ((check.chave === 'matriz' || check.chave === 'resolucao_mm') && modelo.id !== KEEPS_GRID)
+      return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.grade') }
     return check
   })
   return {

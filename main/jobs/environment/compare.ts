@@ -8,6 +8,7 @@ export function compararAmbientes(earlier: unknown, later: unknown): Environment
   const a = normalizarAmbiente(earlier)
   const b = normalizarAmbiente(later)
   /** A package that nobody asked for isn't missing. */
+  const onlyLoaded = new Set([...a.loaded, ...b.loaded])
   const known = (part: EnvironmentPart) => ![a, b].some(({ naoConsultado }) => naoConsultado.includes(part))
   const engines: [EnvironmentDifference['escopo'], string, string, string, TextKey][] = [
     ['app', 'Lumacrest', a.app, b.app, 'rigor.ambiente.app_versao'],
@@ -26,7 +27,9 @@ export function compararAmbientes(earlier: unknown, later: unknown): Environment
         frase: t(chave, { antes, depois }),
       })),
     ...(known('pacotes-r')
-      ? comparePackages('pacote-r', 'rigor.ambiente.pacote_r', a.pacotesR, b.pacotesR)
+      ? comparePackages('pacote-r', 'rigor.ambiente.pacote_r', a.pacotesR, b.pacotesR).filter(
+          ({ nome, antes, depois }) => (antes && depois) || !onlyLoaded.has(nome),
+        )
       : []),
     ...(known('pacotes-python')
       ? comparePackages('pacote-python', 'rigor.ambiente.pacote_py', a.pacotesPy, b.pacotesPy)

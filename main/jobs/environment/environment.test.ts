@@ -41,6 +41,9 @@ test('two environments differ by their engines and packages', () => {
     'O pacote R car 3.1 não estava instalado antes.',
   ])
   // What nobody asked for isn't missing.
+  const loaded = { ...before, pacotesR: { MASS: '7.4', boot: '1.3', nlme: '3.1' }, loaded: ['MASS', 'nlme'] }
+  expect(compararAmbientes(loaded, { ...before, pacotesR: { boot: '1.3' } })).toEqual([])
+  expect(compararAmbientes(loaded, { ...before, pacotesR: { MASS: '7.3', boot: '1.3' } })).toHaveLength(1)
   expect(compararAmbientes({ app: '1.1', naoConsultado: ['pacotes-r'] }, after)).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
 import type { IpcResult } from '../../../shared/result'
@@ -10,6 +10,8 @@ export { compararAmbientes } from './compare'
 export { normalizarAmbiente } from './snapshot'
 
 const ENVIRONMENT_FILE = 'ambiente.json'
+/** Written by r-library/lib/profile.R. */
+const PACKAGES_LOG = 'packages.log'
 
 /** The software in use now. Asking R and Python takes a while; without that, their parts count as unknown. */
 export async function capturarAmbiente({ consultarRuntime = true } = {}): Promise<EnvironmentSnapshot> {
@@ -59,6 +61,26 @@ async function recordOnce(jobDir: string, snapshot?: EnvironmentSnapshot): Promi
 
   const record = snapshot ? normalizarAmbiente(snapshot) : await capturarAmbiente()
   record.capturadoEm ||= new Date().toISOString()
+  return write(folder, record)
+}
+
+/** Adds the packages that R had loaded when it ended. Of an R that was killed nobody knows them. */
+export async function recordLoadedPackages(jobDir: string): Promise<void> {
+  const log = join(jobDir, PACKAGES_LOG)
+  const text = await readFile(log, 'utf8').catch(() => '')
+  const record = await lerAmbienteDaExecucao(jobDir)
+  if (!text || !record) return
+  const versions = text.split('\n').map((line) => line.split('\t'))
+  for (const [name, version] of versions) {
+    if (!name || !version) continue
+    if (!Object.hasOwn(record.pacotesR, name)) record.loaded.push(name)
+    record.pacotesR[name] = version
+  }
+  await write(jobDir, record)
+  await rm(log, { force: true })
+}
+
+async function write(folder: string, record: EnvironmentSnapshot): Promise<EnvironmentSnapshot> {
   const path = join(folder, ENVIRONMENT_FILE)
   try {
     await writeFile(`${path}.part`, `${JSON.stringify(record, null, 2)}\n`)

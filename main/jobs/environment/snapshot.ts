@@ -16,6 +16,7 @@ export function normalizarAmbiente(value: unknown): EnvironmentSnapshot {
     python: interpreterOf(fields.python),
     pacotesPy: packagesOf(fields.pacotesPy),
     naoConsultado: ENVIRONMENT_PARTS.filter((part) => unknown.includes(part)),
+    loaded: lista(fields.loaded).map(textoDe).filter(Boolean),
   }
 }
 

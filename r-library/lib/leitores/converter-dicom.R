@@ -106,6 +106,7 @@ tv_reader("conversor de DICOM", function(path, options) {
   )
   list(
     kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used, volumes = nrow(volumes)),
-    files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType"))
+    files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType")),
+    sources = vapply(found$files[unique(images$file)], `[[`, "", "path")
   )
 })

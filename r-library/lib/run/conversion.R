@@ -3,8 +3,9 @@
 
 # Runs a reader. "convert" gets the file's path and the application's options. It writes the result into
 # tv_out_dir() and gives a list of kind ("nifti", "signal", "surface", "raster" or "table"), file (the
-# principal one), format (the source's, for the person) and, when there is more to say, files and meta. What
-# tv_warn() told on the way stays with the result as its notes.
+# principal one), format (the source's, for the person) and, when there is more to say, files and meta; and where the
+# data came from several files, their paths as "sources". What tv_warn() told on the way stays with the result as its
+# notes.
 tv_reader <- function(reader, convert) {
   tv_run({
     path <- tv_input("arquivo")
@@ -17,6 +18,10 @@ tv_reader <- function(reader, convert) {
       notes = I(as.character(tv_warnings())),
       meta = converted$meta
     )
+    if (length(converted$sources)) {
+      # In the place of the one file that the application knows of.
+      tv_write_file(file.path(tv_out_dir(), "origem.json"), tv_to_json(I(converted$sources)))
+    }
     tv_write_file(file.path(tv_out_dir(), "conversao.json"), tv_to_json(manifest))
   })
 }

@@ -10,7 +10,7 @@ tv_modelo <- function(id) {
   folder <- tv_input("models")[[id]]
   if (is.null(folder) && nzchar(Sys.getenv("TV_MODELOS_DIR"))) {
     stored <- file.path(Sys.getenv("TV_MODELOS_DIR"), id)
-    if (any(file.exists(file.path(stored, MODEL_RECORDS)))) folder <- stored
+    if (any(file.exists(file.path(stored, MODEL_RECORDS)))) folder <- require_frozen(id, stored)
   }
   if (is.null(folder)) {
     reason <- tv_input("models_errors")[[id]]
@@ -19,8 +19,25 @@ tv_modelo <- function(id) {
       if (is.null(reason)) "; a tela Modelos de IA diz se ele pode ser baixado." else paste0(": ", reason)
     )
   }
+  tv_note_model(id)
   folder
 }
+
+# The folder of a model of which the application learns only now, once its weights are those that the run's project froze.
+require_frozen <- function(id, folder) {
+  for (file in if (!isTRUE(proven[[id]])) tv_input("models_frozen")[[id]]) {
+    path <- file.path(folder, file$arquivo)
+    if (file.exists(path) && tv_python("digest.sha256", list(path = path)) == file$sha256) next
+    tv_fail(
+      "O peso do modelo “", id, "” mudou desde que o projeto “", file$projeto, "” o congelou (", file$arquivo, "). Ponha o ",
+      "arquivo de volta, ou descongele o modelo em Configurações › Rigor."
+    )
+  }
+  proven[[id]] <- TRUE
+  folder
+}
+
+proven <- new.env()
 
 # One file of the model. Without a name, the only one that is no record of its origin or terms.
 tv_modelo_arquivo <- function(id, file = NULL) {

@@ -21,7 +21,6 @@ follow <- function(log) {
   opened$known <- new.env()
   Map(tell_when_called, names(READING), READING, "r")
   Map(tell_when_called, names(WRITING), WRITING, "w")
-  reg.finalizer(opened, function(opened) tell("package", loadedNamespaces(), package_versions()), onexit = TRUE)
 }
 
 # Programs and their own data, and what lasts no longer than the run.
@@ -29,8 +28,6 @@ own_places <- function() {
   places <- c(R.home(), .libPaths(), tempdir(), Sys.getenv("TV_LIB_DIR"))
   paste0(unique(c(places, normalizePath(places, "/", mustWork = FALSE))), "/")
 }
-
-package_versions <- function() vapply(loadedNamespaces(), getNamespaceVersion, "")
 
 # Changes a function of R's so that it first tells which files it was given.
 tell_when_called <- function(name, argument, mode) {
@@ -54,13 +51,17 @@ absolute <- function(path) if (grepl("^([/\\\\]|[A-Za-z]:)", path)) path else fi
 note_new <- function(path, is_written) {
   if (!is_written && (!file.exists(path) || dir.exists(path))) return()
   opened$known[[path]] <- TRUE
-  if (!is_written && !any(startsWith(path, opened$own))) tell("opened", sprintf("%.0f", 1000 * unclass(Sys.time())), path)
+  if (!is_written && !any(startsWith(path, opened$own))) tell("opened", path)
 }
 
-tell <- function(...) {
+# The same for an AI model.
+tv_note_model <- function(id) if (!is.null(opened$log)) tell("model", id)
+
+tell <- function(kind, what) {
   out <- opened$write_to(opened$log, "ab", raw = TRUE)
   on.exit(close(out))
-  lapply(enc2utf8(paste(..., sep = "\t")), function(line) writeBin(c(charToRaw(line), as.raw(0)), out))
+  line <- paste(kind, sprintf("%.0f", 1000 * unclass(Sys.time())), what, sep = "\t")
+  writeBin(c(charToRaw(enc2utf8(line)), as.raw(0)), out)
 }
 
 if (nzchar(Sys.getenv("TV_OPENED"))) follow(Sys.getenv("TV_OPENED"))

@@ -82,6 +82,11 @@ export default textos({
     'Amendment {indice} has no seal: there is no way to tell whether it changed.',
     'La enmienda {indice} no tiene sello: no hay forma de saber si cambió.',
   ],
+  'prereg.selo.hora_trocada': [
+    'A hora da emenda {indice} foi alterada: o selo é de {esperado} (UTC), e ao lado dele está {encontrado}.',
+    'The time of amendment {indice} was altered: its seal is of {esperado} (UTC), and beside it stands {encontrado}.',
+    'La hora de la enmienda {indice} se alteró: el sello es del {esperado} (UTC), y a su lado figura {encontrado}.',
+  ],
   'prereg.selo.quebrado_emenda': [
     'A emenda {indice} foi alterada depois de selada: como está, seu código seria {esperado}, e o selo traz {encontrado}.',
     'Amendment {indice} was altered after it was sealed: as it stands its code would be {esperado}, and the seal bears {encontrado}.',

@@ -37,6 +37,11 @@ export default textos({
     'The card of the model brings the signal to the demanded rate.',
     'La tarjeta del modelo lleva la señal a la frecuencia exigida.',
   ],
+  'aplicar_ia.pre.grade': [
+    'O cartão do modelo leva a imagem à grade exigida.',
+    'The card of the model brings the image to the demanded grid.',
+    'La tarjeta del modelo lleva la imagen a la cuadrícula exigida.',
+  ],
   'aplicar_ia.estado.ok': ['ok', 'ok', 'ok'],
   'aplicar_ia.estado.indeterminado': ['indeterminado', 'undetermined', 'indeterminado'],
   'aplicar_ia.estado.falha': ['falha', 'not met', 'no cumple'],

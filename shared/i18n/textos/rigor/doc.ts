@@ -65,6 +65,32 @@ export default textos({
     'Where to begin: `execucao.json` tells which analysis ran and how it ended, `parametros.json` what was chosen, `entradas.json` which files it started from, and `resultados/results.json` what came out. Tables and figures are in `saida/`, the code is in `script.R`.',
     'Por dónde empezar: `execucao.json` dice qué análisis se ejecutó y cómo terminó, `parametros.json` qué se eligió, `entradas.json` de qué archivos partió y `resultados/results.json` qué salió. Las tablas y figuras están en `saida/`, el código en `script.R`.',
   ],
+  'rigor.doc.aviso_origens': [
+    'Parte do que a análise leu foi feita por outra execução ou por uma conversão. Este é o caminho de volta até os arquivos de origem; `entradas.json` o traz inteiro.',
+    'Another run or a conversion made part of what the analysis read. This is the way back to the original files; `entradas.json` has all of it.',
+    'Otra ejecución o una conversión hizo parte de lo que el análisis leyó. Este es el camino de vuelta hasta los archivos de origen; `entradas.json` lo trae entero.',
+  ],
+  'rigor.doc.mais': ['mais {n}', '{n} more', '{n} más'],
+  'rigor.doc.origem_conversao': [
+    '{feito}: conversão de {arquivos}',
+    '{feito}: converted from {arquivos}',
+    '{feito}: conversión de {arquivos}',
+  ],
+  'rigor.doc.origem_execucao': [
+    '{feito}: “{titulo}” ({cartao}, execução {id}), a partir de {arquivos}',
+    '{feito}: “{titulo}” ({cartao}, run {id}), from {arquivos}',
+    '{feito}: “{titulo}” ({cartao}, ejecución {id}), a partir de {arquivos}',
+  ],
+  'rigor.doc.origem_sem_resumo': [
+    'não se sabe: mudou desde então',
+    'not known: it has changed since',
+    'no se sabe: cambió desde entonces',
+  ],
+  'rigor.doc.pesos_de_hoje': [
+    'Não há registro dos pesos com que o modelo {modelo} trabalhou: o SHA-256 é o dos que estão aqui hoje.',
+    'There is no record of the weights with which the model {modelo} worked: the SHA-256 is that of the ones here today.',
+    'No hay registro de los pesos con los que trabajó el modelo {modelo}: el SHA-256 es el de los que están aquí hoy.',
+  ],
   'rigor.doc.secao_ambiente': [
     'Versões do R, do Python e dos pacotes',
     'Versions of R, Python and packages',
@@ -75,6 +101,11 @@ export default textos({
   'rigor.doc.secao_modelos': ['Modelos de IA', 'AI models', 'Modelos de IA'],
   'rigor.doc.secao_motores': ['Programas', 'Programs', 'Programas'],
   'rigor.doc.secao_ressalvas': ['Ressalvas', 'Caveats', 'Salvedades'],
+  'rigor.doc.secao_origens': [
+    'De onde vieram as entradas',
+    'Where the inputs come from',
+    'De dónde vienen las entradas',
+  ],
   'rigor.doc.sem_congelados': [
     'Nenhum modelo de IA está congelado.',
     'No AI model is frozen.',

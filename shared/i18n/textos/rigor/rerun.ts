@@ -59,8 +59,8 @@ export default textos({
     '“{nome}” no salió la segunda vez.',
   ],
   'rigor.rerun.tolerancia': [
-    'Números cuja diferença relativa é de até {tolerancia} contam como iguais para a conclusão.',
-    'Numbers whose relative difference is at most {tolerancia} count as equal for the conclusion.',
-    'Los números cuya diferencia relativa es de hasta {tolerancia} cuentan como iguales para la conclusión.',
+    'Medidas cuja diferença relativa é de até {tolerancia} contam como iguais para a conclusão.',
+    'Measures whose relative difference is at most {tolerancia} count as equal for the conclusion.',
+    'Las medidas cuya diferencia relativa es de hasta {tolerancia} cuentan como iguales para la conclusión.',
   ],
 })

@@ -1,0 +1,51 @@
+import { basename } from 'node:path'
+import type { InputOrigins, OriginStep } from '../../shared/rigor'
+import { isPathInside, t } from '../app'
+import { code, row } from './markdown'
+
+/** A study may have thousands. */
+const MOST_STEPS = 50
+const MOST_FILES = 20
+const MOST_NAMES = 3
+
+/** The way back from what a run read to the person's own files, for readers of its package. */
+export function originLines({ files, steps }: InputOrigins, read: string[]): string[] {
+  const used = [...new Set([...read, ...steps.flatMap(({ from }) => from)])]
+  return [
+    `## ${t('rigor.doc.secao_origens')}`,
+    '',
+    t('rigor.doc.aviso_origens'),
+    '',
+    ...steps.slice(0, MOST_STEPS).map((step) => `- ${stepLine(step, used)}`),
+    ...rest(steps.length - MOST_STEPS).map((more) => `- ${more}`),
+    '',
+    row(t('rigor.doc.col_arquivo'), 'SHA-256', t('rigor.doc.col_bytes')),
+    row('---', '---', '---'),
+    ...files
+      .slice(0, MOST_FILES)
+      .map(({ arquivo, sha256, bytes }) =>
+        sha256
+          ? row(code(arquivo), code(sha256), String(bytes))
+          : row(code(arquivo), t('rigor.doc.origem_sem_resumo'), ''),
+      ),
+    ...rest(files.length - MOST_FILES).map((more) => row(more, '', '')),
+    '',
+  ]
+}
+
+function stepLine({ made, from, run }: OriginStep, used: string[]): string {
+  const feito = names(used.filter((path) => isPathInside(path, made)))
+  const arquivos = names(from)
+  if (!run) return t('rigor.doc.origem_conversao', { feito, arquivos })
+  const { id, scriptId, scriptTitle: titulo } = run
+  return t('rigor.doc.origem_execucao', { feito, titulo, cartao: code(scriptId), id: code(id), arquivos })
+}
+
+function names(files: string[]): string {
+  const first = files.slice(0, MOST_NAMES).map((path) => code(basename(path)))
+  return [...first, ...rest(files.length - MOST_NAMES)].join(', ')
+}
+
+function rest(n: number): string[] {
+  return n > 0 ? [t('rigor.doc.mais', { n })] : []
+}
