@@ -4,7 +4,7 @@ import { squaredReach } from './distances'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { vizinhanca3D } from './neighbours'
-import { FAIXA_VAZIA, type RobustRange, tissueRange } from './range'
+import { FAIXA_VAZIA, halfWayOut, type RobustRange, tissueRange } from './range'
 import { eixoDoPlano } from './stroke'
 
 export interface ClickSegmentOptions {
@@ -84,11 +84,17 @@ export function cliqueParaSegmentar(
   })
   const noise = noiseIn(volume, dims, reach, finest, span / 100)
   const value = volume[indexIn({ from: [0, 0, 0], size: dims }, clicked)]!
-  const faixa = tissueRange(samples.subarray(0, count), value, noise, tolerancia)
-  const width = faixa.sup - faixa.inf
-  if (!Number.isFinite(width) || value < faixa.inf - width || value > faixa.sup + width) {
-    return { ...nothing, faixa }
+  const tissue = tissueRange(samples.subarray(0, count), value, noise, tolerancia)
+  const width = tissue.sup - tissue.inf
+  if (!Number.isFinite(width) || value < tissue.inf - width || value > tissue.sup + width) {
+    return { ...nothing, faixa: tissue }
   }
+  const all = new Float32Array(totalVoxels(reach.size))
+  count = 0
+  visit(reach, (voxel, mm2) => {
+    if (mm2 <= limit && Number.isFinite(volume[voxel])) all[count++] = volume[voxel]!
+  })
+  const faixa = halfWayOut(tissue, all.subarray(0, count), Math.min(1, tolerancia / 2.5))
 
   const field = new Uint8Array(totalVoxels(reach.size))
   visit(reach, (voxel, mm2, at) => {

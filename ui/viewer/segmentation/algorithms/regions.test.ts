@@ -32,13 +32,15 @@ test.each([1, 3, 5])(
     const pixDims: Triple = [1, 1, thick]
     const away = (i: number, [x, y, z]: Triple = [15, 15, 5]) =>
       Math.hypot((i % 31) - x, (Math.floor(i / 31) % 31) - y, thick * (Math.floor(i / 961) - z))
+    /** Voxels at the border hold some of both. */
+    const share = (i: number) => Math.max(0, Math.min(1, 0.5 + 3 * (4.06 - away(i))))
     // Fluid that hardly varies, as 8 bits hold it.
     for (const [inside, noise] of [
       [180, 12],
       [30, 1],
     ] as const) {
       const volume = Float32Array.from({ length: 31 * 31 * 11 }, (_, i) =>
-        Math.round((away(i) <= 4 ? inside : 100) + noise * (((i * i * 7919) % 101) / 101 - 0.5)),
+        Math.round(100 + (inside - 100) * share(i) + noise * (((i * i * 7919) % 101) / 101 - 0.5)),
       )
       const lesion = volume.reduce((count, _, i) => count + (away(i) <= 4 ? 1 : 0), 0)
       for (const x of [12, 15, 17]) {

@@ -51,11 +51,15 @@ def tissue(samples, value, noise, tolerance):
         away = abs(samples - centre)
         near = samples[away <= max(3 * spread, np.sort(away)[int(np.ceil(len(samples) / 4)) - 1])]
         middle = np.median(near)
-        found = middle, max(noise, 1.4826 * np.median(abs(near - middle)))
+        found = middle, max(noise, min(1.5 * noise, 1.4826 * np.median(abs(near - middle))))
         if found == (centre, spread):
             break
         centre, spread = found
     return centre - tolerance * spread, centre + tolerance * spread
+
+
+def half_way(centre, others, everything, part):
+    return centre + part * (np.median(others) - centre) / 2 if others.size >= 0.05 * everything.size else centre
 
 
 def click(scan, labels, sizes):
@@ -83,6 +87,9 @@ def click(scan, labels, sizes):
             after = labels.copy()
     if after is not labels:
         reach = slice_ & (distance <= radius)
+        around, centre, part = scan[reach & np.isfinite(scan)].astype(float), (low + high) / 2, min(1, tolerance / 2.5)
+        below, above = around[around < low], around[around > high]
+        low, high = min(low, half_way(centre, below, around, part)), max(high, half_way(centre, above, around, part))
         candidates = reach & (scan >= low) & (scan <= high) & (labels != 3)
         region = connected(candidates, seed, structure(neighbours))
         if mode == "remover":
