@@ -9,6 +9,7 @@ import { dropDraft, keepDraft, listDrafts, readDraft, volumesWithDrafts } from '
 let person = 1
 vi.mock('../portal', () => ({
   getStatus: () => ({ state: 'signed-in', session: { user: { id: person } } }),
+  hasBeenSignedIn: (id: number) => id <= 2,
 }))
 
 let userData: string
@@ -20,7 +21,14 @@ beforeEach(() => {
 
 const restart = () => useHost(createFakeHost({ folders: { userData } }))
 const VOLUME = '/dados/ação "1"/t1.nii.gz'
-const draft = { id: 'a', kind: 'mask' as const, of: VOLUME, text: 'Lesão\n2', bytes: Uint8Array.of(10, 0, 7) }
+const draft = {
+  id: 'a',
+  kind: 'mask' as const,
+  of: VOLUME,
+  person: 1,
+  text: 'Lesão\n2',
+  bytes: Uint8Array.of(10, 0, 7),
+}
 
 test('what is kept outlives the process, for its person, until it is dropped', async () => {
   await keepDraft(draft)
@@ -35,6 +43,10 @@ test('what is kept outlives the process, for its person, until it is dropped', a
   expect(await listDrafts(['mask', 'code'], null)).toEqual([])
   await expect(readDraft('a')).rejects.toThrow('não existe mais')
   await dropDraft('a')
+  // The first one's work goes on being kept, and stays theirs.
+  await keepDraft({ ...draft, bytes: Uint8Array.of(10, 11) })
+  await expect(keepDraft({ ...draft, person: 2 })).rejects.toThrow()
+  await expect(keepDraft({ ...draft, id: 'd', person: 3 })).rejects.toThrow()
   expect((await volumesWithDrafts()).toSorted()).toEqual(
     [VOLUME, '/jobs/1/out/lesao.nii', '/t2.nii'].toSorted(),
   )

@@ -21,7 +21,7 @@ import {
   t,
   writeLargeFileAtomic,
 } from '../app'
-import { getStatus } from '../portal'
+import { getStatus, hasBeenSignedIn } from '../portal'
 
 const ENDING = '.draft'
 const LINE_END = 10
@@ -49,10 +49,15 @@ export function listDrafts(kinds: readonly DraftKind[], of: string | null): Prom
   )
 }
 
+/** Also when the session of whoever did the work has ended meanwhile. */
 export function keepDraft({ id, text, bytes, ...draft }: DraftToKeep): Promise<null> {
   return state().inTurn(async () => {
-    const head: Head = { ...draft, savedAt: new Date().toISOString(), person: person() }
     const heads = await readHeads()
+    const person = heads.get(id)?.person ?? draft.person
+    if (person !== draft.person || !hasBeenSignedIn(person)) {
+      throw new Refusal('unauthenticated', t('erro.ipc.sem_sessao'))
+    }
+    const head: Head = { ...draft, savedAt: new Date().toISOString() }
     try {
       const lines = [head, text].map((line) => `${JSON.stringify(line)}\n`).join('')
       await writeLargeFileAtomic(placeOf(id), [Buffer.from(lines), bytes])

@@ -56,8 +56,7 @@ function keeperOf(cardId: string): Keeper {
     waitMs: WAIT_MS,
     async read() {
       const text = codes.get(key)
-      // Somebody else may have signed in since.
-      return text === undefined || key !== keyOf(cardId) ? null : { text, bytes: new Uint8Array() }
+      return text === undefined ? null : { text, bytes: new Uint8Array() }
     },
   })
   keepers.set(key, keeper)

@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import type { Artifact, JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { type Route, useStore } from '../shell'
+import { type Route, whenOthersSignIn } from '../shell'
 import type { FormValues } from './params'
 
 export type CentreTab = 'parametros' | 'codigo' | 'assistente'
@@ -88,10 +88,8 @@ const INITIAL: LabState = {
 
 /**
  * The Lab's desk. It stays as it is while another screen is shown, so that a look at an input in the viewer
- * costs nobody their files, their code or the run they follow. The next person to sign in gets an empty one.
+ * costs nobody their files, their code or the run they follow. The next person gets an empty one.
  */
 export const useLab = create<LabState>()(() => INITIAL)
 
-useStore.subscribe(({ auth }, before) => {
-  if (auth.state === 'signed-out' && before.auth.state === 'signed-in') useLab.setState(INITIAL, true)
-})
+whenOthersSignIn(() => useLab.setState(INITIAL, true))

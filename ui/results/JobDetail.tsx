@@ -156,7 +156,11 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
   const [asking, setAsking] = useState(false)
   const inProgress = isInProgress(job)
   const startExport = () => runExport(() => exportReport(job.id))
-  useMenuExport(inProgress, startExport)
+  useMenuExport(() =>
+    inProgress
+      ? useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
+      : startExport(),
+  )
 
   const remove = () =>
     runRemoval(async () => {
@@ -219,16 +223,22 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
 
 let handled: Route | null = null
 
+/** Stands where no run is on screen, whose report the application menu could export. */
+export function NothingToExport() {
+  useMenuExport(() =>
+    useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_sem_execucao') }),
+  )
+  return null
+}
+
 /** The application menu's item that exports the report of the run on screen. */
-function useMenuExport(inProgress: boolean, startExport: () => void) {
+function useMenuExport(startExport: () => void) {
   const route = useRoute()
   useEffect(() => {
     if (route.params.acao !== 'exportar-relatorio' || handled === route) return
     handled = route
     forgetParams()
-    if (inProgress)
-      useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
-    else startExport()
+    startExport()
   })
 }
 

@@ -8,6 +8,11 @@ const BUTTONS = 'button, summary, [role=button], [role=tab], input[type=checkbox
 /** What scrolls by ↑ and ↓ once it has the focus. */
 const SCROLLING = 'div[tabindex]:not([role]), pre[tabindex]'
 
+/** Whether a dialog stands over the page: what lies behind it doesn't hear the keyboard. */
+export function isBehindDialog(): boolean {
+  return document.querySelector('[aria-modal=true]') !== null
+}
+
 interface Options {
   /** Takes the keys of closed lists, too. */
   overLists?: boolean

@@ -134,6 +134,11 @@ export default textos({
     'The report was not exported',
     'El informe no se exportó',
   ],
+  'resultados.toast.relatorio_sem_execucao': [
+    'Escolha uma execução para exportar o relatório',
+    'Choose a run to export its report',
+    'Elija una ejecución para exportar su informe',
+  ],
   'resultados.toast.relatorio_cedo': [
     'O relatório pode ser exportado quando a execução terminar',
     'The report can be exported when the run has ended',

@@ -130,6 +130,11 @@ export default textos({
     'Electrode check',
     'Verificación de electrodos',
   ],
+  'visualizador.toast.ferramenta_sem_volume': [
+    'Esta ferramenta pinta sobre um volume: traga um para a frente e escolha-a de novo',
+    'This tool paints over a volume: bring one to the front and choose it again',
+    'Esta herramienta pinta sobre un volumen: traiga uno al frente y elíjala de nuevo',
+  ],
   'visualizador.toast.abrir_arquivo_erro': [
     'O arquivo não foi aberto',
     'The file was not opened',

@@ -39,6 +39,7 @@ export async function gravarRevisao(view: VolumeView) {
     titulo: 'revisao.gravar.titulo',
     texto: 'revisao.gravar.mensagem',
     valores: {
+      revisor: revisao.revisor.nome.trim(),
       mascara: baseName(mascara),
       n: number(linhas.length),
       recusados: number(recusados.length),
