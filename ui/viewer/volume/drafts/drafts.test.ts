@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../../../bridge/lumacrest'
+import type { AuthStatus } from '../../../../shared/account'
 import type { Draft, DraftToKeep } from '../../../../shared/drafts'
 import type { Triple } from '../../../../shared/imaging'
-import { connectBridge } from '../../../shell'
+import { connectBridge, useStore as useShell } from '../../../shell'
 import { sampleView, sampleVolume } from '../../planes/dev/sampleView'
 import { overlayOf } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
@@ -56,6 +57,7 @@ beforeEach(() => {
       },
     },
   } as unknown as Lumacrest)
+  useShell.setState({ auth: { state: 'signed-in', session: { user: { id: 1 } } } as AuthStatus })
 })
 
 function open() {
