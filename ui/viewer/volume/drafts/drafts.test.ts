@@ -3,7 +3,7 @@ import type { Lumacrest } from '../../../../bridge/lumacrest'
 import type { AuthStatus } from '../../../../shared/account'
 import type { Draft, DraftToKeep } from '../../../../shared/drafts'
 import type { Triple } from '../../../../shared/imaging'
-import { connectBridge, useStore as useShell } from '../../../shell'
+import { connectBridge, useStore } from '../../../shell'
 import { sampleView, sampleVolume } from '../../planes/dev/sampleView'
 import { overlayOf } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
@@ -32,6 +32,7 @@ beforeEach(() => {
   vi.stubGlobal('requestIdleCallback', (work: IdleRequestCallback) =>
     setTimeout(() => work({ didTimeout: false, timeRemaining: () => 0 })),
   )
+  useStore.setState({ auth: { state: 'signed-in', session: { user: { id: 1 } } } as AuthStatus })
   kept = new Map()
   written = []
   proposal = Float32Array.from({ length: 105 }, (_, i) => i % 3)
@@ -57,7 +58,6 @@ beforeEach(() => {
       },
     },
   } as unknown as Lumacrest)
-  useShell.setState({ auth: { state: 'signed-in', session: { user: { id: 1 } } } as AuthStatus })
 })
 
 function open() {
