@@ -128,7 +128,8 @@ async function load(
         path,
         volume,
         cut: createSlicer(volume.dims),
-        cmapNome: 'hot',
+        // The strongest of “hot” is white, and so is much of a scan: an analysis lays its findings over one.
+        cmapNome: fromAddress ? 'cool' : 'hot',
         opacidade: 0.7,
         ...firstLimits(volume),
         visivel: true,

@@ -45,7 +45,7 @@ export default textos({
   'erro.execucao_r.segredo_perdido': [
     'O segredo do estudo desta execução não está neste computador, e outro daria outros identificadores. Restaure o arquivo dos pseudônimos ou digite o segredo.',
     'The secret of this run’s study is not on this computer, and another one would give other identifiers. Restore the file of pseudonyms or type the secret.',
-    'El secreto del estudio de esta ejecución no está en esta computadora, y otro daría otros identificadores. Restaure el archivo de los seudónimos o escriba el secreto.',
+    'El secreto del estudio de esta ejecución no está en este equipo, y otro daría otros identificadores. Restaure el archivo de los seudónimos o escriba el secreto.',
   ],
   'erro.execucao_r.entrada_caminho_invalido': [
     'O caminho "{caminho}" não é válido.',

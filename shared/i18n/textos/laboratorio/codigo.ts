@@ -2,6 +2,8 @@ import { textos } from '../../familia'
 
 /** Reading and editing the R code of an analysis. */
 export default textos({
+  'laboratorio.codigo.editor': ['Editor de código R', 'R code editor', 'Editor de código R'],
+  'laboratorio.codigo.abrindo': ['Carregando o editor…', 'Loading the editor…', 'Cargando el editor…'],
   'laboratorio.codigo.aviso.titulo': [
     'Você está editando uma análise do catálogo',
     'You are editing an analysis of the catalogue',

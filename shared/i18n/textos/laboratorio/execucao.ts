@@ -70,7 +70,7 @@ export default textos({
   'laboratorio.toast.abrir_erro': ['Não foi possível abrir', 'It could not be opened', 'No se pudo abrir'],
   'laboratorio.toast.cancelar_erro': [
     'Não foi possível cancelar',
-    'It could not be canceled',
+    'It could not be cancelled',
     'No se pudo cancelar',
   ],
   'laboratorio.toast.copia_salva.titulo': ['Código salvo', 'Code saved', 'Código guardado'],

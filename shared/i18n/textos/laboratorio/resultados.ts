@@ -49,7 +49,7 @@ export default textos({
     'Each result appears as soon as it is ready.',
     'Cada resultado aparece en cuanto está listo.',
   ],
-  'laboratorio.resultados.cancelada.titulo': ['Execução cancelada', 'Run canceled', 'Ejecución cancelada'],
+  'laboratorio.resultados.cancelada.titulo': ['Execução cancelada', 'Run cancelled', 'Ejecución cancelada'],
   'laboratorio.resultados.cancelada.texto': [
     'O que ficou pronto até ali está abaixo.',
     'What was ready by then is below.',

@@ -84,7 +84,7 @@ export default textos({
   ],
   'resultados.cancelada.titulo': [
     'A execução foi cancelada',
-    'The run was canceled',
+    'The run was cancelled',
     'La ejecución se canceló',
   ],
   'resultados.cancelada.texto': [

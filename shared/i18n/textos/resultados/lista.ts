@@ -77,8 +77,8 @@ export default textos({
     'Plots, tables, measures and files that the run produced',
     'Gráficos, tablas, medidas y archivos que produjo la ejecución',
   ],
-  'resultados.artefatos.um': ['{n} artefato', '{n} output', '{n} artefacto'],
-  'resultados.artefatos.outros': ['{n} artefatos', '{n} outputs', '{n} artefactos'],
+  'resultados.artefatos.um': ['{n} resultado', '{n} output', '{n} resultado'],
+  'resultados.artefatos.outros': ['{n} resultados', '{n} outputs', '{n} resultados'],
 
   'resultados.progresso.fila': [
     'Aguardando vaga para executar',
