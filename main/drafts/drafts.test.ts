@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -56,6 +56,20 @@ test('what is kept outlives the process, for its person, until it is dropped', a
   await dropDraft('c')
   expect(await volumesWithDrafts()).toEqual([])
   expect(readdirSync(join(userData, 'drafts'))).toEqual(['b.draft'])
+})
+
+test('work on a conversion is found again once that was made anew', async () => {
+  const conversion = (key: string) => join(userData, 'cache', 'convertidos', key)
+  for (const key of ['old', 'new']) {
+    mkdirSync(conversion(key), { recursive: true })
+    writeFileSync(join(conversion(key), 'origem.json'), '"/d/T1.mgz"')
+  }
+  await keepDraft({ ...draft, of: join(conversion('old'), 'T1.nii.gz') })
+  await keepDraft({ ...draft, id: 'b', of: '/d/T1.mgz' })
+  for (const of of ['/d/T1.mgz', join(conversion('new'), 'T1.nii.gz')]) {
+    expect((await listDrafts(['mask'], of)).map(({ id }) => id).sort()).toEqual(['a', 'b'])
+  }
+  expect(await listDrafts(['mask'], '/d/T2.mgz')).toEqual([])
 })
 
 test('a damaged file hides no other, and half a one is removed', async () => {

@@ -21,6 +21,7 @@ import {
   t,
   writeLargeFileAtomic,
 } from '../app'
+import { convertedFrom } from '../convert'
 import { getStatus, hasBeenSignedIn } from '../portal'
 
 const ENDING = '.draft'
@@ -41,12 +42,22 @@ export async function volumesWithDrafts(): Promise<string[]> {
 /** The signed-in person's, the newest first. */
 export function listDrafts(kinds: readonly DraftKind[], of: string | null): Promise<Draft[]> {
   // What is being written now is one of them.
-  return state().inTurn(async () =>
-    Array.from(await readHeads())
-      .filter(([, head]) => isOwn(head) && kinds.includes(head.kind) && (of === null || head.of === of))
-      .map(([id, { person, ...head }]) => ({ id, ...head }))
-      .sort((a, b) => b.savedAt.localeCompare(a.savedAt)),
-  )
+  return state().inTurn(async () => {
+    const wanted = of === null ? null : new Set(await sourcesOf(of))
+    const found: Draft[] = []
+    for (const [id, head] of await readHeads()) {
+      if (!isOwn(head) || !kinds.includes(head.kind)) continue
+      const { person, ...draft } = head
+      const isWanted = !wanted || (await sourcesOf(head.of)).some((source) => wanted.has(source))
+      if (isWanted) found.push({ id, ...draft })
+    }
+    return found.sort((a, b) => b.savedAt.localeCompare(a.savedAt))
+  })
+}
+
+/** Work may have begun on a conversion, which lies elsewhere once it is made anew. */
+async function sourcesOf(path: string): Promise<string[]> {
+  return (await convertedFrom(path))?.files ?? [path]
 }
 
 /** Also when the session of whoever did the work has ended meanwhile. */

@@ -250,7 +250,9 @@ why_not <- function(found, number, items) {
   counted <- !is.na(values) & values == "n"
   fits <- mapply(function(value, all) value %in% strsplit(all, " ")[[1]], toupper(found), toupper(values), USE.NAMES = FALSE)
   fits[counted] <- grepl("^[0-9]+$", found[counted])
-  dated <- grepl("^[0-9]{1,4}[-/.][0-9]{1,2}([-/.][0-9]{1,4})?$|[0-9][-/ ][[:alpha:]]{3}|[[:alpha:]]{3}[-/ ][0-9]", found)
+  # "2.5" is a number.
+  dated <- grepl("^[0-9]{1,4}[-/][0-9]{1,2}([-/][0-9]{1,4})?$|^[0-9]{1,4}[.][0-9]{1,2}[.][0-9]{1,4}$", found) |
+    grepl("[0-9][-/ ][[:alpha:]]{3}|[[:alpha:]]{3}[-/ ][0-9]", found)
   reason <- rep(NA_character_, length(found))
   wrong <- found != "" & !fits
   reason[wrong] <- paste0("a escala só admite ", admitted(values[wrong]))

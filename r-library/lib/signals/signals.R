@@ -201,6 +201,16 @@ tv_types_of <- function(channels) ifelse(is.na(channels$type), tv_channel_type(c
 
 BRAIN <- c("EEG", "SEEG", "ECOG", "MEG_MAG", "MEG_GRAD")
 
+# The channels' types, but what is measured in percent, beats a minute or the like comes from no electrode. A unit that
+# nobody knows decides nothing.
+types_by_unit <- function(channels) {
+  units <- sub("\u03bc|\u00b5", "u", gsub("\\s", "", tolower(channels$unit)))
+  others <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "other-units.txt"), encoding = "UTF-8")
+  wrong <- units %in% others & tv_types_of(channels) %in% c("EEG", "SEEG", "ECOG", "EOG", "ECG", "EMG")
+  channels$type[wrong] <- ifelse(grepl("^[fpn]?t(/c?m)?$", units[wrong]), "MEG_MAG", "MISC")
+  channels$type
+}
+
 # Opens a recording with all its channels, also where their rates differ; tv_read_signal() takes from it those that it is
 # told. Each format's module opens a file as a list of path, events, breaks, channels (a data frame of label, unit,
 # type, rate and samples) and read, a function of channel numbers, first sample (from 0) and sample count.
@@ -235,6 +245,7 @@ tv_open_signal <- function(path, time = NULL, rate = NULL) {
   # Programs that only read names declare heart and skin as EEG, too.
   declared <- opened$channels$type %in% "EEG"
   opened$channels$type[declared] <- tv_channel_type(opened$channels$label, "EEG")[declared]
+  opened$channels$type <- types_by_unit(opened$channels)
   opened$channels$column <- seq_len(nrow(opened$channels))
   # Headers in ASCII write uV and uS.
   opened$channels$unit <- sub("^u(?=[A-Z])", "µ", opened$channels$unit, perl = TRUE)

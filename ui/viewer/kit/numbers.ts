@@ -20,8 +20,11 @@ export function length(value: number, decimals: number): string {
 
 /** A typed number, with a comma or a point. Not a number for anything else. */
 export function parseTyped(text: string): number {
-  const typed = text.trim()
-  // In English "11,150" is how the screen itself writes eleven thousand.
-  const grouped = idiomaDaTela() === 'en' && /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed)
-  return Number(grouped ? typed.replaceAll(',', '') : typed.replace(',', '.'))
+  const typed = text.trim().replace(/^\+/, '')
+  const [group, point] = idiomaDaTela() === 'en' ? [',', '.'] : ['.', ',']
+  const [whole = '', ...decimals] = typed.split(point!)
+  const digits = whole.replaceAll(group!, '')
+  // "11.150" is eleven thousand where the screen itself writes it so.
+  const isGrouped = digits !== whole && number(Number(digits)) === whole
+  return Number(isGrouped ? [digits, ...decimals].join('.') : typed.replace(',', '.'))
 }

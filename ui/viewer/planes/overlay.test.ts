@@ -5,10 +5,12 @@ import { sampleView, sampleVolume } from './dev/sampleView'
 import { misplacementOf } from './grids'
 import {
   adicionarSobreposicao,
+  atualizarSobreposicao,
   carregarSobreposicao,
   firstLimits,
   overlayOf,
   removerSobreposicao,
+  rereadOverlay,
 } from './overlay'
 import type { VolumeView } from './view'
 
@@ -65,6 +67,23 @@ test('the newest request wins, and what cannot be laid over the volume leaves th
   removerSobreposicao(view)
   await reading.late!({})
   expect(stateOf(view)).toEqual({ ...rest, shown: undefined })
+})
+
+test('a file that is read again is drawn as before, between its own limits unless others were chosen', async () => {
+  const reading = backEnd()
+  const view = sampleView()
+  const reread = async (max: number) => {
+    rereadOverlay(view)
+    await reading.map!({ stats: { min: 0, max } })
+    const { visivel, cmapNome, upperThreshold } = overlayOf(view).getState().layer!
+    return [visivel, cmapNome, upperThreshold]
+  }
+  carregarSobreposicao(view, 'map')
+  await reading.map!({ stats: { min: 0, max: 8 } })
+  atualizarSobreposicao(view, { visivel: false, cmapNome: 'viridis' })
+  expect(await reread(12)).toEqual([false, 'viridis', 12])
+  atualizarSobreposicao(view, { upperThreshold: 5 })
+  expect(await reread(20)).toEqual([false, 'viridis', 5])
 })
 
 test('the address brings its overlay and takes it away, but never one that the person added', async () => {

@@ -9,6 +9,7 @@ import { leastLabel } from './labels'
 import { readVolume } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
+import { reachOf } from './window'
 
 /** The analysis that brings one volume onto the grid of another. */
 export const SCRIPT_REAMOSTRAGEM = 'reamostrar-volume'
@@ -93,16 +94,24 @@ export function carregarSobreposicao(
   return load(view, overlayOf(view), path, { probabilidade, fromAddress: false })
 }
 
+/** Reads the overlay's file once more, and draws it as before. */
+export function rereadOverlay(view: VolumeView) {
+  const store = overlayOf(view)
+  const { layer } = store.getState()
+  if (layer) load(view, store, layer.path, { ...layer, before: layer })
+}
+
 interface LoadOptions {
   probabilidade?: boolean
   fromAddress: boolean
+  before?: OverlayLayer
 }
 
 async function load(
   { volume: base, ended }: VolumeView,
   store: StoreApi<OverlayState>,
   path: string,
-  { probabilidade, fromAddress }: LoadOptions,
+  { probabilidade, fromAddress, before }: LoadOptions,
 ) {
   const request = { fromAddress }
   const finish = (result: Partial<OverlayState>) => {
@@ -127,6 +136,7 @@ async function load(
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
         misplaced: misplacementOf(base, volume),
         fromAddress,
+        ...(before && lookOf(before)),
       },
     })
   } catch (error) {
@@ -134,10 +144,18 @@ async function load(
   }
 }
 
+/** How a person has it drawn. Limits that nobody chose follow the file's values. */
+function lookOf({ cmapNome, opacidade, visivel, volume, lowerThreshold, upperThreshold }: OverlayLayer) {
+  const first = firstLimits(volume)
+  const isChosen = lowerThreshold !== first.lowerThreshold || upperThreshold !== first.upperThreshold
+  return { cmapNome, opacidade, visivel, ...(isChosen && { lowerThreshold, upperThreshold }) }
+}
+
 /** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
-export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+export function firstLimits({ stats, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+  const { min, max } = reachOf(stats)
   const least = leastLabel(data)
-  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: max }
+  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: stats.max }
   if (max > 0) return { lowerThreshold: 0.25 * max, upperThreshold: max }
   return { lowerThreshold: min, upperThreshold: max > min ? max : min + 1 }
 }

@@ -10,7 +10,7 @@ import { OverlayValue } from './overlay/OverlaySection'
 export function InfoPanel() {
   const view = useView()
   const { t } = useI18n()
-  const { header, stats, dims, timePoints, filePath } = view.volume
+  const { header, stats, dims, timePoints } = view.volume
   const sizes = [0, 1, 2].map((axis) => length(voxelSize(header.pixDims, axis), 2))
   return (
     <Scroll className="info">
@@ -35,8 +35,8 @@ export function InfoPanel() {
           <Row label={t('nifti.info.media_dp')}>{`${sci(stats.mean)} ± ${sci(stats.std)}`}</Row>
           <CompositionRow />
           <Row label={t('nifti.info.tipo_dado')}>{header.datatypeName}</Row>
-          <Row label={t('nifti.info.arquivo')} title={filePath}>
-            {baseName(filePath)}
+          <Row label={t('nifti.info.arquivo')} title={view.original}>
+            {baseName(view.original)}
           </Row>
         </tbody>
       </table>

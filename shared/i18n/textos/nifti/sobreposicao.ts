@@ -58,6 +58,11 @@ export default textos({
     'The overlay could not be read',
     'No se pudo leer la superposición',
   ],
+  'nifti.sobreposicao.primeiro_volume': [
+    'É uma série de {total} volumes. Aparece sempre o volume 1, em qualquer momento da imagem.',
+    'It is a series of {total} volumes. Volume 1 is always shown, whatever the moment of the image.',
+    'Es una serie de {total} volúmenes. Siempre aparece el volumen 1, en cualquier momento de la imagen.',
+  ],
   'nifti.sobreposicao.explicacao': [
     'Vai de {minimo} a {maximo}. Abaixo do limite inferior, aparece o volume.',
     'It goes from {minimo} to {maximo}. Below the lower limit, the volume shows.',

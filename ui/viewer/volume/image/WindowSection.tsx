@@ -1,6 +1,7 @@
 import { Button, Field, Select, useI18n } from '../../../shell'
 import { Histogram, NumberField, presetsFor, Slider, sample } from '../../kit'
 import { setWindowSafe, useView, useViewState } from '../../planes/view'
+import { reachOf } from '../../planes/window'
 
 /** Which values are drawn from black to white. */
 export function WindowSection() {
@@ -38,7 +39,8 @@ export function WindowSection() {
 function Limits() {
   const view = useView()
   const { t } = useI18n()
-  const { min, max, histogram } = view.volume.stats
+  const { histogram } = view.volume.stats
+  const { min, max } = reachOf(view.volume.stats)
   const window = useViewState((state) => state.window)
   const { low, high } = window
   const set = (low: number, high: number) => setWindowSafe(view, low, high)
