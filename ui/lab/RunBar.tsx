@@ -54,7 +54,7 @@ export function RunBar() {
       ) : (
         <div className="state dim">
           <span className="cut" title={reason ?? undefined}>
-            {reason ?? advice ?? t('laboratorio.pronto')}
+            {advice.file ?? reason ?? advice.weights ?? t('laboratorio.pronto')}
           </span>
         </div>
       )}
@@ -63,7 +63,7 @@ export function RunBar() {
 }
 
 /** What is to be done before a run makes sense, though nothing forbids it. */
-function useAdvice(): string | null {
+function useAdvice(): { file?: string; weights?: string } {
   const { t, tn } = useI18n()
   const { porId } = useModelos()
   const meta = useLab((state) => state.meta)
@@ -79,12 +79,13 @@ function useAdvice(): string | null {
       models.length > 0 && !models.some((entry) => ['pronto', 'baixando'].includes(estadoDe(entry).state))
     )
   })
-  if (!meta) return null
+  if (!meta) return {}
   if (isMisfit) {
     const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
-    return t('laboratorio.escolha', { faixa: `${faixa}: ${kindsText(t, meta.inputs)}` })
+    // Its columns can't be filled in before.
+    return { file: t('laboratorio.escolha', { faixa: `${faixa}: ${kindsText(t, meta.inputs)}` }) }
   }
-  return lacksWeights ? t('aplicar_ia.acao.sem_pesos') : null
+  return lacksWeights ? { weights: t('aplicar_ia.acao.sem_pesos') } : {}
 }
 
 /** The first of the card's models that is being downloaded. */
