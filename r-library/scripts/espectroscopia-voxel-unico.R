@@ -191,6 +191,7 @@ text_numbers <- function(path) {
   lines <- sub("^[^!-~]+", "", readLines(path, warn = FALSE, encoding = "latin1"))
   first <- grep("^[-+.0-9][-+.,;eE0-9[:space:]]*$", lines)[1]
   if (is.na(first)) return(NULL)
+  above <- sub("^#[[:space:]]*", "", lines[seq_len(first - 1)])
   lines <- lines[seq(first, length(lines))]
   lines <- lines[nzchar(lines)]
   # Only where something else divides the numbers is a comma decimal.
@@ -199,7 +200,16 @@ text_numbers <- function(path) {
   parts <- strsplit(lines, "[,;[:space:]]+")
   if (length(unique(lengths(parts))) > 1) return(NULL)
   numbers <- suppressWarnings(as.numeric(unlist(parts)))
-  if (anyNA(numbers)) NULL else matrix(numbers, length(lines), byrow = TRUE)
+  if (anyNA(numbers)) return(NULL)
+  numbers <- matrix(numbers, length(lines), byrow = TRUE)
+  # Some programs write the spectrum beside the signal, in columns headed "fft(real)" and "fft(imag)".
+  headings <- c(strsplit(above, "[\t;,]+"), strsplit(above, "[,;[:space:]]+"))
+  for (names in headings[lengths(headings) == ncol(numbers)]) {
+    spectrum <- grepl("fft", names, ignore.case = TRUE)
+    if (all(spectrum)) return(NULL)
+    if (any(spectrum)) return(numbers[, !spectrum, drop = FALSE])
+  }
+  numbers
 }
 
 band <- function(name) {
