@@ -100,7 +100,7 @@ analysis <- function() {
   head$places[!electrode, ] <- NA
 
   # In this order: a bad channel must not reach the reference, nor a drift the splines.
-  filtered <- filter_channels(recording, plan$design, tv_is_brain(channels) | kind %in% c("EOG", "ECG", "EMG"))
+  filtered <- filter_channels(recording, plan$design, tv_is_electrode(channels))
   repaired <- repair(channels, electrode, bad, head)
   left <- bad & !channels$label %in% repaired$replaced
   referenced <- reference(plan$reference, channels, electrode, bad, left, head)
@@ -302,6 +302,7 @@ bad_channels <- function(quality, channels, electrode) {
 filter_channels <- function(recording, design, filtered) {
   if (is.null(design)) return(list(read = recording$read, columns = recording$channels$column, which = filtered & FALSE))
   samples <- recording$samples
+  edges <- tv_pause_edges(recording)
   if (samples < 3 * length(design$kernel)) {
     tv_warn("O registro é curto para este filtro: o começo e o fim pesam no resultado.")
   }
@@ -318,7 +319,7 @@ filter_channels <- function(recording, design, filtered) {
         gaps[some[i]] <<- sum(missing[, i])
         data[, i] <- tv_fill_gaps(data[, i])
       }
-      if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
+      if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE], edges)
       put(as.vector(data), 8)
     }
   })
@@ -493,8 +494,8 @@ report <- function(plan, recording, repaired, referenced, rank) {
       "3. Referência: ", REFERENCES[[plan$reference]],
       if (length(referenced$base)) paste0(", de ", paste(referenced$base, collapse = ", ")), "."
     ),
-    if (length(recording$breaks)) {
-      paste0("O aparelho fez ", length(recording$breaks), " pausas: perto delas o filtro mistura o que veio antes e depois.")
+    if (!is.null(plan$design) && length(tv_pause_edges(recording))) {
+      "O filtro não passa por cima das pausas: cada parte do registro foi filtrada por si."
     }
   )
 }
@@ -527,7 +528,7 @@ draw_change <- function(recording, prepared, electrode) {
   stretch <- data.frame(from = from, to = min(seconds, from + 300))
   spectrum <- function(recording, which) {
     recording$channels <- recording$channels[which, ]
-    found <- tv_recording_spectrum(recording, stretch, progress = c(75, 80))
+    found <- tv_recording_spectrum(recording, tv_cut_out(stretch, tv_bad_stretches(recording)), progress = c(75, 80))
     list(frequency = found$frequency, power = apply(found$power, 1, stats::median, na.rm = TRUE))
   }
   before <- spectrum(recording, electrode)

@@ -534,12 +534,30 @@ report <- function(found, plan, trials) {
     }
   }
   c(
-    changes, phases, coupled,
+    changes, phases, if (is.null(tv_param("canal_destaque"))) better_channel(found, plan, limit), coupled,
     paste0(
       "Tentativas: ", trials$count, if (trials$rejected) paste0("; rejeitadas por amplitude: ", trials$rejected),
       if (trials$lost) paste0("; eventos perto demais do começo, do fim ou de uma pausa do registro: ", trials$lost), "."
     ),
     "Tudo isto descreve este registro. Para saber se vale para um grupo, compare os participantes entre si."
+  )
+}
+
+# The figures show the channel that is most consistent in phase. Where chance explains that, another may have more to show.
+better_channel <- function(found, plan, limit) {
+  planes <- found$planes
+  shown <- dimnames(planes$total)[[3]][found$highlight]
+  if (plan$how == "nenhuma" || max(planes$consistency[planes$time >= 0, , found$highlight], na.rm = TRUE) > limit) return(NULL)
+  proven <- found$bands[abs(found$bands$total) >= found$bands$chance, ]
+  first <- proven[which.max(abs(proven$total)), ]
+  paste0(
+    "As figuras mostram ", shown, ", onde a fase é a mais consistente, mas não mais do que ao acaso.",
+    if (nrow(first) && first$channel != shown) {
+      paste0(
+        " A mudança mais forte que o acaso não explica está em ", first$channel, " (", tolower(first$band), ", ", signed(first$total), " ",
+        plan$unit, "): para vê-la, escolha ", first$channel, " em “Canal das figuras”."
+      )
+    }
   )
 }
 
