@@ -64,7 +64,7 @@ Ch4=Cz,,1,µV
     hz = np.fft.rfftfreq(time.size, 1 / rate)
     for case in CASES:
         whole = np.fft.irfft(spectrum * gains(hz, **case), time.size) + (0 if case['high'] else mean)
-        for start, seconds in (31.237, 10), (44, 1):
+        for start, seconds in (31.237, 10), (44, 1), (20, 40):
             first, end = int(start * rate + 1e-6), int(np.ceil((start + seconds) * rate - 1e-6))
             page = np.vstack([whole, exact[2]])[:, first:end]
             found.append(dict(

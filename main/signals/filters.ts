@@ -52,18 +52,44 @@ export interface Stretch {
   wanted: number
 }
 
+/** Two transforms of this length take half the time of one that is four times as long. */
+const LONGEST = 65_536
+
+/** Filters one or two stretches of one length and rate. What lies more than `reachSeconds` away changes nothing. */
+export function filterTogether(signals: Stretch[], gain: Gain, reachSeconds: number): Stretch[] {
+  const { data, rate, wanted } = signals[0]!
+  const reach = Math.ceil(reachSeconds * rate)
+  if (wanted <= LONGEST || 4 * reach > LONGEST) return filterAtOnce(signals, gain)
+  const step = LONGEST - 2 * reach
+  const filtered = signals.map((signal) => ({ ...signal, data: new Float32Array(data.length) }))
+  for (let from = 0; from < data.length; from += step) {
+    const first = Math.max(0, from - reach)
+    const parts = signals.map((signal) => ({
+      ...signal,
+      data: signal.data.subarray(first, from + step + reach),
+      missing: first - (from - reach),
+      wanted: LONGEST,
+    }))
+    filterAtOnce(parts, gain).forEach((part, i) => {
+      filtered[i]!.data.set(part.data.subarray(from - first, from - first + step), from)
+    })
+  }
+  return filtered
+}
+
 /**
  * One or two stretches of one length, which cost as much as one: as the parts of a complex signal neither ever meets
  * the other, because gains are real. Where the recording ends, it goes on mirrored.
  */
-export function filterTogether(signals: Stretch[], gain: Gain): Stretch[] {
+function filterAtOnce(signals: Stretch[], gain: Gain): Stretch[] {
   const { data, rate, missing, wanted } = signals[0]!
   const size = proximaPotenciaDeDois(Math.max(wanted, missing + data.length))
-  const parts = [new Float64Array(size), new Float64Array(size)] as const
+  const parts = memoryOf(size)
   const means = signals.map((signal) => meanOf(signal.data))
   signals.forEach((signal, i) => {
     mirror(signal.data, means[i]!, missing, parts[i]!)
   })
+  if (signals.length === 1) parts[1].fill(0)
   toFrequencies(...parts)
   const gains = gainsOf(size, rate, gain)
   for (const values of parts) weigh(values, gains)
@@ -72,6 +98,14 @@ export function filterTogether(signals: Stretch[], gain: Gain): Stretch[] {
     ...signal,
     data: shifted(parts[i]!, missing, data.length, means[i]!),
   }))
+}
+
+// One for all pairs: as many new ones would take a fifth of the time.
+let memory = [new Float64Array(), new Float64Array()] as const
+
+function memoryOf(size: number) {
+  if (memory[0].length !== size) memory = [new Float64Array(size), new Float64Array(size)]
+  return memory
 }
 
 /** A gap is as if nothing had changed there. */

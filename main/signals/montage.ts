@@ -107,10 +107,10 @@ function filterPair(pair: Line[], filters: DisplayFilters): Stretch[] {
   let stretches = pair.map(({ samples }) => samples)
   if (filters.passaAlta !== null) {
     const trends = pair.map(({ trend }) => trend!)
-    const slow = filterTogether(trends, trendGain(filters.passaAlta))
+    const slow = filterTogether(trends, trendGain(filters.passaAlta), trendReach(filters.passaAlta))
     stretches = stretches.map((stretch, i) => withoutTrend(stretch, slow[i]!))
   }
-  return hasFast(filters) ? filterTogether(stretches, fastGain(filters)) : stretches
+  return hasFast(filters) ? filterTogether(stretches, fastGain(filters), REACH_SECONDS) : stretches
 }
 
 /** Between the means lies a straight line. */

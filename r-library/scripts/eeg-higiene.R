@@ -1,7 +1,8 @@
 #' id: eeg-higiene
 #' title: Higiene de M/EEG: filtragem declarada, rerreferenciamento e reposição de canal
-#' summary: Filtra o registro com um filtro inteiramente declarado e medido, repõe os canais
-#'   marcados como ruins e muda a referência, nesta ordem, e grava o sinal preparado.
+#' summary: Faz o pré-processamento de M/EEG: filtra o registro (passa-banda e notch) com um filtro
+#'   inteiramente declarado e medido, interpola os canais marcados como ruins e muda a referência,
+#'   nesta ordem, e grava o sinal preparado.
 #' description: O cartão não julga canais: junte ao registro a tabela do cartão “Qualidade do sinal de EEG”, ou escreva os nomes. Um canal ruim dentro da referência média espalharia o seu ruído por todos, e por isso a reposição vem antes dela.
 #' Só canais de sinal cerebral são repostos e mudam de referência. Os de olhos, coração e músculo passam pelo mesmo filtro; marcadores e os demais ficam como estão.
 #' category: preparacao

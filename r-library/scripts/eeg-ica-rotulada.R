@@ -1,6 +1,6 @@
 #' id: eeg-ica-rotulada
 #' title: Componentes independentes do EEG, rotulados por regra
-#' summary: Separa o EEG em componentes independentes e diz quais parecem piscada, coração,
+#' summary: Separa o EEG em componentes independentes (ICA) e diz quais parecem piscada, coração,
 #'   músculo, rede elétrica ou eletrodo ruim. Os escores vêm de uma regra, não são probabilidades aprendidas:
 #'   a decisão fica para a sua revisão, em Resultados.
 #' description: Use depois da higiene, com o preparo “ICA com rotulagem automática”. Com canais de EOG e de ECG no registro, piscadas e batimentos se reconhecem melhor; sem ECG, o coração não é procurado.

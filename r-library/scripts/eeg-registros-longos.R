@@ -1,8 +1,8 @@
 #' id: eeg-registros-longos
 #' title: Registros longos: aEEG, densidade espectral e razão de supressão
 #' summary: Resume horas de registro em três medidas por época: as margens do EEG integrado em
-#'   amplitude (aEEG), o espectro ao longo do tempo e a razão de supressão, com os surtos contados
-#'   e os trechos suprimidos marcados no registro.
+#'   amplitude (aEEG), o espectro ao longo do tempo e a razão de supressão (surto-supressão), com
+#'   os surtos contados e os trechos suprimidos marcados no registro.
 #' description: O cartão analisa uma derivação: um canal, ou a diferença entre dois. A supressão é definida por uma amplitude em µV, e por isso a unidade do sinal decide tudo: o resultado diz de onde ela veio. Confira-a antes de interpretar os números.
 #' Trechos sem nenhum sinal, como um eletrodo solto que grava um valor parado, contam como perdidos, e não como suprimidos. Artefatos não são retirados: abra as marcações sobre o registro e confira os trechos que importam.
 #' category: sinais

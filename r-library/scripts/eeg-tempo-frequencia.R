@@ -1,8 +1,9 @@
 #' id: eeg-tempo-frequencia
 #' title: Plano tempo-frequência por tentativa (Morlet, multitaper, Hilbert)
-#' summary: Mostra como a potência de cada ritmo muda em torno de um evento, separa a parte evocada
-#'   da induzida e mede se a fase se repete de uma tentativa para outra. Também testa se a
-#'   amplitude de um ritmo rápido segue a fase de um lento.
+#' summary: Faz a análise tempo-frequência por wavelets, multitaper ou Hilbert: mostra como a
+#'   potência de cada ritmo muda em torno de um evento (ERSP, ERD/ERS), separa a parte evocada da
+#'   induzida e mede se a fase se repete entre tentativas (ITC). Também testa o acoplamento
+#'   fase-amplitude (PAC).
 #' description: Use depois da higiene e da correção dos olhos: uma piscada que acompanha o estímulo aparece aqui como um ritmo lento.
 #' A potência evocada é a da resposta média de cada condição; a induzida é o que sobra nas tentativas quando se tira essa resposta. A consistência da fase vai sem o viés de ter poucas tentativas: fica em torno de 0 quando a fase é aleatória e chega a 1 quando é sempre a mesma.
 #' Os mapas descrevem um registro. Para saber se uma mudança vale para um grupo, compare os participantes entre si.

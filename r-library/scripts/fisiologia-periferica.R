@@ -1,9 +1,9 @@
 #' id: fisiologia-periferica
 #' title: Fisiologia periférica: batimentos e variabilidade, respiração, EMG e atividade
 #'   eletrodérmica
-#' summary: Encontra os batimentos no ECG e mede a variabilidade da frequência cardíaca, a
-#'   respiração, a atividade muscular e as respostas eletrodérmicas. Entrega as marcas para você
-#'   conferir sobre o traçado e regressores para a fMRI.
+#' summary: Encontra os batimentos no ECG e mede a variabilidade da frequência cardíaca (VFC, HRV),
+#'   a respiração, a atividade muscular e as respostas eletrodérmicas (condutância da pele).
+#'   Entrega as marcas para você conferir sobre o traçado e regressores para a fMRI.
 #' description: O cartão mede o que o registro tem: sem um canal de respiração, por exemplo, fica só o resto.
 #' Um único batimento falso ou perdido muda muito a variabilidade. Por isso vale conferir as marcas: abra-as sobre o traçado, corrija a tabela em uma planilha e execute de novo com ela como segundo arquivo. O resultado mostra então quanto a revisão mudou cada índice.
 #' category: sinais

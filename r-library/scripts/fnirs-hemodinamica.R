@@ -1,8 +1,8 @@
 #' id: fnirs-hemodinamica
 #' title: fNIRS: densidade óptica para HbO e HbR
-#' summary: Transforma a luz medida em densidade óptica e depois em hemoglobina com e sem oxigênio,
-#'   pela lei de Beer-Lambert modificada, com correção de movimento, filtro e a resposta média a
-#'   cada evento.
+#' summary: Transforma a luz da espectroscopia no infravermelho próximo em densidade óptica e
+#'   depois em hemoglobina com e sem oxigênio, pela lei de Beer-Lambert modificada, com correção de
+#'   movimento, filtro e a resposta média a cada evento.
 #' description: Cada par de fonte e detector precisa de dois comprimentos de onda, que estão nos nomes dos canais, como “S1_D2 760nm” e “S1_D2 850nm”. As concentrações são mudanças em relação à média do registro, e não valores absolutos.
 #' Uma ativação típica aumenta HbO e diminui HbR. Quando os dois sobem ou descem juntos, a causa costuma ser a pele, a pressão ou um movimento.
 #' category: sinais

@@ -1,8 +1,9 @@
 #' id: meg-eeg-potenciais-evocados
 #' title: Potenciais e campos evocados (ERP/ERF)
-#' summary: Corta o sinal em épocas em volta dos eventos, corrige a linha de base, rejeita épocas
-#'   com artefatos e compara as médias de duas condições ponto a ponto, com FDR. Mede a amplitude e
-#'   a latência do pico em uma janela.
+#' summary: Mede potenciais evocados (potenciais relacionados a eventos): corta o sinal em épocas
+#'   em volta dos eventos, corrige a linha de base, rejeita épocas com artefatos e compara as
+#'   médias de duas condições ponto a ponto, com FDR. Mede a amplitude e a latência do pico em uma
+#'   janela.
 #' description: Use depois da higiene e da regressão ocular: o cartão não filtra nem repõe canais. Ele compara as épocas de um só registro, e por isso o resultado vale para aquele participante.
 #' Para vários participantes, rode-o em cada um com as mesmas condições e a mesma época. As tabelas “Respostas evocadas”, uma embaixo da outra em um só arquivo e com uma coluna “participante” a mais, entram no cartão “Nível de grupo em M/EEG por cluster-permutação”.
 #' category: sinais

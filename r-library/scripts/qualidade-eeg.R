@@ -1,7 +1,7 @@
 #' id: qualidade-eeg
 #' title: Qualidade do sinal de EEG
-#' summary: Encontra os canais parados, saturados, com amplitude fora da faixa, sem relação com os
-#'   outros, ruidosos ou cheios de zumbido da rede, e diz por quê.
+#' summary: Encontra os canais ruins (parados, saturados, com amplitude fora da faixa, sem relação
+#'   com os outros, ruidosos ou cheios de zumbido da rede) e diz por quê.
 #' description: Use antes de filtrar, para saber quais canais repor. O cartão mede e não muda o registro. A tabela por canal que ele grava entra no cartão “Higiene de M/EEG” como segundo arquivo.
 #' Os canais são medidos em janelas de 1 s e comparados só com os do mesmo tipo. São graves: canal parado, saturado, com amplitude fora da faixa ou sem correlação com os outros. Ruído rápido e zumbido da rede pedem atenção. Uma amplitude alta que outro canal acompanha, como a do ritmo alfa com os olhos fechados, não é falha.
 #' category: qualidade

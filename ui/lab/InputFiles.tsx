@@ -18,7 +18,7 @@ import {
   Tag,
   useI18n,
 } from '../shell'
-import { accepts, clearInputs, escolherArquivos, kindsText, removerEntrada } from './inputs'
+import { accepts, clearInputs, escolherArquivos, kindsText, removerEntrada, textOfTooMany } from './inputs'
 import { textoDaFaixa } from './params'
 import { quantidadeOk } from './run'
 import { useLab } from './state'
@@ -84,7 +84,8 @@ export function InputFiles({ meta }: { meta: RScriptMeta }) {
           </div>
           {!quantidadeOk(meta, entradas.length) && (
             <Alert kind="warning" title={t('laboratorio.entradas.quantidade.titulo')}>
-              {t('laboratorio.entradas.quantidade.texto', { faixa, selecionados })}
+              {textOfTooMany(tn, entradas.length) ??
+                t('laboratorio.entradas.quantidade.texto', { faixa, selecionados })}
             </Alert>
           )}
           {wrong > 0 && (
