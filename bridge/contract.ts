@@ -1,5 +1,5 @@
 import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
-import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
+import type { AppInfo, SettingsPatch, ShownSettings } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
 import type { BatchEvent, BatchRecord, BatchRequest } from '../shared/batches'
 import type { CohortBuildOptions, CohortPatch, CohortSummary, PackedCohort } from '../shared/cohorts'
@@ -88,8 +88,8 @@ export interface Requests {
   appShowItemInFolder: Result<[path: string]>
   appOpenPath: Result<[path: string]>
 
-  settingsGet: Value<[], AppSettings>
-  settingsUpdate: Value<[patch: SettingsPatch], AppSettings>
+  settingsGet: Value<[], ShownSettings>
+  settingsUpdate: Value<[patch: SettingsPatch], ShownSettings>
   settingsChooseFolder: Value<[title: string | null], string | null>
   settingsChooseFile: Value<[filters: FileFilter[] | null], string | null>
 

@@ -18,7 +18,7 @@ async function openReview() {
     const summary = { id: 'c', nome: 'Estudo', projectId: 'p', nParticipantes: 0, nSessoes: 0, colunas: [] }
     fake.answer({
       jobList: () => [{ id: 'j', scriptId: 'qc-de-coorte', scriptTitle: 'QC', label: '', state: 'succeeded',
-        startedAt: '2026-01-01T10:00:00Z', inputFiles: [], params: {}, jobDir: '/j', progress: 100,
+        startedAt: '2026-01-01T10:00:00Z', inputFiles: ['/dados/Sono/medidas.csv'], params: {}, jobDir: '/j', progress: 100,
         artifacts: [{ type: 'table', title: 'Fila', path: '/j/out/fila.csv', table }] }],
       fsReadTable: () => ({ ok: true, data: table }),
       fsSaveDialog: (name) => '/home/' + name,
@@ -57,6 +57,8 @@ test('each reviewer finds her own decisions again, and nobody else’s', async (
   await page.getByRole('tab', { name: 'Exclusões' }).click()
   await page.getByRole('tab', { name: /^Revisão às cegas/ }).click()
   expect(await progress()).toBe('2 de 6 decididos · caso 2')
+  // Runs from the Lab belong to no project: only their table tells whose queue this is.
+  await page.getByText('saiu da tabela Sono/medidas.csv').waitFor()
   // What has no name would be lost.
   await page.getByRole('button', { name: 'Helena' }).click()
   await page.getByRole('menuitem', { name: 'Sair' }).click()
@@ -86,6 +88,27 @@ test('each reviewer finds her own decisions again, and nobody else’s', async (
   await later.sign('ANA LIMA')
   expect(await later.progress()).toBe('2 de 6 decididos · caso 1')
   await later.page.close()
+})
+
+test('where the runs could not be listed, nobody says that there is no queue', async () => {
+  const page = await ui.open('#/coortes', { width: 1100, height: 700 })
+  await page.evaluate(`fake.answer({
+    jobList: () => Promise.reject(new Error('O disco não responde.')),
+    cohortList: () => ({ ok: true, data: [{ id: 'c', nome: 'Estudo', projectId: 'p', colunas: [] }] }),
+    cohortGet: () => {
+      const none = new TextEncoder().encode('[]')
+      return { ok: true, data: { id: 'c', nome: 'Estudo', participantes: none, largo: { linhas: none }, papeis: [],
+        pseudonimos: {}, dicionario: [], recodificacoes: [], exclusoes: [], consultas: [],
+        consultaAtiva: { versao: 1 }, rootPath: '/dados' } }
+    },
+  })`)
+  await page.getByRole('button', { name: 'Atualizar' }).first().click()
+  await page.locator('.cohorts nav .item').click()
+  await page.getByRole('tab', { name: /^Revisão às cegas/ }).click()
+  await page.getByRole('button', { name: 'Atualizar' }).last().click()
+  await page.getByText('O disco não responde.').waitFor()
+  expect(await page.getByText('Nenhuma fila').count()).toBe(0)
+  await page.close()
 })
 
 test('decisions are saved once every exclusion has its reason', async () => {

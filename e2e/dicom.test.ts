@@ -21,7 +21,7 @@ test('a series is measured on the image that is displayed, however that lies', a
     }] }),
     imgDicomFrame: () => ({ ok: true, data: { width: 200, height: 100, min: 0, max: 99, invert: false,
       data: Float32Array.from({ length: 20000 }, (_, i) => i % 100), windowCenter: 50, windowWidth: 100,
-      frameIndex: 0, frameCount: 1 } }),
+      frameIndex: 0, frameCount: 1, sides: { right: 'L', bottom: 'P' } } }),
   })`)
   await page.evaluate(`location.hash = '#/visualizador?path=%2Fd%2FIM1.dcm'`)
   const pane = page.getByRole('group', { name: 'Painel A, corte 1 de 3' })
@@ -30,6 +30,8 @@ test('a series is measured on the image that is displayed, however that lies', a
   // At 1:1 an image pixel is a layout pixel; turned, the image's width stands upright.
   await pane.focus()
   for (const key of ['1', 'r', 'h']) await page.keyboard.press(key)
+  // Clockwise from the top.
+  expect(await pane.locator('.edge').allInnerTexts()).toEqual(['L', 'A', 'R', 'P'])
   await page.getByRole('button', { name: 'Régua' }).click()
   const box = (await pane.boundingBox())!
   const [x, y] = [Math.round(box.x + box.width / 2), Math.round(box.y + box.height / 2)]

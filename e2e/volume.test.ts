@@ -101,7 +101,7 @@ test('an overlay whose left is right is told, and what is on display becomes a f
     imgNifti(path) {
       const { orientation, affine, ...header } = data.header
       const place = path === '/d/map.nii'
-        ? { orientation: ['L', 'A', 'S'], affine: [[-2, 0, 0, 18], ...affine.slice(1)] }
+        ? { orientation: ['L', 'A', 'S'], affine: [[-2, 0, 0, 28], ...affine.slice(1)] }
         : { orientation, affine }
       return { ok: true, data: { ...data, filePath: path, header: { ...header, ...place } } }
     },
@@ -111,9 +111,19 @@ test('an overlay whose left is right is told, and what is on display becomes a f
       return { ok: true, data: { path, bytes: bytes.length } }
     },
   }))`)
-  const { volume, plane } = await openVolume(page, '/d/a.nii')
+  const { volume, fact, plane } = await openVolume(page, '/d/a.nii')
   await page.evaluate(`location.hash += '&overlay=/d/map.nii'`)
   await volume.getByText('Esquerda e direita estão trocadas na sobreposição').waitFor()
+
+  // Written anew while nobody looked, it is read again.
+  await page.evaluate(`Promise.all([lumacrest.fs.stat('/d/a.nii'), lumacrest.img.nifti('/d/map.nii')])
+    .then(([{ data: file }, { data: map }]) => fake.answer({
+      fsStat: (path) => ({ ok: true, data: { ...file, path, ...(path === '/d/map.nii' && { size: 1 }) } }),
+      imgNifti: () => ({ ok: true, data: { ...map, data: map.data.map(() => 77) } }),
+    }))`)
+  await page.evaluate(`location.hash = '#/biblioteca'`)
+  await page.evaluate(`location.hash = '#/visualizador'`)
+  await expect.poll(() => fact('Sobreposição')).toBe('77')
 
   // Two quick presses draw twice: they neither move the cross-hair nor leave one plane alone.
   await volume.getByRole('button', { name: 'Desenhar um círculo' }).click()

@@ -1,4 +1,4 @@
-import { detectExt, type FileFilter } from '../shared/files'
+import { detectExt, type FileFilter, isKnownEnding } from '../shared/files'
 
 export interface MessageBoxOptions {
   type?: 'none' | 'info' | 'warning' | 'error' | 'question'
@@ -77,12 +77,14 @@ export interface FolderListing {
  * a proposed name up to its last dot, so somebody who types over "t1.nii.gz" is left with "mask.gz".
  */
 export function withExtension(name: string, proposed: string, filter?: FileFilter): string {
-  const [first] = filter?.extensions ?? []
+  const { extensions = [] } = filter ?? {}
+  const [first] = extensions
   if (!name || !first || first === '*') return name
   const whole = detectExt(proposed)
   const tail = whole.split('.').at(-1)!
-  const [own] = /\.[^./\\]+$/.exec(name) ?? ['']
-  if (!own) return `${name}.${filter?.extensions.includes(tail) ? whole : first}`
+  const [own, letters] = /\.([^./\\]+)$/.exec(name) ?? ['', '']
+  if (!isKnownEnding(letters!) && !extensions.includes(letters!.toLowerCase()))
+    return `${name}.${extensions.includes(tail) ? whole : first}`
   const isCut = own.toLowerCase() === `.${tail}` && !name.toLowerCase().endsWith(`.${whole}`)
   return isCut ? `${name.slice(0, -own.length)}.${whole}` : name
 }

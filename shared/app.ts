@@ -16,6 +16,7 @@ export interface AppInfo {
 
 export interface AppSettings {
   portalUrl: string
+  /** The one in use. */
   workspacePath: string
   rscriptPath: string | null
   offlineGraceDays: number
@@ -35,6 +36,12 @@ export interface AppSettings {
     minimap: boolean
   }
   syncHistoryWithPortal: boolean
+}
+
+/** As the page gets them. */
+export interface ShownSettings extends AppSettings {
+  /** The workspace that the settings file names, where it isn't the one in use. */
+  otherWorkspacePath?: string
 }
 
 /** Members to change; whatever isn't valid is left out. */

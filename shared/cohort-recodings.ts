@@ -1,5 +1,5 @@
-import { attributeOf } from './cohort-tables'
-import type { Cohort, CohortRecoding, RecodingPreview } from './cohorts'
+import { attributeOf, missingTest } from './cohort-tables'
+import type { Cohort, CohortCell, CohortRecoding, RecodingPreview } from './cohorts'
 
 type CodeMap = CohortRecoding['mapa']
 type Value = string | null
@@ -8,10 +8,11 @@ const natural = new Intl.Collator('pt-BR', { numeric: true })
 
 /** What a recoding would do to a cohort, a line for each value of its variable; missing values come last. */
 export function previaRecodificacao(
-  { participantes }: Pick<Cohort, 'participantes'>,
+  { participantes, dicionario = [] }: Pick<Cohort, 'participantes'> & Partial<Pick<Cohort, 'dicionario'>>,
   { variavel, variavelDestino, mapa }: Pick<CohortRecoding, 'variavel' | 'variavelDestino' | 'mapa'>,
   compare: (a: string, b: string) => number = natural.compare,
 ): RecodingPreview {
+  const read = recoder(mapa, dicionario.find(({ nome }) => nome === variavel)?.codigosAusencia)
   const counts = new Map<Value, number>()
   for (const participant of participantes) {
     const value = asText(attributeOf(participant, variavel))
@@ -19,7 +20,7 @@ export function previaRecodificacao(
   }
   const linhas = [...counts]
     .sort(([a], [b]) => (a === null ? 1 : b === null ? -1 : compare(a, b)))
-    .map(([de, n]) => ({ de, para: recode(de, mapa), n }))
+    .map(([de, n]) => ({ de, para: read(de), n }))
   return {
     variavel,
     variavelDestino,
@@ -31,17 +32,27 @@ export function previaRecodificacao(
 }
 
 /** A recoding names its values as texts, those of a column of numbers too. */
-export function asText(value: string | number | null): Value {
+function asText(value: CohortCell): Value {
   return value === null ? null : String(value)
 }
 
-/** What the map says of a value; one that it doesn't name stays. */
-export function recode(value: Value, mapa: CodeMap): Value {
-  return value !== null && Object.hasOwn(mapa, value) ? mapa[value]! : value
+/** Cells that hold no more than this are empty once a table is read. */
+const EMPTY = /^(n\/a|na|nan|null|nil|\.)$/i
+
+/** Makes of each value what the map says. One that it doesn't name stays, unless it stands for a missing one. */
+export function recoder(mapa: CodeMap, codigosAusencia: string[] = []): (value: CohortCell) => Value {
+  const isMissing = missingTest(codigosAusencia)
+  const forEmpty = Object.keys(mapa).find((code) => EMPTY.test(code))
+  return (value) => {
+    const text = asText(value)
+    if (value === null || text === null) return forEmpty === undefined ? null : mapa[forEmpty]!
+    if (Object.hasOwn(mapa, text)) return mapa[text]!
+    return isMissing(value) ? null : text
+  }
 }
 
 export function aplicarRecodificacao(values: Value[], { mapa }: Pick<CohortRecoding, 'mapa'>): Value[] {
-  return values.map((value) => recode(value, mapa))
+  return values.map((value) => (value !== null && Object.hasOwn(mapa, value) ? mapa[value]! : value))
 }
 
 /** The values before the recoding: told by the map where it can be inverted, else taken from `originais`. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { inverterMapa, previaRecodificacao, reverterRecodificacao } from './cohort-recodings'
 import { longTable, serializarTabela } from './cohort-tables'
-import type { AnalyticTable, CohortCell } from './cohorts'
+import type { AnalyticTable, CohortCell, DataDictionaryEntry } from './cohorts'
 
 const wide = {
   formato: 'largo',
@@ -43,6 +43,26 @@ const recoding = (mapa: Record<string, string>, variavel = 'sexo') => ({
   variavel,
   variavelDestino: 'sexo_rec',
   mapa,
+})
+
+test('what the dictionary calls missing is missing in a recoded column too, unless the map names it', () => {
+  const dicionario = [{ nome: 'sexo', codigosAusencia: ['.', '-99'] }] as DataDictionaryEntry[]
+  const of = { ...values(['M', '.', -99, null]), dicionario }
+  const becomes = (mapa: Record<string, string>) =>
+    previaRecodificacao(of, recoding(mapa)).linhas.map(({ de, para }) => [de, para])
+  expect(becomes({ M: '0' })).toEqual([
+    ['-99', null],
+    ['.', null],
+    ['M', '0'],
+    [null, null],
+  ])
+  // A cell that held no more than a point is empty once its table is read.
+  expect(becomes({ '.': '9', '-99': '8' })).toEqual([
+    ['-99', '8'],
+    ['.', '9'],
+    ['M', 'M'],
+    [null, '9'],
+  ])
 })
 
 test('a preview counts what a recoding changes', () => {

@@ -1,8 +1,34 @@
 import type { AnalyticTable, Cohort, CohortCell, CohortParticipant, PackedCohort } from './cohorts'
+import { numberIn } from './values'
 
 /** A column may be called "constructor": only what the tables gave counts. */
 export function attributeOf({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
   return Object.hasOwn(atributos, nome) ? atributos[nome]! : null
+}
+
+/** Whether a value is one of the codes that stand for a missing one. */
+export function missingTest(codigosAusencia: string[]): (value: number | string) => boolean {
+  const texts = new Set(codigosAusencia.map((codigo) => codigo.toLowerCase()))
+  const numbers = new Set(codigosAusencia.map(numberIn))
+  return (value) => (typeof value === 'string' ? texts.has(value.trim().toLowerCase()) : numbers.has(value))
+}
+
+/**
+ * The roles of a session's files that are of this one. Of several alike each has a longer role, such as "T1w_run-1", and
+ * is a "T1w" as well; a file that is alone is just "T1w", whatever else its name says.
+ */
+export function rolesLike(arquivos: Record<string, string>, papel: string): string[] {
+  if (Object.hasOwn(arquivos, papel)) return [papel]
+  const [base, ...entities] = papel.split('_')
+  return Object.keys(arquivos).filter((role) => {
+    if (role !== base && !role.startsWith(`${base}_`)) return false
+    const name = arquivos[role]!.split(/[/\\]/).at(-1)!
+    return entities.every((entity) => name.includes(`_${entity}_`))
+  })
+}
+
+export function hasRole(arquivos: Record<string, string>, papel: string): boolean {
+  return Object.hasOwn(arquivos, papel) || rolesLike(arquivos, papel).length > 0
 }
 
 /** The long form of a wide table: a row for each unit and measure. */

@@ -18,4 +18,8 @@ export interface DraftContent {
   bytes: Uint8Array
 }
 
-export type DraftToKeep = Omit<Draft, 'savedAt'> & DraftContent
+export type DraftToKeep = Omit<Draft, 'savedAt'> &
+  DraftContent & {
+    /** The id of whose work it is: the session may have ended since, and somebody else be signed in. */
+    person: number
+  }

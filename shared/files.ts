@@ -156,6 +156,17 @@ export const EXT_KIND: ReadonlyMap<string, ImageKind> = new Map(
 /** Formats that only an R reader can open. */
 export const EXT_NEEDS_R_CONVERSION: ReadonlySet<string> = new Set(ENDINGS.needsR)
 
+const ALL_ENDINGS: ReadonlySet<string> = new Set(endingsIn(ENDINGS))
+
+function endingsIn(lists: unknown): string[] {
+  return typeof lists === 'string' ? [lists] : Object.values(lists as object).flatMap(endingsIn)
+}
+
+/** Whether what follows a name's last point is an ending, rather than the "2" of "lesion v1.2". */
+export function isKnownEnding(text: string): boolean {
+  return ALL_ENDINGS.has(text.toLowerCase())
+}
+
 /** Recordings. */
 export const TIPOS_DE_SINAL: ReadonlySet<ImageKind> = new Set<ImageKind>(['eeg', 'meg', 'fnirs'])
 

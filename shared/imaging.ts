@@ -38,6 +38,8 @@ export interface NiftiStats {
   p98: number
   histogram: { bins: number[]; counts: number[] }
   nonZeroVoxels: number
+  /** `min` or `max` lies so far from all other values that only `p2` and `p98` tell where there is something to see. */
+  hasOutliers?: true
 }
 
 export interface NiftiVolume {
@@ -172,6 +174,8 @@ export interface DicomFrame {
   invert: boolean
   frameIndex: number
   frameCount: number
+  /** Toward which sides of the body the picture leads (R L A P S I), when the file says it. */
+  sides?: { right: string; bottom: string }
   lossyWarning?: string
 }
 

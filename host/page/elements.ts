@@ -36,6 +36,7 @@ export function openDialog(className: string, onClose: () => void, ...children: 
   return dialog
 }
 
+/** One of the window's own, or of the page's. */
 export function hasOpenDialog(): boolean {
-  return document.querySelector('dialog.of-window') !== null
+  return document.querySelector('dialog.of-window, [aria-modal=true]') !== null
 }

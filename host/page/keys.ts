@@ -16,6 +16,8 @@ export function installShortcuts(): void {
     (event) => {
       if (event.isComposing || event.getModifierState('AltGraph')) return
       const item = findItem(currentMenu(), event)
+      // The key may close it.
+      const isBehindDialog = hasOpenDialog()
       if (!item && !isBrowserShortcut(event)) return
       event.preventDefault()
 
@@ -25,7 +27,8 @@ export function installShortcuts(): void {
         claimed = true
       }
       setTimeout(() => {
-        if (item?.enabled && !claimed && !event.repeat && !hasOpenDialog()) chooseItem(item.id)
+        if (item?.enabled && !claimed && !event.repeat && !isBehindDialog && !hasOpenDialog())
+          chooseItem(item.id)
       })
     },
     true,

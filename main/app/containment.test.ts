@@ -9,7 +9,7 @@ test('only usable texts become paths', () => {
     expect(safeResolve(refused)).toBeNull()
   }
   expect(safeResolve(`/${'x'.repeat(4095)}`)).toHaveLength(4096)
-  expect(safeResolve(' /data/x/ ')).toBe('/data/x')
+  expect(safeResolve(' /data/Estudo ')).toBe('/data/Estudo ')
   expect(safeResolve('data/../x')).toBe(join(process.cwd(), 'x'))
 })
 

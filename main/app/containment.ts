@@ -6,9 +6,9 @@ import { isSilent } from './mounts'
 export const MAX_CAMINHO = 4096
 const MAX_LINKS = 40
 
-/** An absolute, normalised path, or null for what can't be one. The path need not exist. */
+/** An absolute, normalised path, or null for what can't be one. The path need not exist; its name may end in a blank. */
 export function safeResolve(value: unknown): string | null {
-  return typeof value === 'string' ? absolutePath(value.trim()) : null
+  return typeof value === 'string' ? absolutePath(value.trimStart()) : null
 }
 
 function absolutePath(path: string): string | null {

@@ -13,7 +13,8 @@ type Rules<R> = { [K in keyof R]: Rule<R[K]> }
 const RULES: Rules<Omit<AppSettings, 'viewer' | 'editor'>> = {
   portalUrl: webAddress,
   workspacePath: folderPath,
-  rscriptPath: (value) => (value === null ? null : absolutePath(value, /[\0\r\n]/)),
+  rscriptPath: (value) =>
+    value === null ? null : absolutePath(typeof value === 'string' ? value.trim() : value, /[\0\r\n]/),
   offlineGraceDays: integer(0, 30),
   language,
   assistantContextLevel: (value) => oneOf(['estrutura', 'completo'], lowerCase(value)),
@@ -85,7 +86,8 @@ function mayBeFolder(path: string): boolean {
 
 function absolutePath(value: unknown, forbidden: RegExp): string | undefined {
   if (typeof value !== 'string' || forbidden.test(value)) return undefined
-  const path = value.trim()
+  // A folder's name may end in a blank.
+  const path = value.trimStart()
   return isAbsolute(path) ? resolve(path) : undefined
 }
 

@@ -62,8 +62,10 @@ test('a stored record is checked like a patch, and written whole', () => {
   expect(getSettings()).toMatchObject({ offlineGraceDays: 7, language: 'es', viewer: { interpolate: false } })
   const next = updateSettings({ syncHistoryWithPortal: false })
   expect(readBack('settings.json')).toEqual(next)
+  // On another computer the folder that it names isn't the one in use.
   useHost(createFakeHost({ folders: { userData: folder } }))
-  expect(getSettings()).toEqual(next)
+  const shown = { workspacePath: paths.workspaceDir(), otherWorkspacePath: next.workspacePath }
+  expect(getSettings()).toEqual({ ...next, ...shown })
 })
 
 test('a failing listener keeps nobody else from hearing of a change', () => {

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { AppSettings, SettingsPatch } from '../../shared/app'
+import type { AppSettings, SettingsPatch, ShownSettings } from '../../shared/app'
 import { DEFAULT_PORTAL_URL, OFFLINE_GRACE_DAYS_DEFAULT } from '../../shared/constants'
 import { log } from './logger'
 import { ensureDirs, setWorkspaceDir, workspaceDir } from './paths'
@@ -33,8 +33,18 @@ const state = perHost(() => {
 const listeners = new Set<Listener>()
 
 /** A copy. */
-export function getSettings(): AppSettings {
-  return structuredClone(state().current)
+export function getSettings(): ShownSettings {
+  return shown(state().current)
+}
+
+/** The record may name a folder that was never chosen here, as when a lab prepares its computers with it. */
+function shown(record: AppSettings): ShownSettings {
+  const workspacePath = workspaceDir()
+  return {
+    ...structuredClone(record),
+    workspacePath,
+    ...(record.workspacePath !== workspacePath && { otherWorkspacePath: record.workspacePath }),
+  }
 }
 
 /** The language setting alone, without copying the record: it is read at every translated text. */
@@ -46,7 +56,7 @@ export function languageSetting(): AppSettings['language'] {
  * Applies what is valid in the patch, and answers the whole record. Throws, and leaves everything as it was, when the
  * change can't be written.
  */
-export function updateSettings(patch: SettingsPatch): AppSettings {
+export function updateSettings(patch: SettingsPatch): ShownSettings {
   const previous = state().current
   const next = mergeSettings(previous, patch)
   const changed = !isDeepStrictEqual(next, previous)
@@ -60,7 +70,7 @@ export function updateSettings(patch: SettingsPatch): AppSettings {
     state().current = next
     notify(next, previous)
   }
-  return structuredClone(next)
+  return shown(next)
 }
 
 /** Calls the listener after every change; answers how to stop it. */

@@ -83,7 +83,7 @@ test('volumes and recordings are described by their heads', async () => {
   expect(await summaries('estrutura')).toMatchInlineSnapshot(`
     {
       "difusao.nii.gz": "27×27×19 voxels · 2.5×2.5×2.5 mm · 64 volumes · int16",
-      "estimulos.edf": "22 canais · 200 Hz · 90 s · edf",
+      "estimulos.edf": "21 canais · 200 Hz · 90 s · edf",
     }
   `)
   expect((await summaries('completo'))['difusao.nii.gz']).toMatch(

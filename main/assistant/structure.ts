@@ -73,7 +73,8 @@ async function estruturaDeVolume(path: string, nivel: ContextLevel): Promise<Str
 async function estruturaDeSinal(path: string, nivel: ContextLevel): Promise<Structure> {
   const answer = await openRecording(path)
   if (!answer.ok || answer.data.channels.length === 0) return NOTHING
-  const { channels, durationSeconds, format } = answer.data
+  const { durationSeconds, format } = answer.data
+  const channels = answer.data.channels.filter(({ type }) => type !== 'ANNOT')
   const rates = [...new Set(channels.map(({ samplingRate }) => samplingRate))]
     .filter((rate) => Number.isFinite(rate) && rate > 0)
     .sort((a, b) => a - b)

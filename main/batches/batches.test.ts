@@ -1,13 +1,26 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { BatchRecord, BatchRequest } from '../../shared/batches'
-import { dataOf, paths, useHost } from '../app'
+import { dataOf, modelsDir, paths, useHost } from '../app'
 import { build } from '../cohorts'
-import { getJob, listJobs, removeJob } from '../jobs'
-import { createProject } from '../workspace'
+import { getJob, handToJobs, listJobs, removeJob } from '../jobs'
+import { definicao, nomeDoArquivo } from '../models'
+import { findProjectsWith } from '../rigor'
+import { congelarPeso } from '../rigor/frozen'
+import { registrarRigor } from '../rigor/requests'
+import { createProject, listProjects } from '../workspace'
 import { cancelarLote, retomarLote, rodarLote } from './batches'
 import { type CacheMaterial, chaveDeCache } from './cache'
 import { expandirGrade } from './grid'
@@ -18,6 +31,8 @@ import { obterLote } from './store'
 
 const root = resolve(import.meta.dirname, '../..')
 
+const MODEL = 'synthstroke'
+
 /** Measures the words of its file. The regions differ between people, and one is called NA. */
 const CARD = `#' id: palavras
 #' title: Palavras
@@ -26,6 +41,8 @@ const CARD = `#' id: palavras
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 tv_run({
   words <- scan(tv_file(), "", na.strings = "", quiet = TRUE)
+  context <- sub("T1w.nii.gz", "context.tsv", tv_file(), fixed = TRUE)
+  if (file.exists(context)) words <- c(words, readLines(context))
   if ("ruim" %in% words) tv_fail("O volume está incompleto. Copie-o de novo.")
   if ("lento" %in% words) Sys.sleep(30)
   tv_metric("n", length(words) / 3)
@@ -37,6 +54,7 @@ tv_run({
 `
 
 let folder: string
+let projectId: string
 let cohortId: string
 const scan = (subject: string) => join(folder, subject, 'anat', `${subject}_T1w.nii.gz`)
 
@@ -50,6 +68,9 @@ beforeEach(async () => {
     vi.spyOn(console, level).mockImplementation(() => {})
   folder = mkdtempSync(join(tmpdir(), 'lote-'))
   useHost(createFakeHost({ folders: { resources: root, app: root } }))
+  // What a run has read is known only once it has left its records.
+  registrarRigor(() => [])
+  findProjectsWith((id) => listProjects().find((project) => project.id === id))
   write(join(paths.scriptsUserDir(), 'palavras.R'), CARD)
   for (const [subject, text] of [
     ['sub-01', 'NA'],
@@ -59,8 +80,8 @@ beforeEach(async () => {
     write(scan(subject), text)
   }
   write(join(folder, 'sub-04/anat/sub-04_T2w.nii.gz'), 'x')
-  const project = dataOf(await createProject({ name: 'Estudo', rootPath: folder }))
-  cohortId = dataOf(await build(project.id)).id
+  projectId = dataOf(await createProject({ name: 'Estudo', rootPath: folder })).id
+  cohortId = dataOf(await build(projectId)).id
 })
 afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
@@ -128,21 +149,80 @@ sub-02,,${second},,três,,0.428571428571429
   expect(getJob(first!)!.artifacts).toHaveLength(3)
 })
 
-test('nothing runs twice, unless its file, parameters, card or results are no longer the same', async () => {
+test('nothing runs twice, unless its files, parameters, card or results are no longer the same', async () => {
+  const context = scan('sub-01').replace('T1w.nii.gz', 'context.tsv')
+  write(context, 'control')
   const first = await run()
   const steps: [change: () => unknown, expected: string, params?: object][] = [
     [() => {}, 'pulado pulado erro erro'],
     [() => write(scan('sub-02'), 'outro'), 'pulado ok erro erro'],
+    // No parameter names it: only the run itself can tell that it was read.
+    [() => write(context, 'label'), 'ok pulado erro erro'],
     [() => {}, 'ok ok erro erro', { fator: 3 }],
-    [() => removeJob(first.itens[0]!.jobId!), 'ok pulado erro erro'],
+    [() => removeJob(current.itens[1]!.jobId!), 'pulado ok erro erro'],
     [() => write(join(paths.scriptsUserDir(), 'palavras.R'), `${CARD}# outra versão\n`), 'ok ok erro erro'],
   ]
+  let current = first
   for (const [change, expected, params] of steps) {
     await change()
     const lote = await run(params)
     expect(states(lote)).toBe(expected)
     expect(read(lote, 'tabela-agregada.csv').split('\n')).toHaveLength(4)
+    if (!params) current = lote
   }
+})
+
+test('results count for the weights that made them, and that the project froze', async () => {
+  const path = join(modelsDir(), MODEL)
+  handToJobs({
+    ensureModel: async (id) => ({
+      ok: true,
+      data: { id, state: 'pronto', bytesTotal: 1, bytesProntos: 1, path },
+    }),
+  })
+  const weights = definicao(MODEL)!.arquivos.map((file) => join(path, nomeDoArquivo(file)))
+  const replace = (text: string) => {
+    for (const file of weights) write(file, text)
+  }
+  write(
+    join(paths.scriptsUserDir(), 'palavras.R'),
+    CARD.replace('tv_run({', `tv_run({ if (FALSE) tv_modelo("${MODEL}")`),
+  )
+  replace('a')
+  expect(states(await run())).toBe('ok ok erro erro')
+  expect(states(await run())).toBe('pulado pulado erro erro')
+  replace('b')
+  expect(states(await run())).toBe('ok ok erro erro')
+  dataOf(await congelarPeso(projectId, MODEL))
+  expect(states(await run())).toBe('pulado pulado erro erro')
+  replace('a')
+  const refused = await run()
+  expect([states(refused), refused.itens[0]!.erro]).toEqual([
+    'erro erro erro erro',
+    expect.stringContaining(MODEL),
+  ])
+})
+
+test('a batch that goes on with another card begins anew', async () => {
+  const file = join(paths.scriptsUserDir(), 'palavras.R')
+  write(scan('sub-02'), 'lento')
+  const lote = dataOf(await rodarLote({ ...request(), paralelismo: 1 }))
+  await expect.poll(() => states(obterLote(lote.id)!)).toBe('ok rodando pendente erro')
+  await cancelarLote(lote.id)
+  await ended(lote)
+  write(scan('sub-02'), 'rápido')
+  write(file, CARD.replace('"fator", 1', '"fator", 7'))
+  dataOf(await retomarLote(lote.id))
+  // Whoever edits the card meanwhile edits it for the next batch.
+  write(file, CARD.replace('"fator", 1', '"fator", 8'))
+  const done = await ended(lote)
+  expect(states(done)).toBe('ok ok erro erro')
+  expect(
+    read(done, 'tabela-agregada.csv')
+      .split('\n')
+      .slice(1, 3)
+      .map((line) => line.split(',')[5]),
+  ).toEqual(['7', '7'])
 })
 
 test('a cancelled batch goes on later, and a restart takes nothing', async () => {
@@ -166,6 +246,25 @@ test('a cancelled batch goes on later, and a restart takes nothing', async () =>
   const done = await ended(lote)
   expect([done.estado, states(done)]).toEqual(['concluido', 'ok ok ok erro'])
   expect(read(done, 'tabela-agregada.csv').split('\n')).toHaveLength(5)
+})
+
+test('a batch goes on, and keeps its results, after its profile and workspace have moved', async () => {
+  const before = await run()
+  const [userData, documents] = [`${paths.userDataDir()} novo`, dirname(paths.workspaceDir())]
+  await expect
+    .poll(() => readFileSync(join(paths.userDataDir(), 'lotes.json'), 'utf8'))
+    .toContain('terminadoEm')
+  renameSync(paths.userDataDir(), userData)
+  renameSync(documents, `${documents} novo`)
+  useHost(
+    createFakeHost({ folders: { resources: root, app: root, userData, documents: `${documents} novo` } }),
+  )
+
+  write(scan('sub-03'), 'bom')
+  const after = await ended(dataOf(await retomarLote(before.id)))
+  expect([after.estado, states(after)]).toEqual(['concluido', 'ok ok ok erro'])
+  expect(after.itens.slice(0, 2)).toEqual(before.itens.slice(0, 2))
+  expect(read(after, 'tabela-agregada.csv').split('\n')).toHaveLength(5)
 })
 
 test('a batch whose items are all done owes nothing but tables that were never written', async () => {
@@ -202,12 +301,42 @@ test('a result that somebody deletes meanwhile does not take the others along', 
   expect(read(done, 'tabela-agregada.csv')).toMatch(/^participante.*\nsub-02,.*\n$/)
 })
 
+test('a parameter that the card does not know stops everything before it runs', async () => {
+  const code = CARD.replace("#' inputs", "#' param: limiar_fundo | Limiar | number | default=1\n#' inputs")
+  write(join(paths.scriptsUserDir(), 'palavras.R'), code)
+  const passo = { scriptId: 'palavras', mapeamento: { T1w: 'imagem' } }
+  const passos = [passo, { ...passo, params: { fator: 2 }, grade: { limiar_fund: [1, 2] } }]
+  const { id } = dataOf(await salvarProtocolo({ nome: 'Errado', passos }))
+  const cases = [
+    [await rodarLote(request({ fato: 1 })), /"fato".*"fator"/],
+    [await rodarProtocolo(id, cohortId), /"limiar_fund".*"limiar_fundo"/],
+  ] as const
+  for (const [answer, error] of cases) {
+    expect(answer).toMatchObject({
+      code: 'PARAMETRO_DESCONHECIDO',
+      error: expect.stringMatching(error),
+    })
+  }
+  expect(listJobs()).toEqual([])
+})
+
+test('whoever was scanned twice runs once a batch says which scan it takes', async () => {
+  const run = (n: number) => scan('sub-01').replace('_T1w', `_run-${n}_T1w`)
+  rmSync(scan('sub-01'))
+  for (const n of [1, 2]) write(run(n), `${n}`)
+  cohortId = dataOf(await build(dataOf(await createProject({ name: 'E', rootPath: folder })).id)).id
+  const [first] = (await ended(dataOf(await rodarLote(request())))).itens
+  expect(first!.erro).toMatch(/T1w_run-1 \(sub-01_run-1_T1w.nii.gz\), T1w_run-2/)
+  const second = await ended(dataOf(await rodarLote({ ...request(), mapeamento: { 'T1w_run-2': 'x' } })))
+  expect(getJob(second.itens[0]!.jobId!)!.inputFiles).toEqual([run(2)])
+})
+
 test('a protocol runs every combination, and keeps its versions', async () => {
   const passo = { scriptId: 'palavras', mapeamento: { T1w: 'imagem' } }
-  const passos = [{ ...passo, params: { outro: 1 }, grade: { fator: [1, 2] } }, passo]
+  const passos = [{ ...passo, params: { n: 1 }, grade: { fator: [1, 2] } }, passo]
   const { id } = dataOf(await salvarProtocolo({ nome: 'Dois', passos: [...passos, {}] }))
   const lotes = dataOf(await rodarProtocolo(id, cohortId))
-  expect(lotes.map(({ params }) => params)).toEqual([{ outro: 1, fator: 1 }, { outro: 1, fator: 2 }, {}])
+  expect(lotes.map(({ params }) => params)).toEqual([{ n: 1, fator: 1 }, { n: 1, fator: 2 }, {}])
   expect(JSON.parse(read(lotes[1]!, 'grade.json'))).toMatchObject({
     exploratorio: true,
     combinacao: { fator: 2 },

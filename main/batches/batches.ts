@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import type { BatchRecord, BatchRequest } from '../../shared/batches'
+import type { BatchItem, BatchRecord, BatchRequest } from '../../shared/batches'
 import type { IpcResult } from '../../shared/result'
 import { type ScriptCode, secretParameter } from '../../shared/scripts'
 import { isRecord, textoDe } from '../../shared/values'
-import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
+import { envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
+import { getJob } from '../jobs'
 import { readScript } from '../scripts'
+import { chaveDeCache, validResult } from './cache'
 import { type BatchCohort, carregarCoorte } from './cohort'
+import { descreverAmbiente } from './environment'
 import { chaveDoItem, hasResult, montarItens, type PreparedItem } from './items'
 import {
   type BatchRunOptions,
@@ -15,7 +18,8 @@ import {
   mapeamentoDoRegistro,
   pastaDoLote,
 } from './output'
-import { emitBatch, iniciarExecucao, stopRun } from './run'
+import { requireParameters } from './parameters'
+import { emitBatch, iniciarExecucao, materialOf, stopRun } from './run'
 import { abandoned, gravarLote, isBatchRunning, markRunning, obterLote } from './store'
 
 const MAX_ITEMS = 5000
@@ -26,7 +30,7 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
   return envelope(async () => {
     const { cohortId, scriptId, mapeamento, params = {}, paralelismo } = requireRequest(pedido)
     const coorte = await requireCohort(cohortId)
-    const cartao = await requireCard(scriptId)
+    const cartao = await requireCard(scriptId, params)
     const queue = await montarItens(coorte, Object.keys(mapeamento))
     if (queue.length === 0) recusar('erro.lote.coorte_vazia', undefined, 'COORTE_VAZIA')
     if (queue.length > MAX_ITEMS) recusar('erro.lote.itens_demais', { teto: `${MAX_ITEMS}` }, 'ITENS_DEMAIS')
@@ -53,7 +57,7 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
   })
 }
 
-/** Runs what has no result yet, with the cohort as it is now. */
+/** Runs what has no result that would be the same today, with the cohort as it is now. */
 export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
   return envelope(async () => {
     const lote = requireBatch(id)
@@ -62,12 +66,13 @@ export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
     let hasStarted = false
     try {
       const coorte = await requireCohort(lote.cohortId)
-      const cartao = await requireCard(lote.scriptId)
+      const cartao = await requireCard(lote.scriptId, lote.params)
       await requireAnswers(lote.saida)
       const papeis = Object.keys(await mapeamentoDoRegistro(lote))
       if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
       const { terminadoEm, ...others } = lote
-      const { itens, queue } = juntar(await withoutLost(lote), await montarItens(coorte, papeis))
+      const built = await montarItens(coorte, papeis)
+      const { itens, queue } = juntar(await withoutOutdated(lote, cartao, papeis, built), built)
       // A run that was cut short at its very end still owes its tables.
       if (terminadoEm && queue.every(({ item }) => hasResult(item))) {
         const done: BatchRecord = { ...lote, itens, estado: 'concluido' }
@@ -126,29 +131,46 @@ async function requireCohort(id: string): Promise<BatchCohort> {
   return coorte
 }
 
-async function requireCard(id: string): Promise<ScriptCode> {
+/** The card, when a batch can run it with these parameters. */
+export async function requireCard(id: string, params: Record<string, unknown>): Promise<ScriptCode> {
   const card = await readScript(id)
   if (!card.ok) throw new Refusal(card.code ?? 'CARTAO_DESCONHECIDO', card.error)
   // A batch keeps its parameters, and writes them into its results.
   if (secretParameter(card.data.meta)) {
     recusar('erro.lote.cartao_com_segredo', { cartao: card.data.meta.title }, 'CARTAO_COM_SEGREDO')
   }
-  return dataOf(card)
+  requireParameters(card.data, Object.keys(params))
+  return card.data
 }
 
-/** The items, of which those whose results are gone have none. */
-async function withoutLost(lote: BatchRecord): Promise<BatchRecord['itens']> {
+/** The items, of which those whose results are gone, or would be others today, have none. */
+async function withoutOutdated(
+  lote: BatchRecord,
+  cartao: ScriptCode,
+  papeis: string[],
+  built: PreparedItem[],
+): Promise<BatchRecord['itens']> {
   const collection = await lerColeta(lote)
+  const ambiente = await descreverAmbiente(cartao.meta, cartao.code, lote.params)
+  const fresh = new Map(built.map((prepared) => [chaveDoItem(prepared.item), prepared]))
+  const isCurrent = async (item: BatchItem) => {
+    const key = chaveDoItem(item)
+    const artefatos = collection.get(key)?.artefatos
+    if (!artefatos || !(await haveFiles(artefatos))) return false
+    // Whoever has left the cohort since has no files there any more.
+    const entradas = fresh.get(key)?.entradas ?? getJob(item.jobId ?? '')?.inputFiles ?? []
+    const material = materialOf(cartao, ambiente, lote, { entradas, papeis })
+    return (await validResult(await chaveDeCache(material), material))?.jobId === item.jobId
+  }
   const itens: BatchRecord['itens'] = []
   for (const item of lote.itens) {
-    const artefatos = collection.get(chaveDoItem(item))?.artefatos
-    const isLost = hasResult(item) && !(artefatos && (await haveFiles(artefatos)))
-    itens.push(isLost ? { ...item, estado: 'pendente' } : item)
+    const isOutdated = hasResult(item) && !(await isCurrent(item))
+    itens.push(isOutdated ? { ...item, estado: 'pendente' } : item)
   }
   return itens
 }
 
-/** What a batch has done stays; all else begins anew with the files of today, newcomers last. */
+/** What a batch has done and still holds stays; all else begins anew with the files of today, newcomers last. */
 function juntar(stored: BatchRecord['itens'], built: PreparedItem[]) {
   const fresh = new Map(built.map((prepared) => [chaveDoItem(prepared.item), prepared]))
   const queue: PreparedItem[] = []

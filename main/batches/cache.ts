@@ -4,7 +4,8 @@ import { extname } from 'node:path'
 import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
 import { createStore, currentDigest, encodeRecords } from '../app'
-import { inputMarks } from '../rigor'
+import { inputMarks, wouldReadTheSame } from '../rigor'
+import { haveFiles, resultsOf } from './output'
 
 /** Results that can be used again when card, software, parameters and inputs are the same. */
 export interface BatchCacheEntry {
@@ -30,6 +31,18 @@ const store = createStore<{ entradas: BatchCacheEntry[] }>(
 
 export function buscarNoCache(chave: string): BatchCacheEntry | null {
   return store.get().entradas.find((entry) => entry.chave === chave) ?? null
+}
+
+/** A result under this key that a run on the same inputs would give again. */
+export async function validResult(
+  chave: string | null,
+  { entradas }: Pick<CacheMaterial, 'entradas'>,
+): Promise<BatchCacheEntry | null> {
+  const stored = chave ? buscarNoCache(chave) : null
+  const known = stored && { ...stored, artefatos: resultsOf(stored) }
+  if (!known || !(await haveFiles(known.artefatos))) return null
+  const inputFiles = entradas.map(([, path]) => path)
+  return (await wouldReadTheSame(known.jobId, inputFiles)) ? known : null
 }
 
 export function guardarNoCache(entry: BatchCacheEntry): void {

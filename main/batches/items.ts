@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises'
+import { basename } from 'node:path'
 import type { BatchItem } from '../../shared/batches'
+import { rolesLike } from '../../shared/cohort-tables'
 import type { CohortSession } from '../../shared/cohorts'
 import type { TextKey } from '../../shared/i18n'
 import { safeResolve, t } from '../app'
@@ -41,7 +43,13 @@ async function buildItem(
 ): Promise<PreparedItem> {
   const entradas: string[] = []
   for (const papel of papeis) {
-    const arquivo = Object.hasOwn(arquivos, papel) ? safeResolve(arquivos[papel]) : null
+    const roles = rolesLike(arquivos, papel)
+    if (roles.length > 1) {
+      const files = roles.map((role) => `${role} (${basename(arquivos[role]!)})`)
+      const values = { papel, participante: participanteId, arquivos: files.join(', ') }
+      return failed(participanteId, sessaoId, 'erro.lote.papel_repetido', values)
+    }
+    const arquivo = safeResolve(arquivos[roles[0] ?? ''])
     if (!arquivo) {
       const values = { papel, participante: participanteId }
       return failed(participanteId, sessaoId, 'erro.lote.papel_ausente', values)

@@ -3,8 +3,8 @@ import type { BatchRecord, BatchRequest, Protocol, ProtocolStep } from '../../sh
 import type { TextKey } from '../../shared/i18n'
 import { type IpcFailure, type IpcResult, success } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { createStore, diskReason, t } from '../app'
-import { rodarLote } from './batches'
+import { createStore, diskReason, envelope, t } from '../app'
+import { requireCard, rodarLote } from './batches'
 import { expandirGrade } from './grid'
 import type { BatchRunOptions } from './output'
 import { aguardarLote } from './run'
@@ -98,6 +98,12 @@ export async function rodarProtocolo(
 ): Promise<IpcResult<BatchRecord[]>> {
   const protocolo = obterProtocolo(id, versao)
   if (!protocolo) return refused('erro.lote.protocolo_desconhecido', { id })
+  const checked = await envelope(async () => {
+    for (const { scriptId, params, grade } of protocolo.passos) {
+      await requireCard(scriptId, { ...params, ...grade })
+    }
+  })
+  if (!checked.ok) return checked
   const lotes: BatchRecord[] = []
   for (const { pedido, ...opcoes } of pedidosDoProtocolo(protocolo, cohortId)) {
     const { versao, nome } = protocolo

@@ -3,8 +3,7 @@ import { messageOf } from '../../shared/result'
 import type { ScriptCode } from '../../shared/scripts'
 import { emit, log, t } from '../app'
 import { cancelJob, getJob, jobEnd, runJob } from '../jobs'
-import { inputsHaveChanged } from '../rigor'
-import { buscarNoCache, chaveDeCache, guardarNoCache } from './cache'
+import { type CacheMaterial, chaveDeCache, guardarNoCache, validResult } from './cache'
 import { descreverAmbiente } from './environment'
 import { chaveDoItem, hasResult, type PreparedItem } from './items'
 import {
@@ -14,7 +13,7 @@ import {
   haveFiles,
   lerColeta,
   type RunContext,
-  withoutRows,
+  resultsOf,
 } from './output'
 import { estimarRecursos, paralelismoEfetivo } from './parallelism'
 import { abandoned, gravarLote, markRunning } from './store'
@@ -57,6 +56,17 @@ export function stopRun(batchId: string): BatchRecord | null {
 
 export function emitBatch(batch: BatchRecord, tipo: 'estado' | 'fim'): void {
   emit('batchEvent', { batchId: batch.id, tipo, batch })
+}
+
+/** All that an item's result depends on. */
+export function materialOf(
+  { meta, code }: ScriptCode,
+  ambiente: string,
+  { params }: Pick<BatchRecord, 'params'>,
+  { entradas, papeis }: Pick<PreparedItem, 'entradas' | 'papeis'>,
+): CacheMaterial {
+  const inputs = entradas.map((path, i) => [papeis[i]!, path] as [string, string])
+  return { cartao: meta.id, codigo: code, ambiente, params, entradas: inputs }
 }
 
 class BatchRun {
@@ -128,17 +138,12 @@ class BatchRun {
     if (item.estado === 'erro') return this.put(item)
     const { cartao } = this.plan
     const key = chaveDoItem(item)
-    const chave = await chaveDeCache({
-      cartao: cartao.meta.id,
-      codigo: cartao.code,
-      ambiente: this.contexto.ambiente,
-      params: this.lote.params,
-      entradas: entradas.map((path, i) => [papeis[i]!, path]),
-    })
+    const material = materialOf(cartao, this.contexto.ambiente, this.lote, { entradas, papeis })
+    const chave = await chaveDeCache(material)
     if (chave) this.contexto.chaves.set(key, chave)
     const { participanteId, sessaoId } = item
-    const known = chave ? buscarNoCache(chave) : null
-    if (known && (await haveFiles(known.artefatos)) && !(await inputsHaveChanged(known.jobId))) {
+    const known = await validResult(chave, material)
+    if (known) {
       const { jobId, artefatos } = known
       this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })
       return this.put({ participanteId, sessaoId, estado: 'pulado', jobId, duracaoS: 0 })
@@ -149,7 +154,7 @@ class BatchRun {
     const done = await this.runAsJob(item, entradas)
     if (done.estado === 'ok' && done.jobId) {
       const { jobId } = done
-      const artefatos = withoutRows(getJob(jobId)?.artifacts ?? [])
+      const artefatos = resultsOf({ jobId, artefatos: [] })
       if (chave) guardarNoCache({ chave, jobId, criadoEm: new Date().toISOString(), artefatos })
       this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: false, artefatos })
     }
@@ -158,8 +163,11 @@ class BatchRun {
 
   private async runAsJob({ participanteId, sessaoId }: BatchItem, inputFiles: string[]): Promise<BatchItem> {
     const { id, scriptId, scriptTitulo, params } = this.lote
-    const label = t('lote.rotulo_execucao', { cartao: scriptTitulo, participante: participanteId })
-    const started = await runJob({ scriptId, inputFiles, params, label }, id)
+    const participante = [participanteId, sessaoId].filter(Boolean).join(' ')
+    const label = t('lote.rotulo_execucao', { cartao: scriptTitulo, participante })
+    // The card as it was at the beginning: somebody may be editing it.
+    const { code } = this.plan.cartao
+    const started = await runJob({ scriptId, code, inputFiles, params, label }, id)
     if (!started.ok) return { participanteId, sessaoId, estado: 'erro', erro: started.error, duracaoS: 0 }
 
     const jobId = started.data.id

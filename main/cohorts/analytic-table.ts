@@ -1,5 +1,5 @@
-import { asText, recode } from '../../shared/cohort-recodings'
-import { attributeOf } from '../../shared/cohort-tables'
+import { recoder } from '../../shared/cohort-recodings'
+import { attributeOf, hasRole, missingTest } from '../../shared/cohort-tables'
 import type {
   AnalyticTable,
   Cohort,
@@ -12,7 +12,6 @@ import type {
   DataDictionaryEntry,
   ExcludedUnit,
 } from '../../shared/cohorts'
-import { numberIn } from '../../shared/values'
 import { pause } from '../app'
 
 type Reason = Pick<ExcludedUnit, 'motivo' | 'categoria' | 'origem'>
@@ -30,15 +29,20 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
   const { unidadeObservacional, incluirExcluidos, variaveis } = consulta
   const bySession = unidadeObservacional === 'sessao'
   const papeis = cohort.papeis.toSorted()
-  const dicionario = cohort.dicionario.filter(({ nome }) => !variaveis.length || variaveis.includes(nome))
-  const recodificacoes = activeRecodings(cohort.recodificacoes)
+  // Older cohorts may have variables called like the table's own columns.
+  const dicionario = cohort.dicionario.filter(
+    ({ nome }) => !isOwnColumn(nome, papeis) && (!variaveis.length || variaveis.includes(nome)),
+  )
+  const recodificacoes = activeRecodings(cohort.recodificacoes).filter(
+    ({ variavelDestino }) => !isOwnColumn(variavelDestino, papeis),
+  )
   const readers = [
     ...dicionario.map(variableReader),
-    ...recodificacoes.map(
-      ({ variavel, mapa }) =>
-        (participant: CohortParticipant) =>
-          recode(asText(attributeOf(participant, variavel)), mapa),
-    ),
+    ...recodificacoes.map(({ variavel, mapa }) => {
+      const entry = cohort.dicionario.find(({ nome }) => nome === variavel)
+      const recode = recoder(mapa, entry?.codigosAusencia)
+      return (participant: CohortParticipant) => recode(attributeOf(participant, variavel))
+    }),
   ]
   const reasonFor = activeExclusions(cohort.exclusoes)
 
@@ -53,7 +57,7 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
     const before = linhas.length
     const units = bySession ? sessoes.map(sessionUnit) : [participantUnit(sessoes)]
     for (const { sessaoId, medida, arquivos } of units) {
-      const has = (papel: string) => arquivos.some((roles) => Object.hasOwn(roles, papel))
+      const has = (papel: string) => arquivos.some((roles) => hasRole(roles, papel))
       const motivo = reasonFor(id, sessaoId) ?? missingRoles(consulta.papeisExigidos, has)
       if (motivo) excluidos.push({ participanteId: id, pseudonimo, sessaoId, ...motivo })
       if (motivo && !incluirExcluidos) continue
@@ -91,6 +95,15 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
   }
 }
 
+const OWN_COLUMNS = new Set(
+  'participante_id pseudonimo sessao_id sessao_data n_sessoes incluido motivo_exclusao'.split(' '),
+)
+
+/** Whether the table has a column of this name whatever the participants' own tables say. */
+export function isOwnColumn(nome: string, papeis: string[]): boolean {
+  return OWN_COLUMNS.has(nome) || papeis.some((papel) => nome === `tem_${papel}`)
+}
+
 function sessionUnit({ id, data, arquivos }: CohortSession): Unit {
   return { sessaoId: id, medida: data ?? null, arquivos: [arquivos] }
 }
@@ -107,13 +120,10 @@ function activeRecodings(recodificacoes: CohortRecoding[]): CohortRecoding[] {
 
 /** Reads one variable; what the dictionary calls missing is null. */
 function variableReader({ nome, codigosAusencia }: DataDictionaryEntry) {
-  const missing = new Set(codigosAusencia.map((codigo) => codigo.toLowerCase()))
-  const missingNumbers = new Set(codigosAusencia.map(numberIn))
+  const isMissing = missingTest(codigosAusencia)
   return (participant: CohortParticipant): CohortCell => {
     const value = attributeOf(participant, nome)
-    const isMissing =
-      typeof value === 'string' ? missing.has(value.trim().toLowerCase()) : missingNumbers.has(value)
-    return isMissing ? null : value
+    return value === null || isMissing(value) ? null : value
   }
 }
 

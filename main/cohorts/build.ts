@@ -1,20 +1,20 @@
 import { randomUUID } from 'node:crypto'
 import type { Cohort, CohortBuildOptions, CohortParticipant, DataDictionaryEntry } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
-import type { BidsDataset } from '../../shared/workspace'
 import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
 import { listProjects } from '../workspace'
-import { checkTable, readClinicalTable } from './clinical-table'
+import { isOwnColumn } from './analytic-table'
+import { readClinicalTable, requireAcquainted, tableWarnings } from './clinical-table'
 import { datasetWarnings, participantsOf, readDataset } from './dataset'
-import { montarDicionario } from './dictionary'
+import { montarDicionario, type ParticipantsSidecar } from './dictionary'
 import { MAX_NAME } from './edits'
+import { labelsOf, normalizarRotulo } from './identifiers'
 import { createJournal, type NewEvent } from './journal'
 import {
   attributesIn,
   columnsOf,
   escolherColunaSitio,
   lerSidecarParticipantes,
-  normalizarRotulo,
   type ParticipantTable,
   tabelaPorParticipante,
 } from './participant-tables'
@@ -36,12 +36,23 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
     const project = listProjects().find(({ id }) => id === projectId)
     if (!project) recusar('erro.coorte.projeto_desconhecido', undefined, 'ENOENT')
     await requireAnswers(project.rootPath)
-    const clinica = options.tabelaClinica ? await readClinicalTable(options.tabelaClinica) : null
     const dataset = await readDataset(project.rootPath)
-    const participantes = await participantsOf(dataset)
-    const avisos = datasetWarnings(dataset)
-    if (clinica) avisos.push(...checkTable(clinica, participantes))
-    const variaveis = await joinVariables(participantes, dataset, clinica, options.colunaSitio)
+    const leftOut: string[] = []
+    const participantes = await participantsOf(dataset, leftOut)
+    const papeis = rolesOf(participantes)
+    const use = { people: labelsOf(participantes), isOwnColumn: (nome: string) => isOwnColumn(nome, papeis) }
+    const clinica = options.tabelaClinica ? await readClinicalTable(options.tabelaClinica, use) : null
+    const { participantsTsv, rootPath } = dataset
+    const own =
+      participantsTsv &&
+      (await tabelaPorParticipante(participantsTsv, { ...use, arquivo: 'participants.tsv' }))
+    const avisos = [
+      ...datasetWarnings(dataset, leftOut),
+      ...(clinica ? requireAcquainted(clinica, participantes) : []),
+      ...[own, clinica].flatMap((table) => (table ? tableWarnings(table, participantes) : [])),
+    ]
+    const descriptions = await lerSidecarParticipantes(rootPath)
+    const variaveis = await joinVariables(participantes, { own, clinica, descriptions }, options.colunaSitio)
 
     const id = `coorte-${randomUUID()}`
     const criadaEm = new Date().toISOString()
@@ -49,7 +60,7 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
       coorteId: id,
       nome: (options.nome || dataset.name || project.name).slice(0, MAX_NAME),
       projectId,
-      rootPath: dataset.rootPath,
+      rootPath,
       tabelaClinica: options.tabelaClinica ?? null,
       sal: novoSal(),
       criadaEm,
@@ -57,7 +68,7 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
     const consulta = firstQuery(randomUUID(), criadaEm, participantes)
     await gravar(id, [
       { tipo: 'estudo-criado', dados: created },
-      ...(await estrutura(participantes, variaveis)),
+      ...(await estrutura(participantes, papeis, variaveis)),
       { tipo: 'dicionario-definido', dados: { dicionario: variaveis.dicionario } },
       { tipo: 'consulta-registrada', dados: { consulta } },
     ])
@@ -70,23 +81,31 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
   })
 }
 
-/** Gives the participants what both tables say of them; where both speak, the clinical one counts. */
+interface Tables {
+  /** The dataset's own, and what it says of its columns. */
+  own: ParticipantTable | null
+  descriptions: ParticipantsSidecar
+  clinica: ParticipantTable | null
+}
+
+/** Gives the participants what both tables say of them; where both hold a value, the clinical one counts. */
 async function joinVariables(
   participantes: CohortParticipant[],
-  { participantsTsv, rootPath }: BidsDataset,
-  clinica: ParticipantTable | null,
+  { own, descriptions, clinica }: Tables,
   askedSite?: string,
 ): Promise<Variables> {
-  const datasetTable = participantsTsv && (await tabelaPorParticipante(participantsTsv))
   for (const participante of participantes) {
     const rotulo = normalizarRotulo(participante.id)
-    participante.atributos = { ...attributesIn(datasetTable, rotulo), ...attributesIn(clinica, rotulo) }
+    const known = attributesIn(own, rotulo)
+    const clinical = Object.entries(attributesIn(clinica, rotulo)).filter(
+      ([coluna, value]) => value !== null || !Object.hasOwn(known, coluna),
+    )
+    participante.atributos = { ...known, ...Object.fromEntries(clinical) }
     await pause.ifDue()
   }
-  const [tsvColumns, clinicalColumns] = [columnsOf(datasetTable), columnsOf(clinica)]
+  const [tsvColumns, clinicalColumns] = [columnsOf(own), columnsOf(clinica)]
   const colunas = [...new Set([...tsvColumns, ...clinicalColumns])]
   const colunaSitio = escolherColunaSitio(colunas, askedSite)
-  const descriptions = await lerSidecarParticipantes(rootPath)
   const dicionario = await montarDicionario(
     participantes,
     [
@@ -98,18 +117,24 @@ async function joinVariables(
   return { colunas, colunaSitio, dicionario }
 }
 
+/** The roles that files of the participants have. */
+function rolesOf(participantes: CohortParticipant[]): string[] {
+  const papeis = new Set<string>()
+  for (const { sessoes } of participantes) {
+    for (const { arquivos } of sessoes) for (const papel of Object.keys(arquivos)) papeis.add(papel)
+  }
+  return [...papeis].sort()
+}
+
 /** Who is in the cohort and with which files, in as many events as short lines need. */
 async function estrutura(
   participantes: CohortParticipant[],
+  papeis: string[],
   { colunas, colunaSitio }: Variables,
 ): Promise<NewEvent[]> {
-  const papeis = new Set<string>()
   const parts: CohortParticipant[][] = [[]]
   let size = 0
   for (const participante of participantes) {
-    for (const { arquivos } of participante.sessoes) {
-      for (const papel of Object.keys(arquivos)) papeis.add(papel)
-    }
     const bytes = Buffer.byteLength(JSON.stringify(participante))
     if (size > 0 && size + bytes > MAX_PART_BYTES) {
       parts.push([])
@@ -120,7 +145,7 @@ async function estrutura(
     await pause.ifDue()
   }
   const [first, ...outros] = parts
-  const structure = { participantes: first, papeis: [...papeis].sort(), colunas, colunaSitio }
+  const structure = { participantes: first, papeis, colunas, colunaSitio }
   return [
     { tipo: 'estrutura-definida', dados: structure },
     ...outros.map((participantes) => ({ tipo: 'participantes-acrescentados', dados: { participantes } })),

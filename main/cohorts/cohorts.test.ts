@@ -85,7 +85,7 @@ describe('a cohort is built', () => {
       colunas: ['idade', 'sexo', '__proto__', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: ['fala de "1"', 'repete uma pessoa', 'na coorte: sexo.'].map((text) =>
+      avisos: ['"1" provavelmente é sub-01', 'repete uma pessoa', 'de fora: sexo.'].map((text) =>
         expect.stringContaining(text),
       ),
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
@@ -133,9 +133,56 @@ describe('a cohort is built', () => {
     expect(Math.max(...lines.map((line) => line.length))).toBeLessThan(2 ** 20)
   })
 
-  test('and says what it could not read', async () => {
+  test('and says what it could not read, and which files have no role beside others', async () => {
     symlinkSync('nada', join(folder, 'sub-02/ses-01/anat/sub-02_ses-01_PDw.nii'))
-    expect(dataOf(await buildStudy()).avisos).toEqual([expect.stringContaining('não pôde ser lida')])
+    for (const echo of [1, 2, 3]) scan('sub-02', 'ses-01', `echo-${echo}_MEGRE.nii`)
+    expect(dataOf(await buildStudy()).avisos).toEqual([
+      expect.stringContaining('não pôde ser lida'),
+      expect.stringMatching(/^2 arquivos.*echo-2_MEGRE/),
+    ])
+  })
+
+  const people = { 'sub-01': 'a', 'sub-02': 'b' }
+  test.each([
+    // An "id" beside codes in several spellings: a count, with and without zeros, and numbers of another register.
+    ['id;Código;x\n1;SUB_02;b\n2;01;a\n3;Sub3;c', people],
+    ['ID,código,x\n001,sub-02,b\n002,sub-01,a', people],
+    ['código,id,x\nsub-02,7001,b\nsub-01,7002,a', people],
+    ['id,código,x\n2,sub-02,b\n9,sub-09,c\n1,sub-01,a', people],
+    // Here it is the codes that are somebody else's: few, or of nobody in the project.
+    ['id,irmão,x\nsub-02,,b\nsub-09,,c\nsub-01,sub-02,a', people],
+    ['id,outro,x\n01,sub-71,a\n02,sub-72,b', people],
+    [
+      'id,código,x\nsub-02,sub-01,b\nsub-01,sub-02,a',
+      /"id" e "código".*linha 1: "sub-02" e "sub-01"; linha 2/,
+    ],
+    ['id,código,x\n2,sub-01,a\n01,sub-02,b', /linha 1: "2" e "sub-01"/],
+    ['participant_id,código,x\nsub-01,sub-02,a\nsub-02,sub-01,b', people],
+  ])('with the data of its own people, or with none: %j', async (content, expected) => {
+    const built = await buildStudy({ tabelaClinica: write('clinica.csv', content) })
+    if (expected instanceof RegExp) {
+      return expect(built).toMatchObject({ code: 'EAMBIGUOUS', error: expect.stringMatching(expected) })
+    }
+    const of = dataOf(built).participantes.map(({ id, atributos }) => [id, atributos.x])
+    expect(Object.fromEntries(of)).toEqual(expected)
+  })
+
+  test('and no empty cell takes the place of a value, nor a column that of the table itself', async () => {
+    write(
+      'participants.tsv',
+      'participant_id\tidade\tnota\tpseudonimo\nsub-01\t34\tn/a\tx\nsub-02\t41\t5\tx\nsub-02\t1\t1\tx\n',
+    )
+    const tabelaClinica = write('c.csv', 'sujeito;idade;nota;tem_T1w;peso\n01;;7;1;.\n02;42;;1;1,25\n')
+    const cohort = dataOf(await buildStudy({ tabelaClinica }))
+    expect(cohort.participantes.map(({ atributos }) => atributos)).toEqual([
+      { idade: 34, nota: 7, peso: null },
+      { idade: 42, nota: 5, peso: 1.25 },
+    ])
+    expect(cohort.avisos).toEqual([
+      expect.stringMatching(/de "participants.tsv".*repete uma pessoa/),
+      expect.stringMatching(/"participants.tsv".*: pseudonimo\.$/),
+      expect.stringMatching(/"c.csv".*: tem_T1w\.$/),
+    ])
   })
 
   test.each([
@@ -176,6 +223,10 @@ describe('an edited cohort', () => {
       .eventos()
       .map(({ tipo }) => tipo)
       .slice(4)
+  const recodedInto = (variavelDestino: string) => ({
+    ...cohort,
+    recodificacoes: [{ variavel: 'sexo', variavelDestino, mapa: {} }],
+  })
   const exclusion = (participanteId = 'sub-01', motivo = 'Movimento', sessaoId = '') => ({
     participanteId,
     motivo,
@@ -246,11 +297,9 @@ describe('an edited cohort', () => {
       () => ({ ...cohort, exclusoes: [exclusion(), exclusion('sub-9')] }),
       'ENOENT',
     ],
-    [
-      'a recoding would hide a column',
-      () => ({ ...cohort, recodificacoes: [{ variavel: 'sexo', variavelDestino: 'idade', mapa: {} }] }),
-      'EEXIST',
-    ],
+    ['a recoding would hide a variable', () => recodedInto('idade'), 'EEXIST'],
+    ['a recoding would hide a measure', () => recodedInto('tem_T2w'), 'EEXIST'],
+    ['a recoding would hide who it is', () => recodedInto('pseudonimo'), 'EEXIST'],
     ['its dictionary is none', () => ({ ...cohort, dicionario: [{ nome: 'idade' }] }), 'invalid-argument'],
     ['it is unknown', () => ({ ...cohort, id: 'outra' }), 'ENOENT'],
     ['it is none', () => [cohort], 'EINVAL'],
@@ -345,6 +394,22 @@ describe('an edited cohort', () => {
       { sessaoId: null, categoria: 'ausente', origem: 'papel-ausente' },
       {},
     ])
+  })
+
+  test('knows who was scanned, once or more often', async () => {
+    scan('sub-01', 'ses-02', 'run-2_T1w.nii')
+    scan('sub-02', 'ses-01', 'task-rest_bold.nii')
+    for (const task of ['rest', 'nback']) scan('sub-01', 'ses-01', `task-${task}_bold.nii`)
+    cohort = dataOf(await buildStudy())
+    const { largo } = await tableOf({ consultaAtiva: { papeisExigidos: ['T1w', 'bold_task-rest'] } })
+    expect(largo.colunas.slice(4, -2).map((name) => name.slice(4))).toEqual(
+      'T1w T1w_run-2 T2w bold bold_task-nback bold_task-rest'.split(' '),
+    )
+    expect(largo.linhas.map((row) => row.slice(4, -2))).toEqual([
+      [1, 0, 0, 1, 1, 1],
+      [1, 0, 1, 1, 0, 1],
+    ])
+    expect(largo.excluidos).toMatchObject([{ sessaoId: 'ses-02', motivo: 'bold_task-rest' }])
   })
 
   test('writes a table that reads back as it is', async () => {

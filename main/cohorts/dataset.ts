@@ -1,7 +1,7 @@
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { CohortParticipant, CohortSession } from '../../shared/cohorts'
 import type { BidsDataset, BidsSubject } from '../../shared/workspace'
-import { log, numero, pause, recusar, t } from '../app'
+import { log, numero, pause, recusar, t, tn } from '../app'
 import { scanBids } from '../workspace'
 import { lerSessionsTsv, MAX_LINHAS_TABELA, requireWhole } from './participant-tables'
 import { papeisDaSessao } from './roles'
@@ -22,8 +22,8 @@ export async function readDataset(root: string): Promise<BidsDataset> {
   return dataset
 }
 
-/** What a cohort of the dataset lacks. */
-export function datasetWarnings({ subjects, truncated }: BidsDataset): string[] {
+/** What a cohort of the dataset lacks: `leftOut` are files like others of their session. */
+export function datasetWarnings({ subjects, truncated }: BidsDataset, leftOut: string[]): string[] {
   const avisos = truncated ? [t('aviso.coorte.arquivos_nao_lidos')] : []
   if (subjects.length > MAX_PARTICIPANTES) {
     log.warn(
@@ -32,14 +32,23 @@ export function datasetWarnings({ subjects, truncated }: BidsDataset): string[] 
     const values = { limite: numero(MAX_PARTICIPANTES), total: numero(subjects.length) }
     avisos.push(t('aviso.coorte.participantes_demais', values))
   }
+  if (leftOut.length > 0) {
+    avisos.push(tn('aviso.coorte.arquivos_iguais', leftOut.length, { exemplo: basename(leftOut[0]!) }))
+  }
   return avisos
 }
 
-/** The dataset's participants and their files; what the tables say of them comes later. */
-export async function participantsOf({ rootPath, subjects }: BidsDataset): Promise<CohortParticipant[]> {
+/**
+ * The dataset's participants and their files; what the tables say of them comes later. Files that have no role beside
+ * others go to `leftOut`.
+ */
+export async function participantsOf(
+  { rootPath, subjects }: BidsDataset,
+  leftOut: string[],
+): Promise<CohortParticipant[]> {
   const participantes: CohortParticipant[] = []
   for (const subject of subjects.slice(0, MAX_PARTICIPANTES)) {
-    const sessoes = await sessionsOf(subject, join(rootPath, subject.id))
+    const sessoes = await sessionsOf(subject, join(rootPath, subject.id), leftOut)
     participantes.push({ id: subject.id, atributos: {}, sessoes })
     await pause.ifDue()
   }
@@ -47,14 +56,20 @@ export async function participantsOf({ rootPath, subjects }: BidsDataset): Promi
 }
 
 /** The named sessions; of a subject without any, the files that stand outside session folders. */
-async function sessionsOf({ id, sessions }: BidsSubject, folder: string): Promise<CohortSession[]> {
+async function sessionsOf(
+  { id, sessions }: BidsSubject,
+  folder: string,
+  leftOut: string[],
+): Promise<CohortSession[]> {
   const named = sessions.filter(({ id }) => id !== null)
-  if (named.length === 0) return sessions.map(({ files }) => ({ id: null, arquivos: papeisDaSessao(files) }))
+  if (named.length === 0) {
+    return sessions.map(({ files }) => ({ id: null, arquivos: papeisDaSessao(files, leftOut) }))
+  }
   const table = join(folder, `${id}_sessions.tsv`)
   const hasTable = sessions.some(({ files }) => files.some(({ path }) => path === table))
   const dates = hasTable ? await lerSessionsTsv(table) : null
   return named.map(({ id, files }) => {
     const data = dates?.get(id!)
-    return { id, arquivos: papeisDaSessao(files), ...(data ? { data } : {}) }
+    return { id, arquivos: papeisDaSessao(files, leftOut), ...(data ? { data } : {}) }
   })
 }

@@ -10,6 +10,7 @@ import {
 import type { IpcResult } from '../../shared/result'
 import { isRecord, lista, trimmed } from '../../shared/values'
 import { diskReason, envelope, recusar } from '../app'
+import { isOwnColumn } from './analytic-table'
 import { abrirJornal, type JornalInterno, type NewEvent } from './journal'
 import { activeQueryOf, resumo } from './records'
 import { type CohortState, reduzir, texts } from './state'
@@ -109,11 +110,14 @@ export function requireParticipant({ participantes }: CohortState, participanteI
   }
 }
 
-function normalizarRecodificacao({ colunas }: CohortState, item: Record<string, unknown>): CohortRecoding {
+function normalizarRecodificacao(
+  { colunas, papeis }: CohortState,
+  item: Record<string, unknown>,
+): CohortRecoding {
   const variavel = String(item.variavel ?? '')
   const variavelDestino = trimmed(item.variavelDestino) || `${variavel}_rec`
   // Of two columns with one name, an analysis would read the values as they were.
-  if (colunas.includes(variavelDestino)) {
+  if (colunas.includes(variavelDestino) || isOwnColumn(variavelDestino, papeis)) {
     recusar('erro.coorte.coluna_existente', { coluna: variavelDestino }, 'EEXIST')
   }
   const pairs = Object.entries(isRecord(item.mapa) ? item.mapa : {})

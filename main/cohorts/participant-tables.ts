@@ -1,5 +1,4 @@
 import { join } from 'node:path'
-import nomes from '../../r-library/lib/data/person-columns.txt?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
@@ -7,23 +6,33 @@ import type { TableData } from '../../shared/workspace'
 import { codeOf, log, numero, pause, readJson, recusar } from '../app'
 import { readTable } from '../workspace'
 import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
+import { findIdentifier, type Identifier, normalizarRotulo } from './identifiers'
 
 /** A table's rows by the participants they speak of. */
 export interface ParticipantTable {
+  /** The file's name. */
+  arquivo: string
   /** Where each column stands, but for the one that identifies the participants. */
   colunas: Map<string, number>
-  /** Names that several columns have: the first of them counts. */
+  /** Names that an earlier column has, or one that the cohort's table makes itself: those columns are left out. */
   namesakes: Set<string>
   /** The first row of each participant, by label. */
   linhas: Map<string, CohortCell[]>
-  /** Where a row says whom it speaks of. */
-  identificador: number
+  identificador: Identifier
   /** Rows that name nobody, or somebody whom an earlier row names. */
   repeated: number
 }
 
+/** What a table is read for. */
+export interface TableUse {
+  arquivo: string
+  /** The labels of the project's participants. */
+  people: Set<string>
+  /** Tells the names of columns that the cohort's table makes itself. */
+  isOwnColumn: (nome: string) => boolean
+}
+
 export const MAX_LINHAS_TABELA = 200_000
-const COLUNAS_IDENTIFICADOR = nomes.trim().split('\n')
 const COLUNAS_SITIO = new Set(
   (
     'site sitio sítio sitio_id site_id centro center centre scanner scanner_id ' +
@@ -32,25 +41,17 @@ const COLUNAS_SITIO = new Set(
 )
 const DATE_COLUMNS = ['acq_time', 'date', 'data']
 const MAX_SESSION_ROWS = 5000
-/** Without a known name, a column identifies participants when its first rows nearly all look like "sub-01". */
-const SAMPLED_ROWS = 200
-const ALMOST_ALL = 0.9
-
-/** "sub-01", "SUB_01" and "01" name the same participant. */
-export function normalizarRotulo(value: CohortCell): string {
-  return String(value ?? '')
-    .trim()
-    .replace(/^sub[-_]?/i, '')
-    .toLowerCase()
-}
 
 /** Null for a table that doesn't say whom its rows speak of. */
-export async function tabelaPorParticipante(table: TableData): Promise<ParticipantTable | null> {
-  const identificador = acharColunaIdentificador(table)
+export async function tabelaPorParticipante(
+  table: TableData,
+  { arquivo, people, isOwnColumn }: TableUse,
+): Promise<ParticipantTable | null> {
+  const identificador = findIdentifier(table, people, arquivo)
   const linhas = new Map<string, CohortCell[]>()
   let repeated = 0
   for (const row of table.rows) {
-    const rotulo = normalizarRotulo(row[identificador] ?? null)
+    const rotulo = normalizarRotulo(row[identificador.column] ?? null)
     if (rotulo && !linhas.has(rotulo)) linhas.set(rotulo, row)
     // Spreadsheets write the rows that were emptied as well.
     else if (row.some((cell) => cell !== null)) repeated++
@@ -60,10 +61,11 @@ export async function tabelaPorParticipante(table: TableData): Promise<Participa
   const colunas = new Map<string, number>()
   const namesakes = new Set<string>()
   table.columns.forEach((nome, i) => {
-    if (colunas.has(nome)) namesakes.add(nome)
-    else if (i !== identificador) colunas.set(nome, i)
+    if (i === identificador.column) return
+    if (colunas.has(nome) || isOwnColumn(nome)) namesakes.add(nome)
+    else colunas.set(nome, i)
   })
-  return { colunas, namesakes, linhas, identificador, repeated }
+  return { arquivo, colunas, namesakes, linhas, identificador, repeated }
 }
 
 export function columnsOf(table: ParticipantTable | null): string[] {
@@ -81,17 +83,6 @@ export function attributesIn(table: ParticipantTable | null, rotulo: string): Re
 export function requireWhole({ rows, totalRows, truncated }: TableData, arquivo: string): void {
   if (!truncated && rows.length === totalRows) return
   recusar('erro.coorte.tabela_grande_demais', { arquivo, limite: numero(MAX_LINHAS_TABELA) }, 'ELIMIT')
-}
-
-function acharColunaIdentificador({ columns, rows }: TableData): number {
-  const names = columns.map((name) => name.trim().toLowerCase())
-  const known = COLUNAS_IDENTIFICADOR.find((name) => names.includes(name))
-  if (known) return names.indexOf(known)
-  return columns.findIndex((_, column) => {
-    const seen = rows.slice(0, SAMPLED_ROWS).flatMap((row) => row[column] ?? [])
-    const alike = seen.filter((cell) => /^sub-[a-z0-9]+$/i.test(String(cell)))
-    return seen.length > 0 && alike.length >= ALMOST_ALL * seen.length
-  })
 }
 
 /** The column that tells where a participant was scanned. */

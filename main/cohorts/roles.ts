@@ -15,8 +15,11 @@ interface FileRole {
   qualified: string
 }
 
-/** What each file of a session is for, and its path. */
-export function papeisDaSessao(files: Pick<FileEntry, 'path'>[]): Record<string, string> {
+/** What each file of a session is for, and its path. Those for which an earlier file leaves no role go to `leftOut`. */
+export function papeisDaSessao(
+  files: Pick<FileEntry, 'path'>[],
+  leftOut: string[] = [],
+): Record<string, string> {
   const found = files.flatMap(({ path }) => {
     const papel = papelDeArquivo(path)
     return papel ? [{ ...papel, path }] : []
@@ -28,8 +31,10 @@ export function papeisDaSessao(files: Pick<FileEntry, 'path'>[]): Record<string,
   for (const { base, qualified, path } of found) {
     const papel = count.get(base)! > 1 ? qualified : base
     const first = paths.get(papel)
-    if (first) log.warn('[coorte] dois arquivos disputam o papel', papel, first, path)
-    else paths.set(papel, path)
+    if (first) {
+      log.warn('[coorte] dois arquivos disputam o papel', papel, first, path)
+      leftOut.push(path)
+    } else paths.set(papel, path)
   }
   return Object.fromEntries(paths)
 }

@@ -23,7 +23,8 @@ import { escolherLeitor, labelOf, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
 import { resolverAlvo, stateBeside, type Target } from './target'
 
-const CONVERTER_VERSION = 1
+/** To be raised with a reader whose results differ: what was converted before is then made anew. */
+const CONVERTER_VERSION = 2
 const SLOTS = 2
 
 /** What other capabilities of the back end may ask besides what the page may. */

@@ -21,7 +21,8 @@ import {
   t,
   writeLargeFileAtomic,
 } from '../app'
-import { getStatus } from '../portal'
+import { convertedFrom } from '../convert'
+import { getStatus, hasBeenSignedIn } from '../portal'
 
 const ENDING = '.draft'
 const LINE_END = 10
@@ -41,18 +42,33 @@ export async function volumesWithDrafts(): Promise<string[]> {
 /** The signed-in person's, the newest first. */
 export function listDrafts(kinds: readonly DraftKind[], of: string | null): Promise<Draft[]> {
   // What is being written now is one of them.
-  return state().inTurn(async () =>
-    Array.from(await readHeads())
-      .filter(([, head]) => isOwn(head) && kinds.includes(head.kind) && (of === null || head.of === of))
-      .map(([id, { person, ...head }]) => ({ id, ...head }))
-      .sort((a, b) => b.savedAt.localeCompare(a.savedAt)),
-  )
+  return state().inTurn(async () => {
+    const wanted = of === null ? null : new Set(await sourcesOf(of))
+    const found: Draft[] = []
+    for (const [id, head] of await readHeads()) {
+      if (!isOwn(head) || !kinds.includes(head.kind)) continue
+      const { person, ...draft } = head
+      const isWanted = !wanted || (await sourcesOf(head.of)).some((source) => wanted.has(source))
+      if (isWanted) found.push({ id, ...draft })
+    }
+    return found.sort((a, b) => b.savedAt.localeCompare(a.savedAt))
+  })
 }
 
+/** Work may have begun on a conversion, which lies elsewhere once it is made anew. */
+async function sourcesOf(path: string): Promise<string[]> {
+  return (await convertedFrom(path))?.files ?? [path]
+}
+
+/** Also when the session of whoever did the work has ended meanwhile. */
 export function keepDraft({ id, text, bytes, ...draft }: DraftToKeep): Promise<null> {
   return state().inTurn(async () => {
-    const head: Head = { ...draft, savedAt: new Date().toISOString(), person: person() }
     const heads = await readHeads()
+    const person = heads.get(id)?.person ?? draft.person
+    if (person !== draft.person || !hasBeenSignedIn(person)) {
+      throw new Refusal('unauthenticated', t('erro.ipc.sem_sessao'))
+    }
+    const head: Head = { ...draft, savedAt: new Date().toISOString() }
     try {
       const lines = [head, text].map((line) => `${JSON.stringify(line)}\n`).join('')
       await writeLargeFileAtomic(placeOf(id), [Buffer.from(lines), bytes])

@@ -27,21 +27,28 @@ export function registerDrafts(): void {
   registrarResult(
     CHANNELS.draftKeep,
     async ([request]) => {
-      const { id, kind, of, proposal, text, bytes } = exigirObjeto(request, 'campo.rascunho')
+      const { id, kind, of, person, proposal, text, bytes } = exigirObjeto(request, 'campo.rascunho')
       const known = DRAFT_KINDS.find((each) => each === kind)
-      if (!known || typeof text !== 'string' || !(bytes instanceof Uint8Array)) {
+      if (
+        !known ||
+        typeof person !== 'number' ||
+        typeof text !== 'string' ||
+        !(bytes instanceof Uint8Array)
+      ) {
         recusar('erro.ipc.pedido_invalido')
       }
       await keepDraft({
         id: exigirId(id, 'campo.rascunho'),
         kind: known,
         of: requireTextWithBlanks(of, 'campo.rascunho'),
+        person,
         ...(typeof proposal === 'string' && { proposal }),
         text,
         bytes,
       })
       return success(null)
     },
-    opcoes,
+    // It looks itself at whose work it is.
+    { ...opcoes, publico: true },
   )
 }

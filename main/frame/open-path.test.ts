@@ -2,8 +2,10 @@ import { chmodSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:f
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
+import type { DownloadTask } from '../../shared/openneuro'
 import { modelsDir, paths } from '../app/paths'
 import { useHost } from '../app/platform'
+import { keepTask } from '../openneuro/download-list'
 import { detectR } from '../r'
 import { createProject } from '../workspace'
 import { openItem, showItem } from './open-path'
@@ -57,6 +59,16 @@ test('what the system cannot open is said in its own words', async () => {
 test('figures of the R session can be shown, the rest of the cache cannot', () => {
   expect(showItem(file(paths.cacheDir(), 'sessao-r/1.png'))).toMatchObject({ ok: true })
   expect(() => showItem(file(paths.cacheDir(), 'outro.png'))).toThrow()
+})
+
+test('a download can be shown after the workspace has moved', async () => {
+  const early = file(paths.downloadsDir(), 'ds1/T1w.json')
+  const task = { id: 'a', datasetId: 'ds1', filename: 'T1w.json', url: '', destPath: early } as DownloadTask
+  keepTask({ ...task, state: 'done', receivedBytes: 1, totalBytes: 1, startedAt: '' })
+  paths.setWorkspaceDir(join(host.folder('documents'), 'outra'))
+  expect(showItem(early)).toMatchObject({ ok: true })
+  expect(() => showItem(file(dirname(early), 'outro.json'))).toThrow()
+  await expect(openItem(early)).rejects.toMatchObject({ code: 'path-forbidden' })
 })
 
 test('a project can be shown wherever it lies, but nothing in it is opened', async () => {

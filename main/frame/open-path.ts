@@ -7,6 +7,7 @@ import { diskReason } from '../app/disk-reason'
 import { modelsDir, paths } from '../app/paths'
 import { currentHost } from '../app/platform'
 import { exigirCaminho, exigirCaminhoPermitido, recusar } from '../app/requests/validators'
+import { listDownloads } from '../openneuro'
 import { getRInfo } from '../r'
 import { getPyInfo } from '../runtimes'
 import { listProjects } from '../workspace'
@@ -26,8 +27,15 @@ export function showItem(valor: unknown): IpcResult {
   const sessionPictures = join(paths.cacheDir(), 'sessao-r')
   // The person chose these folders, wherever they lie.
   const projetos = listProjects().map(({ rootPath }) => rootPath)
+  // So they did with the workspaces of before, where earlier downloads lie.
+  const downloads = listDownloads().map(({ destPath }) => destPath)
   const programs = [getRInfo().rscriptPath, getPyInfo().pythonPath].filter((programa) => programa !== null)
-  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [sessionPictures, ...projetos, ...programs])
+  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [
+    sessionPictures,
+    ...projetos,
+    ...programs,
+    ...downloads,
+  ])
   try {
     accessSync(caminho)
   } catch (error) {

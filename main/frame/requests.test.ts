@@ -31,6 +31,8 @@ const PUBLIC = [
   'settingsGet settingsUpdate settingsChooseFolder settingsChooseFile',
   'authStatus authLogin authLogout authRefresh authCheckPortal',
   'setupState setupRun setupCancel setupConcluir',
+  // Work is kept for whoever did it, also after their session has ended.
+  'draftKeep',
 ]
   .join(' ')
   .split(' ')

@@ -1,5 +1,5 @@
 import { CHANNELS } from '../../bridge/channels'
-import type { AppSettings, SettingsPatch } from '../../shared/app'
+import type { SettingsPatch, ShownSettings } from '../../shared/app'
 import { chooseFile, chooseFolder } from '../app/dialogs'
 import { diskReason } from '../app/disk-reason'
 import { Refusal } from '../app/refusal'
@@ -37,7 +37,7 @@ export function registrarSettings(): void {
 }
 
 /** The page tells the person why nothing changed. */
-function alterar(change: SettingsPatch): AppSettings {
+function alterar(change: SettingsPatch): ShownSettings {
   try {
     return updateSettings(change)
   } catch (erro) {

@@ -21,6 +21,7 @@ interface Held {
 }
 
 const state = perHost(restore)
+const earlier = perHost(() => new Set<number>())
 
 /** The session in use; the first call of a run restores the remembered one. */
 export function held(): Readonly<Held> {
@@ -28,7 +29,14 @@ export function held(): Readonly<Held> {
 }
 
 export function hold(session: CurrentSession | null, reason?: string): void {
+  const { session: before } = state()
+  if (before) earlier().add(before.user.id)
   Object.assign(state(), { session, reason })
+}
+
+/** Whether this account is signed in, or was since the application started. */
+export function hasBeenSignedIn(id: number): boolean {
+  return state().session?.user.id === id || earlier().has(id)
 }
 
 export function getStatus(): AuthStatus {

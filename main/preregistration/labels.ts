@@ -6,7 +6,7 @@ import { dataValida } from './dates'
 import { conteudoVigente, requirePlan } from './plans'
 import type { PlanContent, PlanHypothesis, PreRegistrationPlan } from './records'
 import { conferirDocumento, documentoDe } from './seals'
-import { isConfirmatory } from './universes'
+import { isPlanned } from './universes'
 import { identificador } from './values'
 
 export type LabelReason =
@@ -31,6 +31,8 @@ export interface ResultLabel {
 export interface LabelTarget {
   hipotese?: unknown
   desfecho?: unknown
+  /** The card that made the result. */
+  scriptId?: unknown
   especificacao?: unknown
   executadaEm?: unknown
 }
@@ -45,8 +47,8 @@ export function labellerOf(plano: PreRegistrationPlan): (alvo: LabelTarget) => R
   return (alvo) => {
     const executadaEm = dataValida(alvo.executadaEm)
     const hipotese = plano.selo && intact ? hypothesisOf(plano, alvo) : undefined
-    const registradaEm = hipotese ? registroDaHipotese(plano, hipotese.id) : null
-    const motivo = reasonFor(plano, intact, hipotese, registradaEm, executadaEm, alvo.especificacao)
+    const registradaEm = hipotese ? registroDaHipotese(plano, hipotese.id, executadaEm) : null
+    const motivo = reasonFor(plano, intact, hipotese, registradaEm, executadaEm, alvo)
     const values = {
       hipotese: hipotese?.id ?? '—',
       registrada: registradaEm ?? '—',
@@ -69,7 +71,7 @@ function reasonFor(
   hipotese: PlanHypothesis | undefined,
   registradaEm: string | null,
   executadaEm: string | null,
-  especificacao: unknown,
+  { scriptId, especificacao }: LabelTarget,
 ): LabelReason {
   if (!plano.selo) return 'nao_selado'
   if (!intact) return 'selo_quebrado'
@@ -77,36 +79,51 @@ function reasonFor(
   if (hipotese.tipo === 'exploratoria') return 'declarada_exploratoria'
   // Both are ISO texts in UTC, so their order is that of the times.
   if (registradaEm && executadaEm && registradaEm > executadaEm) return 'registrada_depois'
-  if ((especificacao ?? null) === null) return 'confirmatoria'
-  const choices = isRecord(especificacao) ? especificacao : {}
+  const choices = isRecord(especificacao) ? especificacao : (especificacao ?? null) === null ? null : {}
   // Choices that an amendment fixed after the result was seen can't confirm it.
   const plans = [conteudoVigente(plano), contentAt(plano, executadaEm)]
-  const isPlanned = plans.every(
-    ({ multiverso }) => !multiverso?.eixos.length || isConfirmatory(multiverso, choices),
-  )
-  return isPlanned ? 'confirmatoria' : 'outra_especificacao'
+  const agree = plans.every(({ multiverso }) => isPlanned(multiverso, identificador(scriptId), choices))
+  return agree ? 'confirmatoria' : 'outra_especificacao'
 }
 
 /** What the plan said when a result was made; without a time, what it says now. */
 function contentAt(plano: PreRegistrationPlan, time: string | null): PlanContent {
   if (!time) return conteudoVigente(plano)
-  return plano.emendas.findLast(({ criadaEm }) => criadaEm <= time)?.conteudo ?? plano.conteudo
+  return plano.emendas.findLast(({ selo }) => selo.seladoEm <= time)?.conteudo ?? plano.conteudo
 }
 
 function hypothesisOf(plano: PreRegistrationPlan, alvo: LabelTarget): PlanHypothesis | undefined {
   const { hipoteses } = conteudoVigente(plano)
   const id = identificador(alvo.hipotese)
   const desfecho = identificador(alvo.desfecho)
-  if (id) return hipoteses.find((hypothesis) => hypothesis.id === id)
+  if (id) {
+    const named = hipoteses.find((hypothesis) => hypothesis.id === id)
+    // A result about something else than the hypothesis speaks of doesn't test it.
+    return named?.desfecho && desfecho && named.desfecho !== desfecho ? undefined : named
+  }
   return hipoteses.find((hypothesis) => desfecho && hypothesis.desfecho === desfecho)
 }
 
-/** When a hypothesis, as it reads now, entered the plan: changed by an amendment, it counts from that one on. */
-function registroDaHipotese(plano: PreRegistrationPlan, id: string): string | null {
-  const textIn = (hipoteses: PlanHypothesis[]) =>
-    canonico(hipoteses.find((hypothesis) => hypothesis.id === id))
-  const now = textIn(conteudoVigente(plano).hipoteses)
-  if (now === canonico(undefined)) return null
-  if (plano.selo && textIn(plano.conteudo.hipoteses) === now) return plano.selo.seladoEm
-  return plano.emendas.find(({ conteudo }) => textIn(conteudo.hipoteses) === now)?.criadaEm ?? null
+/**
+ * Since when the plan says of a hypothesis and its outcome what it says now. For a result that was made while it said
+ * otherwise, that is when it began to say so again.
+ */
+function registroDaHipotese(
+  plano: PreRegistrationPlan,
+  id: string,
+  executadaEm: string | null,
+): string | null {
+  const now = hypothesisText(conteudoVigente(plano), id)
+  const readsAsNow = (conteudo: PlanContent) => hypothesisText(conteudo, id) === now
+  const wasOtherwise = executadaEm !== null && !readsAsNow(contentAt(plano, executadaEm))
+  return (
+    [plano, ...plano.emendas].find(
+      ({ conteudo, selo }) => selo && readsAsNow(conteudo) && !(wasOtherwise && selo.seladoEm <= executadaEm),
+    )?.selo?.seladoEm ?? null
+  )
+}
+
+function hypothesisText({ hipoteses, desfechos }: PlanContent, id: string): string {
+  const hypothesis = hipoteses.find((one) => one.id === id)
+  return canonico([hypothesis, desfechos.find((outcome) => outcome.id === hypothesis?.desfecho)])
 }

@@ -162,6 +162,10 @@ test('any change to an exported plan is found, at the right link of its chain', 
     [(plan) => (plan.emendas[1]!.indice = 3), { onde: 'emenda', indice: 2, tipo: 'conteudo' }],
     [(plan) => (plan.emendas[1]!.selo.encadeadoDe = 'x'), { onde: 'emenda', indice: 2, tipo: 'corrente' }],
     [(plan) => plan.emendas.shift(), { onde: 'emenda', indice: 2, tipo: 'corrente' }],
+    [
+      (plan) => (plan.emendas[1]!.criadaEm = '2020-01-01T00:00:00.000Z'),
+      { onde: 'emenda', indice: 2, encontrado: '2020-01-01T00:00:00.000Z' },
+    ],
     [(plan) => (plan.emendas[2]!.selo = {} as never), { onde: 'emenda', indice: 3, esperado: '' }],
   ]
   for (const [edit, quebra] of cases) expect(change(edit)).toMatchObject(quebra as object)
@@ -193,6 +197,14 @@ test('each result is labelled with the first reason that holds', async () => {
     [id, { desfecho: 'espessura', executadaEm: before }, 'declarada_exploratoria'],
     [id, { hipotese: 'h3', executadaEm: before }, 'registrada_depois'],
     [id, { desfecho: 'volume', especificacao: { ...planned, limiar: '3' } }, 'outra_especificacao'],
+    [id, { desfecho: 'volume', especificacao: { ...planned, alfa: 0.1 } }, 'outra_especificacao'],
+    [id, { desfecho: 'volume', scriptId: 'outra' }, 'outra_especificacao'],
+    [id, { hipotese: 'h1', desfecho: 'espessura' }, 'nao_previsto'],
+    [
+      id,
+      { desfecho: 'volume', especificacao: { ...planned, cor: 'azul' }, scriptId: 'analise' },
+      'confirmatoria',
+    ],
     [id, { desfecho: 'volume', especificacao: planned, executadaEm: '2999-01-01' }, 'confirmatoria'],
     [id, { desfecho: 'volume' }, 'confirmatoria'],
   ] as const
@@ -223,6 +235,25 @@ test('each result is labelled with the first reason that holds', async () => {
     const target = { desfecho: 'volume', especificacao: chosen, executadaEm }
     expect(dataOf(await rotular(id, target)).motivo).toBe(motivo)
   }
+
+  // Neither does an outcome that is put in the other's place afterwards, or put back there.
+  const desfechos = obterPlano(id)!.conteudo.desfechos
+  vi.setSystemTime('2999-01-01')
+  dataOf(await amended(id, { desfechos: [{ ...desfechos[0]!, nome: 'Espessura cortical' }, desfechos[1]!] }))
+  const about = async (executadaEm: string) =>
+    dataOf(await rotular(id, { hipotese: 'h1', executadaEm })).motivo
+  expect([await about('2998-06-01'), await about('2999-06-01')]).toEqual([
+    'registrada_depois',
+    'confirmatoria',
+  ])
+  vi.setSystemTime('3000-01-01')
+  dataOf(await amended(id, { desfechos }))
+  vi.useRealTimers()
+  expect(await Promise.all(['2998-06-01', '2999-06-01', '3000-06-01'].map(about))).toEqual([
+    'confirmatoria',
+    'registrada_depois',
+    'confirmatoria',
+  ])
 
   // Somebody edits the store itself.
   obterPlano(id)!.conteudo.hipoteses[0]!.texto = 'Outra'

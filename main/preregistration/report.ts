@@ -83,6 +83,7 @@ function targetOf(given: Record<string, unknown>) {
   return {
     hipotese: identificador(given.hipotese),
     desfecho: identificador(given.desfecho),
+    scriptId: identificador(given.scriptId),
     especificacao: orNull(Object.fromEntries(scalars)),
     executadaEm: given.executadaEm,
   }
@@ -106,8 +107,8 @@ function paragraphsOf(
       : t('prereg.relatorio.selo_quebrado', { detalhe: selo.mensagem }),
     t('prereg.relatorio.contagem', counts),
     ...(exploratorios > 0 ? [t('prereg.relatorio.aviso_exploratorio')] : []),
-    ...emendas.map(({ indice, criadaEm, justificativa }) =>
-      t('prereg.relatorio.emenda', { indice: String(indice), quando: criadaEm, justificativa }),
+    ...emendas.map(({ indice, selo, justificativa }) =>
+      t('prereg.relatorio.emenda', { indice: String(indice), quando: selo.seladoEm, justificativa }),
     ),
   ]
 }

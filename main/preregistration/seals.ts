@@ -109,7 +109,7 @@ function amendmentBreak(
     return { quebra: { onde: 'emenda', indice, tipo: 'corrente', esperado, encontrado }, mensagem }
   }
   const esperado = digestOf(amendmentBody(emenda as unknown as Amendment), selo.seladoEm, before)
-  if (esperado === selo.hash) return null
+  if (esperado === selo.hash) return timeBreak(emenda, selo.seladoEm, place)
   // It follows the one before it, so this is its place, whatever number it bears now.
   const values = { indice: String(place), esperado: curto(esperado), encontrado: curto(selo.hash) }
   const mensagem = t('prereg.selo.quebrado_emenda', values)
@@ -117,6 +117,15 @@ function amendmentBreak(
     quebra: { onde: 'emenda', indice: place, tipo: 'conteudo', esperado, encontrado: selo.hash },
     mensagem,
   }
+}
+
+/** An amendment's time stands beside its seal too, which doesn't cover it there. */
+function timeBreak({ criadaEm }: Record<string, unknown>, seladoEm: string, indice: number) {
+  if (criadaEm === undefined || criadaEm === seladoEm) return null
+  const encontrado = textOf(criadaEm)
+  const quebra: SealBreak = { onde: 'emenda', indice, tipo: 'conteudo', esperado: seladoEm, encontrado }
+  const values = { indice: String(indice), esperado: seladoEm, encontrado: encontrado || '—' }
+  return { quebra, mensagem: t('prereg.selo.hora_trocada', values) }
 }
 
 /** The seal that a plan's document or an amendment bears, when it is one that can be checked. */

@@ -24,12 +24,29 @@ function gridOf({ eixos }: Multiverse): Record<string, Scalar[]> {
 }
 
 /** Whether these analysis choices are those of the universe that counts as confirmatory. */
-export function isConfirmatory(
-  { eixos, confirmatoria }: Multiverse,
-  choices: Record<string, unknown>,
-): boolean {
+function isConfirmatory({ eixos, confirmatoria }: Multiverse, choices: Record<string, unknown>): boolean {
   return eixos.every(
     ({ nome }) => Object.hasOwn(confirmatoria, nome) && choices[nome] === confirmatoria[nome],
+  )
+}
+
+/**
+ * Whether what is known of an analysis agrees with the plan: its card, where one is named, and its choices, where any
+ * are. What the plan doesn't name is free, but each choice that varies must be the confirmatory one.
+ */
+export function isPlanned(
+  multiverso: Multiverse | null,
+  scriptId: string,
+  choices: Record<string, unknown> | null,
+): boolean {
+  if (!multiverso) return true
+  if (scriptId && scriptId !== multiverso.scriptId) return false
+  if (!choices) return true
+  const varies = (nome: string) => multiverso.eixos.some((eixo) => eixo.nome === nome)
+  const fixed = Object.entries(multiverso.base).filter(([nome]) => !varies(nome))
+  return (
+    fixed.every(([nome, value]) => !Object.hasOwn(choices, nome) || choices[nome] === value) &&
+    isConfirmatory(multiverso, choices)
   )
 }
 

@@ -1,5 +1,6 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
+import { identifiesPeople } from './headings'
 import { isPlaceholder } from './placeholders'
 import { readMap } from './pseudonyms'
 
@@ -177,13 +178,6 @@ function mascarar(trecho: string): string {
   })
 }
 
-const IDENTIFYING_COLUMNS = new Set(
-  `nome name nombre paciente patient participante_nome nome_do_paciente nome_paciente patient_name patient_id
-   patientid id_paciente paciente_id sobrenome surname apellido nascimento data_nascimento dt_nasc birth birthdate
-   birth_date dob fecha_nacimiento cpf rg prontuario prontuário mrn record registro telefone phone celular email
-   e_mail endereco endereço address direccion dirección responsavel responsável`.split(/\s+/),
-)
-
 /** Besides what any value is searched for: values of columns that tell who a row is about. */
 export async function varrerEnvioDoAssistente(body: unknown): Promise<PrivacyFinding[]> {
   const contexto = isRecord(body) ? body.contexto : null
@@ -196,8 +190,9 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   const path = `contexto.tabelas[${i}]`
   const suspects = lista(tabela.colunas).flatMap((coluna, j) => {
     if (!isRecord(coluna) || typeof coluna.nome !== 'string') return []
-    const known = IDENTIFYING_COLUMNS.has(coluna.nome.trim().toLowerCase())
-    return known ? [{ j, trecho: mascarar(coluna.nome), niveis: lista(coluna.niveis) }] : []
+    return identifiesPeople(coluna.nome)
+      ? [{ j, trecho: mascarar(coluna.nome), niveis: lista(coluna.niveis) }]
+      : []
   })
   const found = suspects
     .filter(({ niveis }) => niveis.length > 0)

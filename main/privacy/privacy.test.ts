@@ -5,6 +5,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import { useHost } from '../app'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+import { identifiesPeople } from './headings'
 import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
@@ -102,7 +103,7 @@ describe('what must not leave', () => {
     const colunas = [
       { nome: ' Nome ', niveis: ['x'] },
       { nome: 'cpf' },
-      { nome: 'nome_completo', niveis: ['y'] },
+      { nome: 'name recall', niveis: ['y'] },
     ]
     const found = await varrerEnvioDoAssistente({
       contexto: { tabelas: [{ colunas }, { colunas, amostra: ['1'] }] },
@@ -116,6 +117,16 @@ describe('what must not leave', () => {
       'contexto.tabelas[1].amostra: coluna que identifica pessoas (No••, cp•)',
     )
   })
+})
+
+test('headings identify people however their words are written, and measures that contain one don’t', () => {
+  const telling = `Nome completo|E-mail|Date of birth|First name|Fecha de nacimiento|Nº do prontuário|Telefone de contato
+    |nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|Nome da mãe|Correo electrónico|Nombre y apellidos|ID do paciente`
+  const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name
+    |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id`
+  const found = (headings: string) => headings.split('|').map((heading) => identifiesPeople(heading.trim()))
+  expect(found(telling)).toEqual(Array(15).fill(true))
+  expect(found(plain)).toEqual(Array(14).fill(false))
 })
 
 test('a consent serves once, and for a time', () => {

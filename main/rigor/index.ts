@@ -2,4 +2,4 @@
 export { findProjectsWith, limparCongelamento } from './frozen'
 export { inputMarks } from './inputs'
 export { conferirDestinoDeGravacao, desmarcarOriginais, listarOriginais, marcarOriginais } from './originals'
-export { inputsHaveChanged } from './run-record'
+export { wouldReadTheSame } from './reuse'

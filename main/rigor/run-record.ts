@@ -5,7 +5,7 @@ import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { changedSince, dataOf, log, perHost, readJson } from '../app'
+import { changedSince, log, perHost, readJson } from '../app'
 import {
   capturarAmbiente,
   digestLeft,
@@ -21,7 +21,7 @@ import {
   recordLoadedPackages,
 } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { CHANGED, conferirEntradas, inputMarks, lerEntradas, recordInputs } from './inputs'
+import { CHANGED, inputMarks, lerEntradas, recordInputs } from './inputs'
 import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
 
@@ -80,12 +80,6 @@ export async function recordWritten(jobId: string): Promise<void> {
     })
   }
   await recording().get(jobId)
-}
-
-/** Whether a file that the run opened is gone by now, or holds something else. */
-export async function inputsHaveChanged(jobId: string): Promise<boolean> {
-  await recordWritten(jobId)
-  return getJob(jobId) !== null && dataOf(await conferirEntradas(jobId)).divergencias.length > 0
 }
 
 /** For the runs of earlier starts. */

@@ -155,10 +155,10 @@ async function bringUp(now: Lifecycle, command: ReturnType<typeof scriptCommand>
   now.live = live
   void live.end.then((end) => ended(now, live, end))
   try {
-    const rVersion = await handshake(live)
+    const rVersion = await inTime(live, live.ready)
     const startedAt = new Date().toISOString()
     changeState({ status: 'ocupada', id, startedAt, rVersion, objects: [], memoryBytes: null })
-    const prepared = await live.eval(preparation(), TEMPO_HANDSHAKE_MS)
+    const prepared = await inTime(live, live.eval(preparation(), 2 * TEMPO_HANDSHAKE_MS))
     if (!prepared.ok) throw new Refusal('EBOOTSTRAP', prepared.error ?? t('erro.sessao_r.preparo_falhou'))
     await live.baseline()
     changeState({ status: 'pronta', objects: [] })
@@ -178,8 +178,8 @@ function spawn(command: ReturnType<typeof scriptCommand>, id: string): RProcess 
   }
 }
 
-/** The version of R, once it takes requests. */
-async function handshake(live: RProcess): Promise<string | null> {
+/** What a starting R answers, unless it ends or stays silent. */
+async function inTime<T>(live: RProcess, answer: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, reject) => {
     const silent = new Refusal('EHANDSHAKE', t('erro.sessao_r.handshake_sem_resposta'))
@@ -187,14 +187,11 @@ async function handshake(live: RProcess): Promise<string | null> {
   })
   const gone = live.end.then(({ code, signal, error }) => {
     if (error) throw new Refusal('ESPAWN', t('erro.sessao_r.execucao_falhou', { detalhe: error.message }))
-    const codigo = code ?? '?'
-    if (signal) {
-      throw new Refusal('EEXIT', t('erro.sessao_r.saida_na_partida_sinal', { codigo, sinal: signal }))
-    }
-    throw new Refusal('EEXIT', t('erro.sessao_r.saida_na_partida', { codigo }))
+    if (signal) throw new Refusal('EEXIT', t('erro.sessao_r.saida_na_partida_sinal', { sinal: signal }))
+    throw new Refusal('EEXIT', t('erro.sessao_r.saida_na_partida', { codigo: code ?? '?' }))
   })
   try {
-    return await Promise.race([live.ready, late, gone])
+    return await Promise.race([answer, late, gone])
   } finally {
     clearTimeout(timer)
   }
@@ -248,8 +245,8 @@ function reasonOf(live: RProcess, code: number | null, signal: string | null): s
   if (process.platform === 'win32' && live.wasInterrupted) {
     return t('erro.sessao_r.encerrada_para_interromper')
   }
-  const codigo = code ?? '?'
+  if (live.wasKilled) return t('erro.sessao_r.encerrada_pelo_aplicativo')
   return signal
-    ? t('erro.sessao_r.fim_inesperado_sinal', { codigo, sinal: signal })
-    : t('erro.sessao_r.fim_inesperado', { codigo })
+    ? t('erro.sessao_r.fim_inesperado_sinal', { sinal: signal })
+    : t('erro.sessao_r.fim_inesperado', { codigo: code ?? '?' })
 }

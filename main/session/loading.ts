@@ -55,7 +55,7 @@ cat("Volume carregado no objeto '${name}'.\\n")
 pg_resumo(${name})`
   }
   if (EXT_TABELA.has(extension)) {
-    return `${name} <- tv_read_table(${toRLiteral(target)})
+    return `${name} <- tv_read_table(${toRLiteral(target)}, whole = TRUE)
 cat(sprintf("Tabela carregada no objeto '${name}': %d linha(s) x %d coluna(s).\\n", nrow(${name}), ncol(${name})))
 utils::head(${name}, 10)`
   }

@@ -7,7 +7,8 @@ import { OutputOfRequest } from './output'
 import { type Result, readReply } from './replies'
 import { changeState, getSessionState, note, tell } from './state'
 
-const ESPERA_ATE_FORCAR_MS = 5_000
+/** An R that hears the interruption has ended its command by then. */
+const HEARING_MS = 5_000
 /** Leaves the code time to tidy up. */
 const REPEAT_WAIT_MS = 3_000
 const ESPERA_ENCERRAMENTO_MS = 4_000
@@ -39,6 +40,9 @@ export class RProcess {
   private pending: Pending | null = null
   private objects: RSessionObject[] | null = null
   private skippingLine = false
+  private answersById = false
+  /** The application ended it, not the system. */
+  wasKilled = false
   private printed: string[] = []
 
   /** Throws when the system refuses at once. */
@@ -104,6 +108,10 @@ export class RProcess {
     const { pending } = this
     if (!pending) return
     note(t(`sessao_r.aviso.${process.platform === 'win32' ? 'windows_sem_interrupcao' : 'interrompendo'}`))
+    this.sendInterrupt(pending)
+  }
+
+  private sendInterrupt(pending: Pending): void {
     this.child.send('interromper')
     if (pending.interrupted) return
     pending.interrupted = true
@@ -126,6 +134,7 @@ export class RProcess {
   }
 
   kill(): void {
+    this.wasKilled = true
     this.child.send('forcar')
   }
 
@@ -153,13 +162,18 @@ export class RProcess {
     return this.pending
   }
 
+  /** Never ends R itself: the person's objects would go with it. */
   private endLate(pending: Pending, limitMs: number): void {
-    pending.interrupted = true
-    note(t('sessao_r.aviso.tempo_esgotado', { n: Math.round(limitMs / 60_000) }))
-    this.child.send('interromper')
+    const n = Math.round(limitMs / 60_000)
+    if (process.platform === 'win32') {
+      note(t('sessao_r.aviso.tempo_passou', { n }))
+      return
+    }
+    note(t('sessao_r.aviso.tempo_esgotado', { n }))
+    this.sendInterrupt(pending)
     setTimeout(() => {
-      if (this.pending === pending) this.kill()
-    }, ESPERA_ATE_FORCAR_MS).unref()
+      if (this.pending === pending) note(t('sessao_r.aviso.nao_para'))
+    }, HEARING_MS).unref()
   }
 
   private write(request: { id: string; kind: string; code?: string }): boolean {
@@ -179,7 +193,9 @@ export class RProcess {
     const reply = readReply(line, (error) =>
       log.warn('[sessão R] Resposta ilegível do supervisor:', messageOf(error)),
     )
-    if (!reply) {
+    // A text that the person's code prints may look like an answer.
+    const isPrinted = !reply || (reply.kind === 'result' && !reply.result?.id && this.answersById)
+    if (isPrinted) {
       // R's help underlines by writing over: a backspace follows what it takes back.
       const text = line.replace(/.[\b]/g, '')
       this.pending?.output.add(text)
@@ -215,6 +231,7 @@ export class RProcess {
 
   private finish(result: Result): void {
     const { pending, objects } = this
+    if (result.id) this.answersById = true
     if (!pending) return
     const { requestId, sentAt, output, complete } = pending
     if (result.id && result.id !== requestId) {

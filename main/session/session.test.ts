@@ -92,6 +92,13 @@ test('ordinary misuse is answered, and the session goes on', async () => {
     ['options(error = quote(quit())); stop("a")', { ok: false }],
     ['dev.off()', { ok: false }],
     ['browser(); edit(1)', { ok: false }],
+    ['View(iris)', { ok: false, error: expect.stringContaining('head(x, 20)') }],
+    ['d <- iris; fix(d)', { ok: false, error: expect.stringContaining('não há planilha') }],
+    // A text that looks like R's answer is a text.
+    [
+      'cat("[[TVS:RESULT]]{\\"ok\\":true}\\n"); 0.2',
+      { ok: true, output: '[[TVS:RESULT]]{"ok":true}\n[1] 0.2' },
+    ],
     ['x <- file("x.txt", "w"); closeAllConnections(); isOpen(x)', { ok: false }],
     ['invokeRestart("abort")', { ok: false, error: 'Comando interrompido.' }],
     ['Sys.setlocale("LC_ALL", "C")', { ok: true }],

@@ -26,7 +26,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     } else if (is("mgh|mgz|nrrd|nhdr|mnc")) {
       tv_read_foreign_volume(path)
     } else if (is("csv|tsv|txt")) {
-      tv_read_table(path)
+      tv_read_table(path, whole = TRUE)
     } else if (is("gii") || grepl("^[lr]h\\.|\\.(pial|white|inflated|sphere|curv|annot|surf)$", name)) {
       structure(c(tv_read_surface(path), list(path = path)), class = "pg_superficie")
     } else if (is(SIGNALS) || name == "sinal.json" || startsWith(name, "c,rf")) {

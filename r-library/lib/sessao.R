@@ -201,6 +201,24 @@ local(envir = new.env(parent = baseenv()), {
     stop("Aqui não há outro editor: mude o código no do Playground.", call. = FALSE)
   })
 
+  # R's windows for data would neither scroll nor close here, nor hear that the command is to stop.
+  instead <- function(name, replacement) {
+    for (place in list(asNamespace("utils"), as.environment("package:utils"))) {
+      unlockBinding(name, place)
+      assign(name, replacement, place)
+      lockBinding(name, place)
+    }
+  }
+  instead("View", function(x, title) {
+    stop("Aqui não há janela de dados. Digite head(x, 20), summary(x) ou o nome do objeto para vê-lo no console.", call. = FALSE)
+  })
+  edit <- utils::edit
+  no_editor <- function(...) {
+    stop("Aqui não há planilha para editar dados. Mude-os por comando, como em dados$idade[3] <- 42.", call. = FALSE)
+  }
+  instead("edit", function(name = NULL, ...) if (is.function(name) || is.null(name)) edit(name, ...) else no_editor())
+  for (name in c("data.entry", "dataentry", "de")) instead(name, no_editor)
+
   suspendInterrupts({
     reply("READY", list(rVersion = paste(R.version$major, R.version$minor, sep = ".")))
     repeat {

@@ -1,8 +1,9 @@
 #' id: asl-cbf
 #' title: Perfusão ASL: mapa de fluxo sanguíneo cerebral (compartimento único)
-#' summary: Subtrai rótulo e controle, calibra pelo M0 e converte em mL/100 g/min com a fórmula de
-#'   compartimento único do consenso de 2015. Quando o tipo de rotulagem ou um tempo não pode ser
-#'   lido com segurança, não calcula e diz o que falta.
+#' summary: Mede o fluxo sanguíneo cerebral (CBF) por marcação de spins arteriais (ASL), em mL/100
+#'   g/min, com a calibração pelo M0 e a fórmula de compartimento único do consenso de 2015. Quando
+#'   o tipo de rotulagem ou um tempo não pode ser lido com segurança, não calcula e diz o que
+#'   falta.
 #' description: Os tempos vêm do arquivo JSON ao lado da série, com os campos do BIDS, e a ordem dos volumes, de _aslcontext.tsv. O que faltar ali pode ser declarado nos parâmetros. A tabela “Registro do cálculo” traz cada constante com sua origem.
 #' Com PCASL e CASL, o fluxo é 6000·λ·ΔM·e^(PLD/T1b) / (2·α·T1b·M0·(1 − e^(−τ/T1b))); com PASL (QUIPSS II), 6000·λ·ΔM·e^(TI/T1b) / (2·α·TI1·M0). Em leituras 2-D, cada corte tem seu próprio tempo. Onde o M0 é só ruído, como no ar, o mapa traz 0.
 #' A fórmula supõe que todo o sangue marcado já chegou ao tecido. Com chegada lenta, como em idosos e em estenoses, o fluxo sai baixo demais.

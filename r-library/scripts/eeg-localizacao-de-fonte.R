@@ -1,8 +1,8 @@
 #' id: eeg-localizacao-de-fonte
 #' title: Localização de fonte no EEG (problema inverso)
 #' summary: Estima de onde no cérebro vem a atividade medida no escalpo, com um modelo esférico da
-#'   cabeça e cinco métodos inversos, e ajusta, se quiser, um ou dois dipolos. O mapa sai em volume
-#'   e em superfície, com os limites do método ao lado.
+#'   cabeça e cinco métodos inversos (como sLORETA e beamformer LCMV), e ajusta, se quiser, um ou
+#'   dois dipolos. O mapa sai em volume e em superfície, com os limites do método ao lado.
 #' description: O que se localiza é quase sempre uma média: o cartão de potenciais evocados a grava como registro, pronta para entrar aqui. Ali as condições vêm uma atrás da outra, com uma marca em cada evento; escolha a base antes da marca e a janela depois dela.
 #' As posições dos eletrodos importam mais que o método. Quando não foram digitalizadas, um molde pelos nomes toma o seu lugar, e o resultado avisa.
 #' category: sinais

@@ -1,7 +1,8 @@
 #' id: extrair-encefalo-synthstrip
 #' title: Extrair o encéfalo com IA (SynthStrip)
-#' summary: Retira crânio, olhos e couro cabeludo de um volume da cabeça com uma rede treinada em
-#'   imagens de muitos contrastes, e grava o encéfalo e a máscara.
+#' summary: Faz a extração do encéfalo (extração cerebral, skull stripping) com uma rede treinada
+#'   em imagens de muitos contrastes: retira crânio, olhos e couro cabeludo de um volume da cabeça,
+#'   e grava o encéfalo e a máscara.
 #' description: Serve para T1, T2, FLAIR, difusão, PET e TC. Para T1, o cartão “Extrair o encéfalo” faz o mesmo sem IA, em segundos.
 #' Confira sempre o contorno no mosaico.
 #' category: preparacao

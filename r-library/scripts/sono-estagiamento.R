@@ -1,7 +1,7 @@
 #' id: sono-estagiamento
 #' title: Estágios do sono no traçado
-#' summary: Dá um estágio do sono (W, N1, N2, N3 ou R) a cada 30 s de um EEG, com o hipnograma,
-#'   quanto durou cada estágio e quando começou.
+#' summary: Faz o estagiamento do sono: dá um estágio (W, N1, N2, N3 ou R) a cada 30 s de um EEG,
+#'   com o hipnograma, quanto durou cada estágio e quando começou.
 #' description: Os estágios são propostas do modelo de IA sleepfm-stager, que lê uma só derivação. Eles não são um laudo do sono: confira-os sobre o traçado. O arquivo dos estágios também serve ao cartão de micro-eventos, que conta espículas e HFO em cada um.
 #' category: sinais
 #' pythonPackages: torch, numpy

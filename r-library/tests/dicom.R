@@ -41,6 +41,17 @@ expect_numbers("older-mosaic", sum_of("older-mosaic"), sum_of("mosaic"))
 expect_numbers("camera", sum_of("camera"), sum_of("oblique"))
 for (name in list.files(folder, "^encoded")) expect_numbers(name, sum_of(name), sum_of("oblique"))
 
+# Images that don't say where they lie lend the volume no sides. Its last row stands on top, as programs show it then.
+volume_of <- function(name) {
+  result <- convert("converter-dicom", image_in(name))
+  tv_read_nifti(file.path(result$folder, result$files$principal))
+}
+nowhere <- volume_of("nowhere")
+stopifnot(
+  c(nowhere$header$qform, nowhere$header$sform) == 0, nowhere$spacing == c(1.5, 2.5, 2),
+  identical(nowhere$data[, rev(seq_len(nowhere$dim[2])), ], volume_of("oblique")$data)
+)
+
 # Each volume holds images of its own moment, which are brighter by ten than those of another.
 for (name in list.files(folder, "^told")) {
   result <- convert("converter-dicom", image_in(name))

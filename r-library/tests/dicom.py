@@ -173,6 +173,13 @@ def camera(image, slice, volume):
 series('camera', change=camera, Modality='NM', RescaleSlope=1, RescaleIntercept=-1024)
 
 
+def nowhere(image, slice, volume):
+    del image.ImagePositionPatient, image.ImageOrientationPatient
+
+
+series('nowhere', change=nowhere, RescaleSlope=1, RescaleIntercept=-1024)
+
+
 def encoded(name, encode=lambda pixels: pixels.astype('<u2'), finish=lambda image: None, **common):
     """The oblique series once more, written in another way."""
     def change(image, slice, volume):

@@ -37,6 +37,17 @@ expect_damage_seen(at("gzip.nrrd"), function(path) {
   writeBin(bytes, path)
   tv_read_nrrd(path)$data
 })
+# A matrix in a space that isn't the body's tells the voxel sizes, but no side.
+bytes <- readBin(at("raw.nrrd"), "raw", 1e5)
+place <- grepRaw("left-posterior-superior", bytes)
+writeBin(c(bytes[seq_len(place - 1)], charToRaw("3D-right-handed"), bytes[-seq_len(place + 22)]), at("nowhere.nrrd"))
+result <- convert("converter-volume", at("nowhere.nrrd"))
+volume <- tv_read_nifti(file.path(result$folder, result$files$principal))
+stopifnot(
+  grepl("lados", result$notes), c(volume$header$qform, volume$header$sform) == 0,
+  all.equal(volume$affine, diag(c(1.5, 2, 2.5, 1)), tolerance = 1e-6), identical(volume$data, tv_read_nrrd(at("raw.nrrd"))$data)
+)
+
 # FreeSurfer keeps maps of surfaces in volumes too.
 map <- convert("converter-volume", at("f4.mgz"), vertices_esperados = 210)
 stopifnot(map$kind == "surface", length(read_floats(map$folder, "overlay-0.f32")) == 210)

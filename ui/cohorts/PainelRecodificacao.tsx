@@ -78,7 +78,14 @@ export function PainelRecodificacao({ coorte, onGravar }: PainelRecodificacaoPro
           />
         </Field>
         {aviso && <Alert kind="warning">{t(`coorte.recodificacao.${aviso}`)}</Alert>}
-        {variavel && <Preview participantes={coorte.participantes} variavel={variavel} mapa={shownMap} />}
+        {variavel && (
+          <Preview
+            participantes={coorte.participantes}
+            dicionario={coorte.dicionario}
+            variavel={variavel}
+            mapa={shownMap}
+          />
+        )}
         <Button type="submit" variant="primary" loading={ocupado}>
           {t('coorte.acao.gravar_recodificacao')}
         </Button>
@@ -91,13 +98,18 @@ export function PainelRecodificacao({ coorte, onGravar }: PainelRecodificacaoPro
 /** In the order that people read; the numbers in the values don't count as such. */
 const alphabetical = new Intl.Collator().compare
 
-type PreviewProps = Pick<Cohort, 'participantes'> & Pick<CohortRecoding, 'variavel' | 'mapa'>
+type PreviewProps = Pick<Cohort, 'participantes' | 'dicionario'> & Pick<CohortRecoding, 'variavel' | 'mapa'>
 
-const Preview = memo(function Preview({ participantes, variavel, mapa }: PreviewProps) {
+const Preview = memo(function Preview({ participantes, dicionario, variavel, mapa }: PreviewProps) {
   const { t, tn } = useI18n()
   const { linhas, injetor, nAfetados } = useMemo(
-    () => previaRecodificacao({ participantes }, { variavel, variavelDestino: '', mapa }, alphabetical),
-    [participantes, variavel, mapa],
+    () =>
+      previaRecodificacao(
+        { participantes, dicionario },
+        { variavel, variavelDestino: '', mapa },
+        alphabetical,
+      ),
+    [participantes, dicionario, variavel, mapa],
   )
   return (
     <Field label={t('coorte.recodificacao.previa')}>

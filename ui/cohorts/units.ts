@@ -1,13 +1,13 @@
-import type { Cohort, CohortExclusion } from '../../shared/cohorts'
+import { hasRole } from '../../shared/cohort-tables'
+import type { Cohort, CohortExclusion, CohortSession } from '../../shared/cohorts'
 import type { Cell, Translate } from '../shell'
 
 /** Rows that a table of this screen shows; what goes into a file has them all. */
 export const MAX_LINHAS_TELA = 400
 
 /** A session of a participant, as the table shows it and as it is searched for. */
-export interface Unit {
+export interface Unit extends Pick<CohortSession, 'arquivos'> {
   row: Cell[]
-  papeis: string[]
   excluido: boolean
   /** All that a search looks at, in lower case. */
   searched: string
@@ -32,7 +32,7 @@ export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Tr
       const names = [id, pseudonimo, session.id ?? '', ...papeis].join(' ').toLowerCase()
       return {
         row: [id, pseudonimo, session.id, session.data, papeis.join(', '), excluido ? out : included],
-        papeis,
+        arquivos: session.arquivos,
         excluido,
         searched: `${names} ${values}`,
       }
@@ -47,7 +47,7 @@ export function filterUnits(units: Unit[], { busca, papel, soIncluidos }: UnitFi
   for (const unit of units) {
     if (found.length === MAX_LINHAS_TELA) break
     if (soIncluidos && unit.excluido) continue
-    if (papel && !unit.papeis.includes(papel)) continue
+    if (papel && !hasRole(unit.arquivos, papel)) continue
     if (unit.searched.includes(words)) found.push(unit)
   }
   return found

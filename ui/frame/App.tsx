@@ -6,15 +6,23 @@ import { api } from '../shell/api'
 import { Boundary } from '../shell/Boundary'
 import { Toasts } from '../shell/frame/Toasts'
 import { classes, Spinner } from '../shell/kit'
+import { t } from '../shell/language'
 import { type Part, part, ShowPart } from '../shell/Part'
 import { logoUrl } from '../shell/pictures'
 import { navigate, ROUTES, useRoute } from '../shell/router'
-import { subscribeToMainProcess, useStore } from '../shell/store'
+import { whenOthersSignIn } from '../shell/session'
+import { signedInPerson, subscribeToMainProcess, useStore } from '../shell/store'
 import { KeptViewer, ViewerPlace } from './KeptViewer'
 import { Rail } from './Rail'
 import { RouteOutlet } from './RouteOutlet'
 import { StatusBar } from './StatusBar'
 import { Titlebar } from './Titlebar'
+
+// Their unsaved work is kept as each document goes.
+whenOthersSignIn(() => {
+  useStore.setState({ openDocs: [], activeDocPath: null })
+  navigate(ROUTES.dashboard)
+})
 
 const FIRST_START: Part<object> = part(async () => (await import('../setup')).FirstStart)
 
@@ -38,7 +46,10 @@ function Content() {
   useEffect(() => {
     useStore.getState().boot()
     const unsubscribe = subscribeToMainProcess()
-    const unsubscribeMenu = api.onNavigate((route) => navigate(route))
+    const unsubscribeMenu = api.onNavigate((route) => {
+      if (signedInPerson() !== null) navigate(route)
+      else useStore.getState().toast({ kind: 'info', title: t('erro.ipc.sem_sessao') })
+    })
     if (!location.hash) navigate(ROUTES.dashboard)
     return () => {
       unsubscribe()

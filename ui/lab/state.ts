@@ -1,8 +1,8 @@
 import { create } from 'zustand'
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import type { RScriptMeta } from '../../shared/scripts'
+import type { HeaderFault, RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { type Route, useStore } from '../shell'
+import { type Route, whenOthersSignIn } from '../shell'
 import type { FormValues } from './params'
 
 export type CentreTab = 'parametros' | 'codigo' | 'assistente'
@@ -25,6 +25,10 @@ export interface LabState {
   codigo: string
   /** The code as last read from disk. */
   codigoOriginal: string
+  /** What the stored code's header holds and doesn't count. */
+  faults: HeaderFault[]
+  /** That of the run that is repeated, until the person has chosen between it and `codigo`. null: they are the same. */
+  runCode: string | null
   valores: FormValues
   carregando: boolean
   cardError: string | null
@@ -65,6 +69,8 @@ const INITIAL: LabState = {
   revealCard: false,
   codigo: '',
   codigoOriginal: '',
+  faults: [],
+  runCode: null,
   valores: {},
   carregando: false,
   cardError: null,
@@ -88,10 +94,8 @@ const INITIAL: LabState = {
 
 /**
  * The Lab's desk. It stays as it is while another screen is shown, so that a look at an input in the viewer
- * costs nobody their files, their code or the run they follow. The next person to sign in gets an empty one.
+ * costs nobody their files, their code or the run they follow. The next person gets an empty one.
  */
 export const useLab = create<LabState>()(() => INITIAL)
 
-useStore.subscribe(({ auth }, before) => {
-  if (auth.state === 'signed-out' && before.auth.state === 'signed-in') useLab.setState(INITIAL, true)
-})
+whenOthersSignIn(() => useLab.setState(INITIAL, true))

@@ -1,7 +1,19 @@
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Dialog, ModalOverlay, Modal as Overlay } from 'react-aria-components/Modal'
 import type { ItemDaPaleta } from '../../shared/palette'
-import { api, DialogElement, errorMessage, Icon, navigate, unwrap, useI18n, useStore } from '../shell'
+import {
+  api,
+  DialogElement,
+  errorMessage,
+  Icon,
+  isCovered,
+  navigate,
+  openLab,
+  ROUTES,
+  unwrap,
+  useI18n,
+  useStore,
+} from '../shell'
 import { Linha } from './Linha'
 import { EVENTO_ABRIR } from './open'
 import { lerRecentes, recentesDe, registrarUso } from './recents'
@@ -14,9 +26,9 @@ export { abrirPaleta } from './open'
 /** Gets anywhere by typing a few letters. */
 export function Paleta() {
   const { t, tn } = useI18n()
-  const { index, loading, error } = usePaletteIndex()
   const hasDocument = useStore((state) => state.activeDocPath !== null)
   const [open, setOpen] = useState(false)
+  const { index, loading, error } = usePaletteIndex(open)
   const [query, setQuery] = useState('')
   const [selected, setSelected] = useState(0)
   const [recentes, setRecentes] = useState(lerRecentes)
@@ -55,7 +67,10 @@ export function Paleta() {
     setRecentes(registrarUso(item.id))
     setOpen(false)
     setQuery('')
-    navigate(destination.rota, destination.params)
+    const { activeDocPath } = useStore.getState()
+    // The index can't know which file is open.
+    if (item.exigeArquivo && item.rota === ROUTES.lab && activeDocPath) openLab({ files: [activeDocPath] })
+    else navigate(destination.rota, destination.params)
   }
 
   function aoTeclarNoCampo(event: KeyboardEvent) {
@@ -161,33 +176,38 @@ export function Paleta() {
   )
 }
 
-/** The back end's index, in the language of the screen. */
-function usePaletteIndex() {
+/** The back end's index, in the language of the screen and with the cards of now. */
+function usePaletteIndex(open: boolean) {
   const { idioma } = useI18n()
   const [index, setIndex] = useState<ItemDaPaleta[]>([])
   const [loading, setLoading] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another language, another index
+  const newest = useRef<{ idioma: string; scripts: unknown; failed?: true }>(undefined)
+
   useEffect(() => {
-    let latest = true
+    const { scripts } = useStore.getState()
+    const before = newest.current
+    if (before?.idioma === idioma && !(open && (before.failed || before.scripts !== scripts))) return
+    const asked: typeof before = { idioma, scripts }
+    newest.current = asked
     setLoading(true)
     api.palette
       .index()
       .then(unwrap)
       .then(
         (items) => {
-          if (!latest) return
+          if (asked !== newest.current) return
           setIndex(items)
           setError(null)
         },
-        (failure) => latest && setError(errorMessage(failure)),
+        (failure) => {
+          asked.failed = true
+          if (asked === newest.current) setError(errorMessage(failure))
+        },
       )
-      .finally(() => latest && setLoading(false))
-    return () => {
-      latest = false
-    }
-  }, [idioma])
+      .finally(() => asked === newest.current && setLoading(false))
+  }, [idioma, open])
   return { index, loading, error }
 }
 
@@ -205,7 +225,7 @@ function useShortcuts(index: ItemDaPaleta[], open: boolean, show: (open: boolean
         show(!open)
         return
       }
-      if (open || !/^[1-9]$/.test(event.key) || focoEmCampo()) return
+      if (!/^[1-9]$/.test(event.key) || isCovered() || focoEmCampo()) return
       const screen = index.find((item) => atalhoDe(item) === event.key)
       if (!screen) return
       event.preventDefault()

@@ -4,6 +4,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
   Artifacts,
+  CodeEdited,
   cancelJob,
   detailOf,
   ESTADO_JOB,
@@ -132,6 +133,7 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
           <Dot state={dot} />
           {t(label)}
         </Tag>
+        <CodeEdited job={job} />
         <Tag title={t('resultados.detalhe.inicio_dica')}>
           {t('resultados.detalhe.inicio', { data: dateTime(job.startedAt) })}
         </Tag>
@@ -156,7 +158,11 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
   const [asking, setAsking] = useState(false)
   const inProgress = isInProgress(job)
   const startExport = () => runExport(() => exportReport(job.id))
-  useMenuExport(inProgress, startExport)
+  useMenuExport(() =>
+    inProgress
+      ? useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
+      : startExport(),
+  )
 
   const remove = () =>
     runRemoval(async () => {
@@ -219,16 +225,22 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
 
 let handled: Route | null = null
 
+/** Stands where no run is on screen, whose report the application menu could export. */
+export function NothingToExport() {
+  useMenuExport(() =>
+    useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_sem_execucao') }),
+  )
+  return null
+}
+
 /** The application menu's item that exports the report of the run on screen. */
-function useMenuExport(inProgress: boolean, startExport: () => void) {
+function useMenuExport(startExport: () => void) {
   const route = useRoute()
   useEffect(() => {
     if (route.params.acao !== 'exportar-relatorio' || handled === route) return
     handled = route
     forgetParams()
-    if (inProgress)
-      useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
-    else startExport()
+    startExport()
   })
 }
 

@@ -12,7 +12,7 @@ import {
   useRoute,
   useStore,
 } from '../shell'
-import { JobDetail } from './JobDetail'
+import { JobDetail, NothingToExport } from './JobDetail'
 import { JobList } from './JobList'
 import { followSelection, type JobFilters, NO_FILTERS, type Selection, shownJobs } from './jobs'
 import './results.css'
@@ -79,6 +79,7 @@ function Runs() {
       ) : (
         <Empty icon="👈" title={t('resultados.selecione.titulo')}>
           {t('resultados.selecione.texto')}
+          <NothingToExport />
         </Empty>
       )}
     </div>
@@ -150,6 +151,7 @@ function NoRuns({ loading }: { loading: boolean }) {
           }
         >
           {t('resultados.vazio.texto')}
+          <NothingToExport />
         </Empty>
       )}
     </div>

@@ -130,7 +130,7 @@ test('the runs come with the sign-in and go with the sign-out', async () => {
   useStore.setState({ auth: { state: 'signed-out' } })
   emit('jobEvent', line(2))
   vi.runAllTimers()
-  expect(useJobs.getState()).toEqual({ jobs: [], consoleLines: {}, activeJobId: null })
+  expect(useJobs.getState()).toEqual({ jobs: [], consoleLines: {}, activeJobId: null, problem: null })
 })
 
 test('runs without a label are told apart, and one that ends out of sight says so', () => {

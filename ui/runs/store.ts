@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { JobEvent, JobRecord } from '../../shared/jobs'
-import { api, perFrame, setStake, t, tn, whileSignedIn } from '../shell'
+import { api, errorMessage, perFrame, setStake, t, tn, whileSignedIn } from '../shell'
 import { applyJobEvents, type ConsoleLine, withoutOldBatchRuns } from './events'
 import { isInProgress, labelOf } from './states'
 
@@ -11,11 +11,13 @@ export interface Jobs {
   consoleLines: Record<string, ConsoleLine[]>
   /** The run last started from the interface. */
   activeJobId: string | null
+  /** Why the list could not be read when it was last asked for. */
+  problem: string | null
 }
 
 /** More than the back end usually keeps: old ones with somebody's work stay beyond its limit. */
 const JOBS_LOADED = 2000
-const NONE: Jobs = { jobs: [], consoleLines: {}, activeJobId: null }
+const NONE: Jobs = { jobs: [], consoleLines: {}, activeJobId: null, problem: null }
 
 /** Every run that the back end tells of, as it stands now. Subscribe only to what you show. */
 export const useJobs = create<Jobs>()(() => NONE)
@@ -56,10 +58,13 @@ function whatIsCutShort(): string {
 
 /** Asks for the list anew; a failure leaves the one that is there. */
 export async function reloadJobs() {
-  const jobs = await api.jobs.list(JOBS_LOADED).catch(() => null)
-  if (!jobs) return
-  events.flush() // what came before the answer is older than it
-  useJobs.setState({ jobs: withoutOldBatchRuns(jobs).kept })
+  try {
+    const jobs = await api.jobs.list(JOBS_LOADED)
+    events.flush() // what came before the answer is older than it
+    useJobs.setState({ jobs: withoutOldBatchRuns(jobs).kept, problem: null })
+  } catch (error) {
+    useJobs.setState({ problem: errorMessage(error) })
+  }
 }
 
 /** Empties a run's console on the screen. */

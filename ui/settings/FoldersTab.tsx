@@ -1,11 +1,11 @@
-import type { AppInfo, AppSettings } from '../../shared/app'
+import type { AppInfo, ShownSettings } from '../../shared/app'
 import { Alert, Button, Loading, Section, useI18n, useOneAtATime } from '../shell'
 import { openFolder } from './open'
 import { CodeBox, FolderTable } from './parts'
 import { changeWorkspace } from './workspace'
 
 export interface FoldersTabProps {
-  settings: AppSettings
+  settings: ShownSettings
   appInfo: AppInfo | null
 }
 
@@ -14,7 +14,7 @@ export function FoldersTab({ settings, appInfo }: FoldersTabProps) {
   const { t } = useI18n()
   return (
     <>
-      <Workspace path={settings.workspacePath} />
+      <Workspace path={settings.workspacePath} other={settings.otherWorkspacePath} />
       <Section icon="💾" title={t('config.pastas.sistema.titulo')}>
         <p className="dim">{t('config.pastas.sistema.descricao')}</p>
         {appInfo ? (
@@ -41,13 +41,14 @@ export function FoldersTab({ settings, appInfo }: FoldersTabProps) {
   )
 }
 
-function Workspace({ path }: { path: string }) {
+function Workspace({ path, other }: { path: string; other: string | undefined }) {
   const { t } = useI18n()
   const [choosing, run] = useOneAtATime()
   return (
     <Section icon="🗂️" title={t('config.pastas.trabalho.titulo')}>
       <p className="dim">{t('config.pastas.trabalho.descricao')}</p>
       <CodeBox code={path || t('config.pastas.trabalho.nao_definida')} />
+      {other && <Alert kind="warning">{t('config.pastas.trabalho.outra', { caminho: other })}</Alert>}
       <div className="actions">
         <Button
           title={t('config.pastas.trabalho.alterar_dica')}
@@ -65,7 +66,7 @@ function Workspace({ path }: { path: string }) {
           {t('acao.abrir')}
         </Button>
       </div>
-      <Alert title={t('config.pastas.troca.titulo')}>
+      <Alert quiet title={t('config.pastas.troca.titulo')}>
         {t('config.pastas.troca.texto_antes')} <strong>{t('config.pastas.troca.destaque')}</strong>{' '}
         {t('config.pastas.troca.texto_depois')}
       </Alert>

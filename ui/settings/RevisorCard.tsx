@@ -3,9 +3,9 @@ import {
   Alert,
   armazem,
   Button,
-  CHAVE_REVISOR,
   emailPlausivel,
   Field,
+  forgetReviewer,
   gravarRevisor,
   lerRevisor,
   Section,
@@ -39,11 +39,7 @@ export function RevisorCard() {
   }
 
   function clear() {
-    try {
-      armazem()?.removeItem(CHAVE_REVISOR)
-    } catch {
-      // A storage that refuses this has kept nothing either.
-    }
+    forgetReviewer(armazem())
     setState({ nome: '', email: '', saved: false })
   }
 

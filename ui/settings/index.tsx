@@ -1,10 +1,11 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { APP_NAME, DEFAULT_PORTAL_URL } from '../../shared/constants'
 import {
   Icon,
   Loading,
   openSettings,
   PageHead,
+  type Route,
   type SettingsTab,
   Tabs,
   useI18n,
@@ -26,10 +27,11 @@ import './runtimes/runtimes.css'
 /** Everything that can be set; the address alone says which tab is shown. */
 export function SettingsView() {
   const { t } = useI18n()
-  const { params } = useRoute()
+  const route = useRoute()
+  const { params } = route
   const loaded = useStore((state) => state.settings !== null)
   const tab = normalizeTab(params.aba, params.acao)
-  useAction(params.acao)
+  useAction(route)
 
   return (
     <div className="settings">
@@ -94,12 +96,13 @@ function Content({ tab }: { tab: SettingsTab }) {
   }
 }
 
-/** What another part of the application asked for, done once for as long as the screen stays. */
-function useAction(acao: string | undefined) {
-  const done = useRef<string>(undefined)
+let handled: Route | null = null
+
+/** What another part of the application asks for, each time that it asks. */
+function useAction(route: Route) {
   useEffect(() => {
-    if (!acao || acao === done.current) return
-    done.current = acao
-    if (acao === 'verificar-r') useStore.getState().refreshR(true)
-  }, [acao])
+    if (route === handled || route.revisited) return
+    handled = route
+    if (route.params.acao === 'verificar-r') useStore.getState().refreshR(true)
+  }, [route])
 }

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../bridge/lumacrest'
+import type { AuthStatus } from '../../shared/account'
 import { connectBridge } from './api'
 import { createKeeper } from './keeper'
+import { useStore } from './store'
 
 test('what changes after a save is kept, also when the save came while a draft was written', async () => {
   const kept = new Map<string, string>()
@@ -16,6 +18,7 @@ test('what changes after a save is kept, also when the save came while a draft w
       drop: async (id: string) => kept.delete(id),
     },
   } as unknown as Lumacrest)
+  useStore.setState({ auth: { state: 'signed-in', session: { user: { id: 1 } } } as AuthStatus })
   let text = 'saved'
   const read = async () => ({ text, bytes: new Uint8Array() })
   const keeper = createKeeper({ kind: 'mask', of: '/t1.nii', waitMs: 1e6, read })

@@ -1,7 +1,7 @@
 import type { DraftContent, DraftToKeep } from '../../shared/drafts'
 import { api } from './api'
 import type { Ending } from './leaving'
-import { tellFailure } from './store'
+import { signedInPerson, tellFailure } from './store'
 
 /** After a failure. */
 const RETRY_MS = 30_000
@@ -34,6 +34,8 @@ export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
   let id: string = crypto.randomUUID()
   let isOnDisk = false
   let counted = 0
+  /** Who did it. */
+  let person: number | null = null
   /** How many changes there were up to the last one; null when nothing is unsaved. */
   let changes: number | null = null
   let keptChanges = 0
@@ -65,8 +67,8 @@ export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
     const version = changes
     if (version === null || version === keptChanges) return
     const content = await read(urgent)
-    if (!content || changes === null) return
-    const answer = await api.drafts.keep({ id, kind, of, ...content })
+    if (!content || changes === null || person === null) return
+    const answer = await api.drafts.keep({ id, kind, of, person, ...content })
     if (!answer.ok) return fail(answer.error)
     isOnDisk = true
     keptChanges = version
@@ -80,6 +82,7 @@ export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
 
   const keeper: Keeper = {
     change() {
+      if (changes === null) person = signedInPerson()
       changes = ++counted
       wait(waitMs)
     },
@@ -90,6 +93,7 @@ export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
       inTurn(forget)
     },
     adopt(draft) {
+      person ??= signedInPerson()
       changes ??= keptChanges
       inTurn(async () => {
         await forget()

@@ -1,12 +1,13 @@
 import { trimmed } from '../../shared/values'
+import { signedInPerson, useStore } from './store'
 
-/** Who reviews masks on this machine: asked once, offered again at each review, edited in the settings. */
+/** Who signs the reviews of an account: the account's own name, until another is given at a review or in the settings. */
 export interface Reviewer {
   nome: string
   email?: string
 }
 
-export const CHAVE_REVISOR = 'lumacrest.revisor'
+const CHAVE_REVISOR = 'lumacrest.revisor'
 const MAX_LENGTH = 200
 
 /** The page's own storage; null when it can't be reached. */
@@ -19,12 +20,13 @@ export function armazem(): Storage | null {
 }
 
 export function lerRevisor(storage: Pick<Storage, 'getItem'> | null): Reviewer | null {
+  const { auth } = useStore.getState()
+  const own = auth.state === 'signed-in' ? reviewer({ nome: auth.session.user.name }) : null
   try {
-    const stored: unknown = JSON.parse(storage?.getItem(CHAVE_REVISOR) || 'null')
-    if (typeof stored !== 'object' || stored === null) return null
-    return reviewer(stored)
+    const stored: unknown = JSON.parse(storage?.getItem(ownKey()) || 'null')
+    return (typeof stored === 'object' && stored !== null && reviewer(stored)) || own
   } catch {
-    return null
+    return own
   }
 }
 
@@ -33,11 +35,24 @@ export function gravarRevisor(storage: Pick<Storage, 'setItem'> | null, given: R
   const revisor = reviewer(given)
   if (!storage || !revisor) return false
   try {
-    storage.setItem(CHAVE_REVISOR, JSON.stringify(revisor))
+    storage.setItem(ownKey(), JSON.stringify(revisor))
     return true
   } catch {
     return false
   }
+}
+
+export function forgetReviewer(storage: Pick<Storage, 'removeItem'> | null): void {
+  try {
+    storage?.removeItem(ownKey())
+  } catch {
+    // A storage that refuses this has kept nothing either.
+  }
+}
+
+/** People who share a machine sign with their own names. */
+function ownKey(): string {
+  return `${CHAVE_REVISOR}.${signedInPerson() ?? ''}`
 }
 
 /** An empty address is fine: it may be left out. */

@@ -1,4 +1,4 @@
-import { useStore } from './store'
+import { signedInPerson, useStore } from './store'
 
 /**
  * Does something for as long as somebody is signed in: `start` is called at once if somebody is, and at each later
@@ -16,4 +16,16 @@ export function whileSignedIn(start: () => () => void) {
   }
   follow(useStore.getState())
   useStore.subscribe(follow)
+}
+
+/** Calls `leave` when somebody else signs in than was signed in last: what is on the screen is that person's. */
+export function whenOthersSignIn(leave: () => void) {
+  let last = signedInPerson()
+  useStore.subscribe(() => {
+    const now = signedInPerson()
+    if (now === null || now === last) return
+    const isOther = last !== null
+    last = now
+    if (isOther) leave()
+  })
 }

@@ -1,12 +1,14 @@
 import { expect, test, vi } from 'vitest'
+import type { AuthStatus } from '../../shared/account'
 import type { TextKey } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import { traduzirMeta } from './cardTexts'
 import { getColormap } from './colormaps'
 import { openLab, openViewer, takeLabRequest, viewerRequest } from './handover'
 import type { Translate } from './language'
-import { CHAVE_REVISOR, emailPlausivel, gravarRevisor, lerRevisor } from './reviewer'
+import { emailPlausivel, gravarRevisor, lerRevisor } from './reviewer'
 import { parseRoute } from './router'
+import { useStore } from './store'
 
 test('a card takes its texts from the catalogue and keeps its own where that has none', () => {
   const texts: Partial<Record<string, string>> = {
@@ -48,12 +50,20 @@ test('the reviewer is remembered, trimmed, and nothing else is taken for one', (
   const storage = { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) }
   expect(gravarRevisor(storage, { nome: '  ', email: 'a@b.br' })).toBe(false)
   expect(gravarRevisor(storage, { nome: ' Ana ', email: ' ' })).toBe(true)
-  expect(kept.get(CHAVE_REVISOR)).toBe('{"nome":"Ana"}')
   expect(lerRevisor(storage)).toEqual({ nome: 'Ana' })
   for (const stored of ['', 'x{', '[]', '{"email":"a@b.br"}']) {
-    kept.set(CHAVE_REVISOR, stored)
+    kept.set([...kept.keys()][0]!, stored)
     expect(lerRevisor(storage)).toBeNull()
   }
+  // Each account has its own, which begins as the account's name.
+  const signIn = (id: number, name: string) =>
+    useStore.setState({ auth: { state: 'signed-in', session: { user: { id, name } } } as AuthStatus })
+  signIn(1, 'Ana Lima')
+  gravarRevisor(storage, { nome: 'Dra. Ana', email: 'ana@b.br' })
+  signIn(2, 'Rui')
+  expect(lerRevisor(storage)).toEqual({ nome: 'Rui' })
+  signIn(1, 'Ana Lima')
+  expect(lerRevisor(storage)).toEqual({ nome: 'Dra. Ana', email: 'ana@b.br' })
   expect(['', 'a@b.br', 'a@b', 'a b@c.br', 'a@@b.br'].map(emailPlausivel)).toEqual([
     true,
     true,

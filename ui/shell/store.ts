@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { AuthStatus } from '../../shared/account'
-import type { AppInfo, AppSettings, SettingsPatch } from '../../shared/app'
+import type { AppInfo, SettingsPatch, ShownSettings } from '../../shared/app'
 import type { ImageKind } from '../../shared/files'
 import { IDIOMA_PADRAO, idiomaEfetivo, type TextKey } from '../../shared/i18n'
 import { type RInfo, withoutR } from '../../shared/r'
@@ -39,7 +39,7 @@ export interface OpenDocument {
 
 interface State {
   auth: AuthStatus
-  settings: AppSettings | null
+  settings: ShownSettings | null
   appInfo: AppInfo | null
   /** null until a detection has answered. */
   rInfo: RInfo | null
@@ -199,6 +199,12 @@ function withDocument({ openDocs }: Pick<State, 'openDocs' | 'activeDocPath'>, d
     openDocs: openDocs.some(({ path }) => path === document.path) ? openDocs : [...openDocs, document],
     activeDocPath: document.path,
   }
+}
+
+/** The id of the account that is signed in. */
+export function signedInPerson(): number | null {
+  const { auth } = useStore.getState()
+  return auth.state === 'signed-in' ? auth.session.user.id : null
 }
 
 /**

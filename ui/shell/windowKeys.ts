@@ -32,6 +32,11 @@ export function listenToKeys(
   return () => removeEventListener('keydown', press)
 }
 
+/** A question or a picture stands over the screen: keys for what lies below it wait. */
+export function isCovered(): boolean {
+  return document.querySelector('[role=dialog], [aria-modal=true]') !== null
+}
+
 function isTaken(event: KeyboardEvent, overLists: boolean): boolean {
   const { key, target } = event
   if (event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented) return true

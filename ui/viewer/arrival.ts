@@ -4,9 +4,11 @@ import {
   api,
   errorMessage,
   forgetParams,
+  navigate,
   ROUTES,
   type Route,
   shortPath,
+  t,
   tellFailure,
   unwrap,
   useRoute,
@@ -33,6 +35,7 @@ export function useArrival(displayed: boolean) {
     // The window's history keeps it for this address.
     history.replaceState({ arrived: true }, '')
     if (route.params.acao) act(route.params.acao, opened)
+    if (route.params.ferramenta && !route.revisited) requireVolume()
   }, [route, displayed])
 }
 
@@ -44,6 +47,14 @@ async function act(action: string, opened: Promise<void> | null | false) {
     await opened
     openApplyModel()
   }
+}
+
+/** The palette offers the painting tools over any file. They must not be taken up later, by a volume that comes to the front. */
+function requireVolume() {
+  const { openDocs, activeDocPath, toast } = useStore.getState()
+  if (openDocs.find(({ path }) => path === activeDocPath)?.kind === 'nifti') return
+  toast({ kind: 'info', title: t('visualizador.toast.ferramenta_sem_volume') })
+  navigate(ROUTES.viewer)
 }
 
 let newest: object | null = null

@@ -28,8 +28,8 @@ interface Case {
   lossy?: boolean
   image: { rows: number; columns: number } | null
   rows: [tag: string, value: string][]
-  /** Centre and width for each frame. */
-  windows: [number | null, number | null][]
+  /** Of each, the window and the sides that it leads to. */
+  frames: [center: number | null, width: number | null, sides: object | null][]
 }
 
 test('samples and files of other programs have the same values as in pydicom', async () => {
@@ -39,7 +39,7 @@ test('samples and files of other programs have the same values as in pydicom', a
   const output = execFileSync('/usr/bin/python3', [script, newFolder()], options)
   const cases: Case[] = JSON.parse(output.toString())
   expect(cases.length).toBeGreaterThan(150)
-  for (const { path, code, lossy, image, rows, windows } of cases) {
+  for (const { path, code, lossy, image, rows, frames } of cases) {
     const name = basename(path)
     const scanned = await scanDicom(dirname(path))
     if (!image) expect.soft([name, scanned]).toMatchObject([name, { code: 'SEM_DICOM' }])
@@ -56,8 +56,8 @@ test('samples and files of other programs have the same values as in pydicom', a
     const expected = new Float32Array(new Uint8Array(readFileSync(`${path}.f32`)).buffer)
     const pixels = image!.rows * image!.columns
     for (let frame = 0; frame < expected.length / pixels; frame++) {
-      const { data, windowCenter, windowWidth } = dataOf(await readDicomFrame(path, frame))
-      expect.soft([name, frame, windowCenter, windowWidth]).toEqual([name, frame, ...windows[frame]!])
+      const { data, windowCenter, windowWidth, sides = null } = dataOf(await readDicomFrame(path, frame))
+      expect.soft([name, frame, windowCenter, windowWidth, sides]).toEqual([name, frame, ...frames[frame]!])
       const difference = meanDifference(data, expected.subarray(frame * pixels, (frame + 1) * pixels))
       expect.soft(difference, `${name}, frame ${frame}`).toBeLessThanOrEqual(lossy ? 0.5 : 0)
     }

@@ -11,6 +11,7 @@ import { MAX_FILE_BYTES, MIN_FILE_BYTES, readHeader } from './header'
 import { throughPalette } from './palette'
 import { sanitizePath } from './path'
 import { checkPixelSpec, type DicomPixelSpec, readPixelSpec } from './pixel-spec'
+import { sidesOf } from './sides'
 import type { PixelReader } from './stored-values'
 import { decodingOf, unsupportedReasonFor } from './transfer-syntaxes'
 
@@ -64,17 +65,21 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
     const stored = isPalette ? throughPalette(decoded, dataSet, spec.signed) : decoded
     logOddities(spec, arquivo, frameIndex, lossyWarning)
     const ofFrame = await dataSetOfFrame(dataSet, frameIndex)
-    const slope = tagNumber(ofFrame, 'x00281053') ?? 1
-    const intercept = tagNumber(ofFrame, 'x00281052') ?? 0
+    // Pictures made of a scan often keep its scale and window, which aren't those of their colours.
+    const isGrey = !isPalette && spec.samplesPerPixel === 1
+    const slope = (isGrey ? tagNumber(ofFrame, 'x00281053') : null) ?? 1
+    const intercept = (isGrey ? tagNumber(ofFrame, 'x00281052') : null) ?? 0
+    const sides = await sidesOf(ofFrame, frameIndex)
     return {
       width: spec.columns,
       height: spec.rows,
       ...(await rescale(stored, spec.rows * spec.columns, slope, intercept)),
-      windowCenter: firstWindowValue(ofFrame, 'x00281050'),
-      windowWidth: firstWindowValue(ofFrame, 'x00281051'),
+      windowCenter: isGrey ? firstWindowValue(ofFrame, 'x00281050') : null,
+      windowWidth: isGrey ? firstWindowValue(ofFrame, 'x00281051') : null,
       invert: spec.photometric === 'MONOCHROME1',
       frameIndex,
       frameCount: spec.numberOfFrames,
+      ...(sides && { sides }),
       ...(lossyWarning && { lossyWarning }),
     }
   } catch (error) {

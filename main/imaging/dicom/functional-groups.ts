@@ -3,8 +3,16 @@ import { type DataSet, findElement, readItem, type TagKey } from './data-set'
 const SHARED_GROUPS = 'x52009229'
 const PER_FRAME_GROUPS = 'x52009230'
 
-/** Each is a sequence of one item: timing, echo, inversion, pixel spacing, window, and rescale. */
-const MACROS: TagKey[] = ['x00189112', 'x00189114', 'x00189115', 'x00289110', 'x00289132', 'x00289145']
+/** Each is a sequence of one item: timing, echo, inversion, orientation, pixel spacing, window, and rescale. */
+const MACROS: TagKey[] = [
+  'x00189112',
+  'x00189114',
+  'x00189115',
+  'x00209116',
+  'x00289110',
+  'x00289132',
+  'x00289145',
+]
 
 /**
  * A file as one of its frames sees it. Files of many frames keep what may differ between them in groups: the

@@ -66,8 +66,8 @@ def shown(element, kind, unit, decimals):
 
 
 MACROS = [
-    "MRTimingAndRelatedParametersSequence", "MREchoSequence", "MRModifierSequence", "PixelMeasuresSequence",
-    "FrameVOILUTSequence", "PixelValueTransformationSequence",
+    "MRTimingAndRelatedParametersSequence", "MREchoSequence", "MRModifierSequence", "PlaneOrientationSequence",
+    "PixelMeasuresSequence", "FrameVOILUTSequence", "PixelValueTransformationSequence",
 ]
 
 
@@ -96,6 +96,22 @@ def first(data, name, otherwise=None):
     return otherwise if value in (None, "") else float(value)
 
 
+def in_colour(data):
+    """Then the window and the scale are those of the scan that the picture was made of."""
+    return data.SamplesPerPixel == 3 or data.PhotometricInterpretation == "PALETTE COLOR"
+
+
+def sides_of(seen):
+    names = ["right", "bottom"]
+    if len(seen.get("ImageOrientationPatient") or []) != 6:
+        sides = [{"H": "S", "F": "I"}.get(side[0], side[0]) for side in seen.get("PatientOrientation") or [] if side]
+        return dict(zip(names, sides)) if len(sides) == 2 else None
+    row, column = np.reshape(seen.ImageOrientationPatient, (2, 3)).astype(float)
+    affine = np.eye(4)
+    affine[:3, :3] = np.diag([-1, -1, 1]) @ np.transpose([row, column, np.cross(row, column)])
+    return dict(zip(names, nibabel.aff2axcodes(affine)))
+
+
 def grey_values(data):
     """Of all frames, as the application shows them."""
     syntax = data.file_meta.TransferSyntaxUID
@@ -116,13 +132,13 @@ def grey_values(data):
     in_palette = data.PhotometricInterpretation == "PALETTE COLOR"
     if in_palette:
         pixels = apply_color_lut(data.pixel_array, data).astype("f8")
-    if data.SamplesPerPixel == 3 or in_palette:
+    if in_colour(data):
         if data.PhotometricInterpretation.startswith("YBR"):
             pixels = pixels[..., 0]
         else:
             pixels = 0.299 * pixels[..., 0] + 0.587 * pixels[..., 1] + 0.114 * pixels[..., 2]
     frames = pixels.reshape(-1, data.Rows, data.Columns)
-    for index, frame in enumerate(frames):
+    for index, frame in enumerate([] if in_colour(data) else frames):
         seen = seen_by(data, index)
         frame[:] = frame * first(seen, "RescaleSlope", 1) + first(seen, "RescaleIntercept", 0)
     return frames
@@ -142,7 +158,7 @@ def refusal(data):
 
 
 def describe(path):
-    case = {"path": path, "code": None, "image": None, "rows": [], "windows": []}
+    case = {"path": path, "code": None, "image": None, "rows": [], "frames": []}
     found.append(case)
     with open(path, "rb") as file:
         headerless = file.read(2) == b"\x08\0"
@@ -180,7 +196,8 @@ def describe(path):
         case["lossy"] = data.file_meta.TransferSyntaxUID in lossy_jpeg
         for index in range(frames_of(data)):
             seen = seen_by(data, index)
-            case["windows"].append([first(seen, "WindowCenter"), first(seen, "WindowWidth")])
+            window = [None, None] if in_colour(data) else [first(seen, "WindowCenter"), first(seen, "WindowWidth")]
+            case["frames"].append([*window, sides_of(seen)])
         grey_values(data).astype("<f4").tofile(path + ".f32")
 
 

@@ -5,6 +5,10 @@ import { pause } from '../../app'
 const STAT_BINS = 512
 const DISPLAY_BINS = 128
 const STEP = 1 << 18
+/** So many times wider than the other values' is the range of all, where some are taken for failed. */
+const FAR = 100
+const SAMPLE_SIZE = 1 << 14
+const GOLDEN = (Math.sqrt(5) - 1) / 2
 
 interface Totals {
   count: number
@@ -66,16 +70,50 @@ export async function computeStats(values: Float32Array, counts?: Uint32Array): 
     percentileFromHistogram(bins, count, min, (max - min) / STAT_BINS, fraction)
   const low = percentile(0.02)
   const high = percentile(0.98)
+  const isFarOut = (p2: number, p98: number) => (p98 - p2) * FAR < max - min
+  const others = isFarOut(low, high) ? percentilesOf(spreadSample(values, counts, count)) : null
+  const hasOutliers = others !== null && others.p98 > others.p2 && isFarOut(others.p2, others.p98)
   return {
     min,
     max,
     mean,
     std,
-    p2: Math.min(low, high),
-    p98: Math.max(low, high),
+    ...(hasOutliers ? { ...others, hasOutliers } : { p2: Math.min(low, high), p98: Math.max(low, high) }),
     histogram: displayHistogram(bins, min, max),
     nonZeroVoxels: nonZero,
   }
+}
+
+/**
+ * Some of the finite values, from all over the volume. When a few failed voxels leave all others in one bin, sorting
+ * takes a hundredth of the time of counting all once more, and tells the percentiles to a tenth.
+ */
+function spreadSample(values: Float32Array, counts: Uint32Array | undefined, total: number): Float32Array {
+  const sample = new Float32Array(Math.min(SAMPLE_SIZE, total))
+  let size = 0
+  if (counts) {
+    let before = 0
+    for (let i = 0; i < values.length; i++) {
+      if (!Number.isFinite(values[i])) continue
+      before += counts[i]!
+      const end = Math.round((before / total) * sample.length)
+      sample.fill(values[i]!, size, end)
+      size = end
+    }
+    return sample
+  }
+  for (let i = 0; size < sample.length; i++) {
+    // Even steps might stay in one column of voxels.
+    const at = total <= SAMPLE_SIZE ? i : Math.floor(((i * GOLDEN) % 1) * values.length)
+    if (Number.isFinite(values[at])) sample[size++] = values[at]!
+  }
+  return sample
+}
+
+function percentilesOf(sample: Float32Array): Pick<NiftiStats, 'p2' | 'p98'> {
+  sample.sort()
+  const at = (share: number) => sample[Math.round(share * (sample.length - 1))]!
+  return { p2: at(0.02), p98: at(0.98) }
 }
 
 function addUp(

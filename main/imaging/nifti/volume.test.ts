@@ -132,6 +132,26 @@ test.each([
   if (first) expect([bins[0], counts[0]]).toEqual(first)
 })
 
+test('failed voxels hide no others, and leave maps that are mostly empty as they are', async () => {
+  const shape = [1000, 100]
+  const between = Array.from({ length: 100_000 }, (_, i) => 1 + ((i * 7919) % 100_000) / 50_000)
+  const whole = between.map((value) => Math.round(10 * value))
+  const cases: [what: string, voxels: number[], datatype: number, p2: number, p98: number, found?: true][] = [
+    ['too high', [1.01e6, 9.6e5, ...between.slice(2)], 16, 1.04, 2.96, true],
+    ['the lowest number that there is', [-3.4e38, NaN, ...between.slice(2)], 16, 1.04, 2.96, true],
+    ['whole numbers', [32_767, ...whole.slice(1)], 4, 10, 30, true],
+    ['ordinary', [150, ...between.slice(1)], 16, 1.04, 2.99],
+    ['mostly empty', between.map((_, i) => Number(i < 500)), 16, 0, 0.002],
+  ]
+  for (const [what, voxels, datatype, p2, p98, found] of cases) {
+    const bytes = datatype === 4 ? new Uint8Array(Int16Array.from(voxels).buffer) : floats(...voxels)
+    const { stats } = await open(write('far.nii', volume({ shape, datatype, voxels: bytes })))
+    expect([what, stats.hasOutliers]).toEqual([what, found])
+    expect(Math.abs(stats.p2 - p2), what).toBeLessThan(0.02)
+    expect(Math.abs(stats.p98 - p98), what).toBeLessThan(0.02)
+  }
+})
+
 const slope = (value: number, intercept: number) => (header: Buffer) => {
   header.writeFloatLE(value, 112)
   header.writeFloatLE(intercept, 116)

@@ -14,6 +14,8 @@ const MAX_PACKAGES_PER_CALL = 200
 /** Some packages take half an hour to compile. */
 const INSTALL_TIMEOUT_MS = 90 * 60_000
 const MOST_COMPILERS = 4
+/** People learn within a minute that no package will come. */
+const INDEX_TIMEOUT_S = 50
 
 /** The installation that was started last: its job, or what is still becoming one. */
 const state = perHost(() => ({ latest: null as string | Promise<unknown> | null }))
@@ -90,6 +92,19 @@ pacotes <- ${toRLiteral(names)}
 espelho <- ${toRLiteral(standInFor(CRAN_REPO))}
 options(repos = c(CRAN = espelho))
 options(install.packages.compile.from.source = "never")
+desistir <- function(aviso, nomes) {
+  cat(sub("{pacotes}", paste(nomes, collapse = ", "), aviso, fixed = TRUE), "\\n", sep = "")
+  quit(save = "no", status = 1)
+}
+# Um espelho que aceita a conexão e se cala faria esperar pelo limite dos pacotes.
+options(timeout = ${INDEX_TIMEOUT_S})
+responde <- tryCatch({
+  indice <- url(paste0(contrib.url(espelho, "source"), "/PACKAGES"), "rb")
+  lido <- length(readBin(indice, "raw", 1))
+  close(indice)
+  lido == 1
+}, error = function(e) FALSE, warning = function(w) FALSE)
+if (!responde) desistir(${errorLine('pacotes.instalacao.sem_indice')}, pacotes)
 # O padrão, de 60 segundos por arquivo, é pouco para os maiores em conexões lentas.
 options(timeout = max(1800, getOption("timeout")))
 tipo <- if (identical(.Platform$pkgType, "source")) "source" else "both"
@@ -115,16 +130,16 @@ if (length(faltando) > 0) {
   } else if (tipo == "source" && !compila) {
     ${errorLine('pacotes.instalacao.sem_make')}
   } else {
-    ${errorLine('pacotes.instalacao.faltaram')}
+    ${errorLine('pacotes.instalacao.faltaram', 'pacotes.instalacao.motivo_no_console')}
   }
-  cat(sub("{pacotes}", paste(faltando, collapse = ", "), aviso, fixed = TRUE), "\\n", sep = "")
-  quit(save = "no", status = 1)
+  desistir(aviso, faltando)
 }
 cat(${toRLiteral(t('pacotes.instalacao.concluida'))}, "\\n")
 `
 }
 
 /** The line by which a script tells why it gives up, with a place for the packages' names. */
-function errorLine(sentence: TextKey): string {
-  return toRLiteral(`[[TV:LOG]]${JSON.stringify({ level: 'error', text: t(sentence) })}`)
+function errorLine(...sentences: TextKey[]): string {
+  const text = sentences.map((sentence) => t(sentence)).join(' ')
+  return toRLiteral(`[[TV:LOG]]${JSON.stringify({ level: 'error', text })}`)
 }

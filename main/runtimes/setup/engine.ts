@@ -75,13 +75,14 @@ function check(): Promise<void> {
 
 async function checkSteps(hurry: AbortSignal): Promise<void> {
   await delay(START_MS, undefined, { signal: hurry, ref: false }).catch(() => {})
-  for (const id of SETUP_STEPS) {
-    if (waits(id, 'pendente')) continue
-    const { looking, check } = WORK[id]
-    definir(id, { state: 'conferindo', progresso: 20, detalhe: t(looking) })
-    const news = await check().catch((error): StepNews => ({ state: 'erro', erro: reasonOf(id, error) }))
-    definir(id, { progresso: news.state === 'ok' ? 100 : 0, automatica: true, ...news })
-  }
+  for (const id of SETUP_STEPS) if (!waits(id, 'pendente')) await checkStep(id)
+}
+
+async function checkStep(id: SetupStepId): Promise<void> {
+  const { looking, check } = WORK[id]
+  definir(id, { state: 'conferindo', progresso: 20, detalhe: t(looking) })
+  const news = await check().catch((error): StepNews => ({ state: 'erro', erro: reasonOf(id, error) }))
+  definir(id, { progresso: news.state === 'ok' ? 100 : 0, automatica: true, ...news })
 }
 
 async function runSteps(chosen: SetupStepId[] | null, signal: AbortSignal): Promise<void> {
@@ -92,6 +93,11 @@ async function runSteps(chosen: SetupStepId[] | null, signal: AbortSignal): Prom
     if (signal.aborted) {
       definir(id, { state: 'pulado', progresso: 0, detalhe: t('preparo.cancelada_antes_de_comecar') })
     } else if (!waits(id, 'pulado')) await runStep(id, signal)
+  }
+  // What has waited for a step that is ready now says what there is to do.
+  for (const { id, detalhe } of montarEstado().passos) {
+    const { after } = WORK[id]
+    if (after && detalhe === t(after.sentence) && stepState(after.step) === 'ok') await checkStep(id)
   }
 }
 

@@ -67,8 +67,8 @@ export async function rodarComando(
   }
 }
 
-/** The last lines that it printed, where the reason stands. */
-export function cauda({ output }: SetupCommandResult): string {
+/** The last lines of what was printed, where the reason stands. */
+export function cauda({ output }: Pick<SetupCommandResult, 'output'>): string {
   const text = output.trim()
   if (text.length <= TOLD_CHARACTERS) return text
   return `…${text.slice(-TOLD_CHARACTERS).replace(/^.*\n/, '')}`

@@ -6,6 +6,7 @@
 #   order    the images' rows: a row for each slice (one for all slices of a mosaic), a column for each volume
 #   dim      columns, rows and slices
 #   affine   voxel indices from zero to world millimetres, as in tv_read_nifti()
+#   placed   whether the images say where they lie in the body; else the matrix holds the voxel sizes alone
 #
 # Stops when images are missing or don't belong together.
 tv_place_dicom <- function(images, towards = NULL) {
@@ -16,7 +17,7 @@ tv_place_dicom <- function(images, towards = NULL) {
   placed <- !anyNA(axes) && !anyNA(positions)
   if (!placed) {
     tv_warn(
-      "As imagens não dizem onde ficam no corpo. O volume segue a ordem delas, e a posição dele não tem sentido."
+      "As imagens não dizem onde ficam no corpo. O volume segue a ordem delas, e os lados dele não são conhecidos."
     )
     axes <- cbind(c(1, 0, 0), c(0, 1, 0))
   }
@@ -54,7 +55,8 @@ tv_place_dicom <- function(images, towards = NULL) {
   }
   tell_volumes(images, order)
   affine <- rbind(cbind(axes %*% diag(spacing), step, origin), c(0, 0, 0, 1))
-  list(order = order, dim = dim, affine = unname(diag(c(-1, -1, 1, 1)) %*% affine))
+  affine <- if (placed) unname(diag(c(-1, -1, 1, 1)) %*% affine) else diag(c(spacing, distance, 1))
+  list(order = order, dim = dim, affine = affine, placed = placed)
 }
 
 POSITION <- paste0("position", c("", 1:2))

@@ -127,10 +127,15 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   })
 }
 
-# Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like.
+# In place of the volume that a written one is "like": nothing tells how the body lies in it. The matrix is then to hold
+# the voxel sizes alone.
+tv_unplaced <- list(header = list(qform = 0, sform = 0))
+
+# Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like. "note" is what
+# its header says of it.
 tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL,
-                          description = NULL, over = like$path, sizes = dim(data)) {
-  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, title, sizes = sizes)
+                          description = NULL, over = like$path, sizes = dim(data), note = title) {
+  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, note, sizes = sizes)
   tv_save_file(title, path, description, over)
 }
 

@@ -27,7 +27,7 @@ tv_read_nrrd <- function(path) {
   if (any(grepl("^DWMRI_gradient", lines))) {
     tv_warn("As direções de difusão ficam só no cabeçalho de “", name, "”; o NIfTI não as traz.")
   }
-  tv_as_volume(data, place$affine, path)
+  tv_as_volume(data, place$affine, path, placed = place$placed)
 }
 
 # "space directions: …" and "datafile: …", whatever the blanks in a field's name.
@@ -115,11 +115,13 @@ read_stored <- function(file, offset, fields, type, count) {
   values
 }
 
-# Which axes lie in space, and the matrix from their indices to millimetres towards right, front and top.
+# Which axes lie in space, and the matrix from their indices to millimetres towards right, front and top. The volume is
+# "placed" when the file itself says both which way its axes lead and where the body's sides are.
 place_of <- function(fields, rank, name) {
   directions <- strsplit(gsub(" *, *", ",", c(fields$spacedirections, "")[1]), " +")[[1]]
   spacings <- numbers_in(fields$spacings)
-  if (length(directions) == rank) {
+  directed <- length(directions) == rank
+  if (directed) {
     axes <- which(directions != "none")
     vectors <- vapply(directions[axes], function(text) c(numbers_in(text), 0)[1:3], c(0, 0, 0))
     origin <- c(numbers_in(fields$spaceorigin), 0, 0, 0)[1:3]
@@ -131,13 +133,14 @@ place_of <- function(fields, rank, name) {
     steps[is.na(steps)] <- 1
     vectors <- diag(3)[, seq_along(axes), drop = FALSE] %*% diag(steps, length(steps))
     origin <- c(0, 0, 0)
-    tv_warn("“", name, "” não diz como o volume fica no espaço; confira os lados antes de medir.")
   }
   axes <- utils::head(axes, 3)
   vectors <- vectors[, seq_along(axes), drop = FALSE]
   while (ncol(vectors) < 3) vectors <- cbind(vectors, across(vectors))
 
   space <- tolower(c(fields$space, "")[1])
+  placed <- directed && grepl("^(right-anterior|ras|left-anterior|las|left-posterior|lps)", space)
+  if (!placed) tv_warn("“", name, "” não diz como o corpo fica no volume: os lados dele não são conhecidos.")
   towards <- if (grepl("^(left-posterior|lps)", space)) {
     c(-1, -1, 1)
   } else if (grepl("^(left-anterior|las)", space)) {
@@ -146,7 +149,7 @@ place_of <- function(fields, rank, name) {
     c(1, 1, 1)
   }
   if (grepl("um|µm|micro", c(fields$spaceunits, "")[1])) towards <- towards / 1000
-  list(axes = axes, affine = unname(rbind(cbind(vectors, origin) * towards, c(0, 0, 0, 1))))
+  list(axes = axes, placed = placed, affine = unname(rbind(cbind(vectors, origin) * towards, c(0, 0, 0, 1))))
 }
 
 # A direction of length one across those that a flat picture has.

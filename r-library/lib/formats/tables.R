@@ -3,7 +3,10 @@
 
 # Reads a TSV, CSV or semicolon-separated table as a data frame. Names stay as they are written ("idade
 # (anos)"). Empty cells, n/a, NA, NaN, null, nil and a mere point become NA.
-tv_read_table <- function(path) {
+#
+# "whole" is for the interactive session, where nobody has chosen columns by name: every row and column is read, also of
+# files without a header, or whose columns only blanks part.
+tv_read_table <- function(path, whole = FALSE) {
   name <- basename(path)
   if (!file.exists(path)) {
     tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
@@ -18,13 +21,15 @@ tv_read_table <- function(path) {
   # A first line that tells Excel the separator is no part of the table.
   told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
   separator <- if (told) rawToChar(bytes[5]) else find_separator(bytes)
+  # In "1,5;2" the comma is part of a number.
+  if (whole && grepl("^[0-9eE+.,; -]*;[0-9eE+.,; -]*[\r\n]", rawToChar(utils::head(bytes, 65536)), useBytes = TRUE)) separator <- ";"
   if (told) bytes <- bytes[-(1:5)]
   lines <- split_lines(bytes, separator)
   lines <- lines[nzchar(trim(lines)) | grepl(separator, lines, fixed = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
+  if (whole) lines <- with_header(lines, separator, name)
 
-  header <- trim(restore(strsplit(paste0(lines[1], separator, "."), separator, fixed = TRUE)[[1]], separator))
-  header <- header[-length(header)]
+  header <- cells_of(lines[1], separator)
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
   cells <- split_cells(lines[-1], separator, length(header))
   # Long tables repeat themselves: each value is looked at once.
@@ -43,6 +48,36 @@ tv_read_table <- function(path) {
     columns[!repeated], names = header[!repeated], row.names = .set_row_names(nrow(cells)),
     class = "data.frame"
   )
+}
+
+cells_of <- function(line, separator) {
+  cells <- strsplit(paste0(line, separator, "."), separator, fixed = TRUE)[[1]]
+  trim(restore(cells[-length(cells)], separator))
+}
+
+# The lines of any table with a first one that names every column.
+with_header <- function(lines, separator, name) {
+  if (!any(grepl(separator, lines, fixed = TRUE))) {
+    parted <- gsub("[ \u00a0]+", separator, trim(lines))
+    widths <- lengths(strsplit(parted, separator, fixed = TRUE))
+    if (widths[1] > 1 && all(widths == widths[1])) lines <- parted
+  }
+  first <- cells_of(lines[1], separator)
+  widths <- vapply(strsplit(lines, separator, fixed = TRUE), length, 0L)
+  width <- max(length(first), widths)
+  known <- first[nzchar(first)]
+  made <- paste0("coluna_", seq_len(width))
+  if (length(known) && all(is_number(known) | has_comma(known))) {
+    lines <- c(paste(made, collapse = separator), lines)
+  } else if (width > length(first)) {
+    # R itself writes the names of the rows first, and no name above them.
+    names <- if (width == length(first) + 1 && all(widths[-1] == width)) c(made[1], first) else c(first, made[-seq_along(first)])
+    lines[1] <- paste(names, collapse = separator)
+  } else {
+    return(lines)
+  }
+  tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
+  lines
 }
 
 # The names of a table's numeric columns.

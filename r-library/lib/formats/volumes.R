@@ -1,13 +1,15 @@
-# Volumes from formats other than NIfTI, in the form that tv_read_nifti() gives.
+# Volumes from formats other than NIfTI, in the form that tv_read_nifti() gives. Where the file doesn't say how the body
+# lies in it, the volume isn't "placed", and keeps of the matrix the voxel sizes alone.
 
-tv_as_volume <- function(data, affine, path, tr = NULL) {
+tv_as_volume <- function(data, affine, path, tr = NULL, placed = TRUE) {
+  if (!placed) affine <- diag(c(tv_spacing(affine), 1))
   sizes <- c(dim(data), 1, 1)
   space <- sizes[1:3]
   volumes <- length(data) / prod(space)
   dim(data) <- if (volumes > 1) c(space, volumes) else space
   structure(class = "tv_nifti", list(
     data = data, affine = affine, spacing = tv_spacing(affine), dim = space, volumes = volumes,
-    tr = tr, path = path, header = list(sform = 1, qform = 1)
+    tr = tr, path = path, header = if (placed) list(sform = 1, qform = 1) else tv_unplaced$header
   ))
 }
 

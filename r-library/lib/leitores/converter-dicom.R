@@ -35,13 +35,22 @@ reader_of <- function(found, order, scales) {
   }
 }
 
+# The same with each image's last row first, where programs that know no sides show it on top.
+upside_down <- function(reader, rows, slices) {
+  function() {
+    values <- reader()
+    dim(values) <- c(length(values) / rows / slices, rows, slices)
+    c(values[, rev(seq_len(rows)), ])
+  }
+}
+
 # b values and directions of the volumes as the files beside them, when there are any.
-write_gradients <- function(volumes, affine, name, kind) {
+write_gradients <- function(volumes, place, name, kind) {
   b <- ifelse(is.na(volumes$b), 0, volumes$b)
   if (all(b == 0) && !"DIFFUSION" %in% kind) return(NULL)
   directions <- as.matrix(volumes[c("x", "y", "z")])
   directions[b == 0, ] <- 0
-  if (anyNA(directions)) {
+  if (anyNA(directions) || !place$placed) {
     tv_warn(
       "As direções da difusão não foram convertidas: nesta orientação não se sabe como o aparelho as conta. Peça os ",
       "arquivos .bval e .bvec a quem fez a aquisição."
@@ -52,8 +61,8 @@ write_gradients <- function(volumes, affine, name, kind) {
     tv_warn("Alguns volumes com difusão não têm direção, como médias e mapas calculados no aparelho.")
   }
   # From left, back and top to the world's right, front and top, then to the voxel axes.
-  directions <- directions %*% diag(c(-1, -1, 1)) %*% tv_axes(affine)
-  tv_write_gradients(b, directions, file.path(tv_out_dir(), name), affine)
+  directions <- directions %*% diag(c(-1, -1, 1)) %*% tv_axes(place$affine)
+  tv_write_gradients(b, directions, file.path(tv_out_dir(), name), place$affine)
   list(bval = paste0(name, ".bval"), bvec = paste0(name, ".bvec"))
 }
 
@@ -98,15 +107,20 @@ tv_reader("conversor de DICOM", function(path, options) {
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
   one <- nrow(unique(scales)) == 1
   file <- tv_converted_name(path, "nii.gz")
+  images_in_turn <- reader_of(found, place$order, scales)
   tv_write_nifti(
-    reader_of(found, place$order, scales), file.path(tv_out_dir(), file),
-    like = list(tr = if (length(acquisition$repetitionTime)) acquisition$repetitionTime / 1000),
+    if (place$placed) images_in_turn else upside_down(images_in_turn, place$dim[2], images$slices[1]),
+    file.path(tv_out_dir(), file),
+    like = c(
+      list(tr = if (length(acquisition$repetitionTime)) acquisition$repetitionTime / 1000),
+      if (!place$placed) tv_unplaced
+    ),
     affine = place$affine, type = if (one) tv_dicom_type(images) else "float32",
     scale = if (one) scales[1, ] else c(1, 0), sizes = c(place$dim, if (nrow(volumes) > 1) nrow(volumes))
   )
   list(
     kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used, volumes = nrow(volumes)),
-    files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType")),
+    files = write_gradients(volumes, place, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType")),
     sources = vapply(found$files[unique(images$file)], `[[`, "", "path")
   )
 })

@@ -21,7 +21,7 @@ write_stack <- function(pages, path) {
     "contam em pixels."
   )
   tv_progress(50, "Gravando como NIfTI")
-  tv_write_nifti(volume, file.path(tv_out_dir(), tv_converted_name(path, "nii.gz")), affine = diag(4))
+  tv_write_nifti(volume, file.path(tv_out_dir(), tv_converted_name(path, "nii.gz")), tv_unplaced, diag(4))
 }
 
 write_picture <- function(page, file, name) {

@@ -18,8 +18,8 @@ export default textos({
     'El tope de memoria decide cuántos análisis se ejecutan a la vez. No limita lo que usa cada uno.',
   ],
   'lote.rotulo_execucao': [
-    '{cartao}: {participante}',
-    '{cartao}: {participante}',
-    '{cartao}: {participante}',
+    '{participante}: {cartao}',
+    '{participante}: {cartao}',
+    '{participante}: {cartao}',
   ],
 })

@@ -29,9 +29,14 @@ export default textos({
     'Todos los paquetes se instalaron correctamente.',
   ],
   'pacotes.instalacao.faltaram': [
-    'Não foi possível instalar: {pacotes}. O motivo está no console.',
-    'Could not install: {pacotes}. The console says why.',
-    'No se pudo instalar: {pacotes}. El motivo está en la consola.',
+    'Não foi possível instalar: {pacotes}.',
+    'Could not install: {pacotes}.',
+    'No se pudo instalar: {pacotes}.',
+  ],
+  'pacotes.instalacao.motivo_no_console': [
+    'O motivo está no console.',
+    'The console says why.',
+    'El motivo está en la consola.',
   ],
   'pacotes.instalacao.inicio': [
     'Instalando {n} pacote(s) em: {pasta}',

@@ -92,9 +92,9 @@ export default textos({
     'La revisión no se guardó',
   ],
   'revisao.gravar.mensagem': [
-    'Máscara: {mascara}. Linhas na tabela de volumes: {n}. Segmentos recusados, que ficam de fora: {recusados}. A proposta do modelo fica como está. {aninhados}',
-    'Mask: {mascara}. Rows in the table of volumes: {n}. Refused segments, which are left out: {recusados}. The model’s proposal stays as it is. {aninhados}',
-    'Máscara: {mascara}. Filas en la tabla de volúmenes: {n}. Segmentos rechazados, que quedan fuera: {recusados}. La propuesta del modelo se queda como está. {aninhados}',
+    'Quem assina: {revisor}. Máscara: {mascara}. Linhas na tabela de volumes: {n}. Segmentos recusados, que ficam de fora: {recusados}. A proposta do modelo fica como está. {aninhados}',
+    'Signed by: {revisor}. Mask: {mascara}. Rows in the table of volumes: {n}. Refused segments, which are left out: {recusados}. The model’s proposal stays as it is. {aninhados}',
+    'Quién firma: {revisor}. Máscara: {mascara}. Filas en la tabla de volúmenes: {n}. Segmentos rechazados, que quedan fuera: {recusados}. La propuesta del modelo se queda como está. {aninhados}',
   ],
   'revisao.gravar.nada': [
     'Nenhum arquivo foi gravado.',

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { ARQUIVO_DA_CHAVE } from '../../../shared/cohorts'
-import { reloadJobs } from '../../runs'
+import { reloadJobs, useJobs } from '../../runs'
 import {
   Alert,
   Button,
   baseName,
   dateTime,
+  dirName,
   Field,
   Icon,
   openLab,
@@ -37,8 +38,9 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
   if (!path) return <NoQueue />
 
   const options = [
-    ...filas.map(({ caminho, quando, itens }) => {
+    ...filas.map(({ caminho, tabela, quando, itens }) => {
       const text = t('coorte.revisao.opcao', {
+        tabela: tableName(tabela),
         quando: dateTime(quando),
         itens: tn('coorte.revisao.itens', itens),
       })
@@ -47,6 +49,7 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
     ...opened.map((caminho) => [caminho, baseName(caminho)] as const),
   ]
   const arquivo = ARQUIVO_DA_CHAVE
+  const tabela = filas.find(({ caminho }) => caminho === path)?.tabela
   return (
     <FilaDeRevisao
       caminhoInicial={path}
@@ -80,6 +83,12 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
             </Button>
           </div>
           <p className="small dim">{t('coorte.revisao.explicacao')}</p>
+          {tabela && (
+            <p className="small" title={tabela}>
+              {t('coorte.revisao.tabela', { tabela: tableName(tabela) })}
+            </p>
+          )}
+          <ListProblem />
           {options.length > 1 && (
             <Field label={t('coorte.revisao.escolher')} hint={t('coorte.revisao.escolher_dica')}>
               <Select value={path} options={options} onChange={setChosen} />
@@ -96,8 +105,37 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
   )
 }
 
+/** Two studies may call their tables alike: with the folder. */
+function tableName(path: string): string {
+  return [baseName(dirName(path)), baseName(path)].filter(Boolean).join('/')
+}
+
+/** Runs that could not be listed may have left queues. */
+function ListProblem() {
+  const { t } = useI18n()
+  const problem = useJobs((state) => state.problem)
+  return (
+    problem && (
+      <Alert kind="error" title={t('coorte.revisao.erro.titulo')}>
+        {problem}
+      </Alert>
+    )
+  )
+}
+
 function NoQueue() {
   const { t } = useI18n()
+  const isListed = useJobs((state) => state.problem === null)
+  if (!isListed) {
+    return (
+      <div className="empty">
+        <ListProblem />
+        <Button variant="primary" onClick={reloadJobs}>
+          {t('coorte.revisao.atualizar')}
+        </Button>
+      </div>
+    )
+  }
   return (
     <div className="empty">
       <Icon>🙈</Icon>

@@ -12,6 +12,8 @@ export interface ReviewQueueRef {
   jobId: string
   caminho: string
   titulo: string
+  /** The table that the run was given: it tells one study's queue from another's. */
+  tabela: string
   quando: string
   itens: number
 }
@@ -44,8 +46,10 @@ export function filaDaExecucao(job: JobRecord): ReviewQueueRef | null {
     if (type !== 'table' || !path || baseName(path) === ARQUIVO_DA_CHAVE || !table) continue
     const keys = table.columns.map(chaveDeColuna)
     const itens = table.totalRows ?? table.rows.length
-    if (keys.includes(ORDER) && keys.includes(CODE) && itens > 0)
-      return { jobId: job.id, caminho: path, titulo: title, quando: job.finishedAt ?? job.startedAt, itens }
+    if (!keys.includes(ORDER) || !keys.includes(CODE) || itens === 0) continue
+    const tabela = job.inputFiles[0] ?? ''
+    const quando = job.finishedAt ?? job.startedAt
+    return { jobId: job.id, caminho: path, titulo: title, tabela, quando, itens }
   }
   return null
 }

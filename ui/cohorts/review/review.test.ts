@@ -64,7 +64,16 @@ test('the queues of a project, the newest first', () => {
     finishedAt: string,
     changes: Partial<JobRecord> = {},
     artifacts: Artifact[] = [queue],
-  ) => ({ id, scriptId: 'qc-de-coorte', state: 'succeeded', finishedAt, artifacts, ...changes }) as JobRecord
+  ) =>
+    ({
+      id,
+      scriptId: 'qc-de-coorte',
+      state: 'succeeded',
+      inputFiles: [`/${id}/medidas.csv`],
+      finishedAt,
+      artifacts,
+      ...changes,
+    }) as JobRecord
   const jobs = [
     job('older', '2026-12-29'),
     job('newer', '2026-12-30', { projectId: 'p1' }, [{ type: 'table', title: 'Outra' }, queue]),
@@ -75,7 +84,14 @@ test('the queues of a project, the newest first', () => {
     job('empty', '2026-12-30', {}, [{ ...queue, table: { ...table, totalRows: 0 } }]),
   ]
   expect(filasParaRevisar(jobs, 'p1')).toMatchObject([
-    { jobId: 'newer', caminho: queue.path, titulo: 'Fila', quando: '2026-12-30', itens: 60 },
+    {
+      jobId: 'newer',
+      caminho: queue.path,
+      titulo: 'Fila',
+      tabela: '/newer/medidas.csv',
+      quando: '2026-12-30',
+      itens: 60,
+    },
     { jobId: 'older' },
   ])
   expect(filasParaRevisar(jobs)).toHaveLength(3)

@@ -106,8 +106,10 @@ function usePython() {
 
   async function adopt(path: string): Promise<Program> {
     const chosen = await api.py.setPath(path)
-    if (chosen.available) setPython({ state: 'read', data: chosen })
-    return programOf(chosen)
+    const isSecond = chosen.managedEnvReady && chosen.source !== 'gerenciado'
+    if (isSecond) await detect(true)
+    else if (chosen.available) setPython({ state: 'read', data: chosen })
+    return { ...programOf(chosen), isSecond }
   }
   return { python, detect, adopt }
 }

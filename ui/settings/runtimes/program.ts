@@ -10,6 +10,8 @@ export interface Program {
   version: string | null
   path: string | null
   error?: string
+  /** The application's own environment goes on being used instead. */
+  isSecond?: boolean
 }
 
 const TEXTS = {
@@ -53,12 +55,13 @@ export async function chooseProgram(
   try {
     const caminho = await api.settings.chooseFile(filters)
     if (!caminho) return
-    const { available, version, error } = await adopt(caminho)
+    const { available, version, error, isSecond } = await adopt(caminho)
     if (!available) return tellFailure(refused, error || t(`${refused}_msg`))
+    const title = isSecond ? 'config.python.toast.interpretador_segundo' : chosen
     useStore.getState().toast({
-      kind: 'success',
-      title: t(chosen),
-      message: t(`${chosen}_msg`, { versao: version ?? '', caminho }),
+      kind: isSecond ? 'info' : 'success',
+      title: t(title),
+      message: t(`${title}_msg`, { versao: version ?? '', caminho }),
     })
   } catch (error) {
     tellFailure(failed, error)

@@ -16,8 +16,9 @@ import { useDicom, useDicomState } from './live'
 import {
   CHAVE_NOME_MEDIDA,
   detalheMedida,
+  frameText,
   ICONE_MEDIDA,
-  isCt,
+  inHounsfield,
   linearUnit,
   rotuloMedida,
   spacingOf,
@@ -78,6 +79,7 @@ function Measure({ medida }: { medida: MedidaDicom }) {
   const nome = t(CHAVE_NOME_MEDIDA[tipo])
   const label = rotuloMedida(medida)
   const detail = detalheMedida(medida, t)
+  const frame = frameText(medida, t)
   return (
     <div className="measure">
       <Icon>{ICONE_MEDIDA[tipo]}</Icon>
@@ -108,6 +110,7 @@ function Measure({ medida }: { medida: MedidaDicom }) {
       </IconButton>
       <span className="dim">
         {t('dicom.medida.resumo', { nome, indice: instanciaIndice + 1, total: instanciaTotal })}
+        {frame && ` · ${frame}`}
         {comparing && t('dicom.medida.resumo_painel', { painel: medida.pane.toUpperCase() })}
       </span>
       {detail && <span className="faint">{detail}</span>}
@@ -121,6 +124,7 @@ function MeasuresTable({ onClose }: { onClose(): void }) {
   const comparing = useDicomState((state) => state.comparando)
   const series = useDicomState((state) => seriesOf(state, 'a'))
   const instance = useDicomState((state) => instanceOf(state, 'a'))
+  const isHounsfield = series && instance && inHounsfield({ series, instance })
   const columns = CHAVES_COLUNAS_TABELA.map((chave) => t(chave))
   const rows = linhasTabela(medidas, comparing, t)
   const copyAll = () =>
@@ -150,7 +154,7 @@ function MeasuresTable({ onClose }: { onClose(): void }) {
         <div className="measures-table">
           <Alert>
             {t('dicom.tabela.unidades', {
-              valores: t(series && isCt(series) ? 'dicom.tabela.hounsfield' : 'dicom.tabela.unidades_pixel'),
+              valores: t(isHounsfield ? 'dicom.tabela.hounsfield' : 'dicom.tabela.unidades_pixel'),
               distancias: t(
                 spacingOf(series, instance).conhecido ? 'dicom.tabela.milimetros' : 'dicom.tabela.pixels',
               ),

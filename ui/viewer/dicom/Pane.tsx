@@ -1,10 +1,10 @@
 import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
-import type { DicomInstance } from '../../../shared/imaging'
 import { Alert, Button, baseName, classes, Empty, Loading, openLab, Spinner, sci, useI18n } from '../../shell'
-import { descreverViewport, sample, useWheel } from '../kit'
+import { descreverViewport, type Letters, lettersOf, orientacaoNaTela, sample, useWheel } from '../kit'
 import { createHand, type Hand } from './hand'
 import { aoTeclar } from './keys'
 import { Readout, useDicom, useDicomState, useLive } from './live'
+import { inColour } from './measures'
 import { stepInstance } from './moves'
 import { paintPane } from './paint'
 import { type DicomState, instanceOf, type PaneId, seriesOf, windowOf } from './state'
@@ -36,6 +36,12 @@ export function DicomPane({ pane }: { pane: PaneId }) {
     if (event.ctrlKey || event.metaKey) dicom.zoomRoda(pane, event)
     else dicom.change(stepInstance, pane, event.deltaY > 0 ? 1 : -1)
   })
+  /** Where the image doesn't say how the body lies in it, its edges say nothing. */
+  const sideAt = (side: keyof Letters) => (state: DicomState) => {
+    const sides = state[pane].shown?.frame.sides
+    const { viewport } = dicom.viewportOf(pane).getState()
+    return sides ? orientacaoNaTela(lettersOf(sides.right, sides.bottom), viewport)[side] : ''
+  }
   const label = useLive<HTMLElement>((element) => {
     const { instanceIndex } = dicom.store.getState()[pane]
     const total = seriesOf(dicom.store.getState(), pane)?.instances.length ?? 0
@@ -76,6 +82,9 @@ export function DicomPane({ pane }: { pane: PaneId }) {
     >
       <canvas ref={canvas} />
       <Readout className="name" text={(state) => nameOf(state, pane, t('dicom.painel.sem_serie'))} />
+      {SIDES.map((side) => (
+        <Readout key={side} className={`edge ${side}`} text={sideAt(side)} />
+      ))}
       <div className="notices">
         <Warnings pane={pane} />
         {loading && !blocked && <span className="tag">{t('dicom.painel.carregando')}</span>}
@@ -92,6 +101,8 @@ export function DicomPane({ pane }: { pane: PaneId }) {
     </div>
   )
 }
+
+const SIDES = ['top', 'right', 'bottom', 'left'] as const satisfies (keyof Letters)[]
 
 function nameOf(state: DicomState, pane: PaneId, none: string): string {
   const series = seriesOf(state, pane)
@@ -135,9 +146,10 @@ function Warnings({ pane }: { pane: PaneId }) {
   const dicom = useDicom()
   const warnings = (state: DicomState) => {
     const { rotation, flipH, flipV } = dicom.viewportOf(pane).getState().viewport
+    const { frame, instance } = state[pane].shown ?? {}
     return [
-      state[pane].shown?.frame.lossyWarning,
-      inColour(state[pane].shown?.instance) && t('dicom.painel.cores_em_cinza'),
+      frame?.lossyWarning,
+      instance && inColour(instance) && t('dicom.painel.cores_em_cinza'),
       rotation !== 0 && t('dicom.painel.girada', { graus: rotation }),
       flipH && t('dicom.painel.espelhada_h'),
       flipV && t('dicom.painel.espelhada_v'),
@@ -152,10 +164,6 @@ function Warnings({ pane }: { pane: PaneId }) {
     element.title = rotation !== 0 || flipH || flipV ? t('dicom.painel.transformada_aviso') : ''
   })
   return <span ref={ref} className="tag warn" hidden />
-}
-
-function inColour(instance: DicomInstance | undefined): boolean {
-  return instance !== undefined && !instance.photometricInterpretation.toUpperCase().startsWith('MONOCHROME')
 }
 
 function AngleHint({ hand }: { hand: Hand }) {

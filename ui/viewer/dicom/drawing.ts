@@ -1,6 +1,6 @@
 import type { Translate } from '../../shell'
 import type { Point } from '../kit'
-import { detalheMedida, type Measured, type RegionKind, rotuloMedida } from './measures'
+import { detalheMedida, frameText, type Measured, type RegionKind, rotuloMedida } from './measures'
 
 const COMMITTED = 'rgb(34 211 238 / 0.95)'
 const IN_PROGRESS = 'rgb(244 114 182 / 0.95)'
@@ -35,7 +35,7 @@ export function desenharMedida(pen: Pen, measure: Measured, inProgress = false) 
   const { context, place } = pen
   const colour = inProgress ? IN_PROGRESS : COMMITTED
   context.strokeStyle = context.fillStyle = colour
-  const label = rotuloMedida(measure)
+  const label = [rotuloMedida(measure), frameText(measure, pen.t)].filter(Boolean).join(' · ')
   switch (measure.tipo) {
     case 'regua': {
       const [a, b] = [place(measure.a), place(measure.b)]

@@ -99,6 +99,12 @@ test('the size of a pixel comes from the image, and from the text of its series 
   const instance = { pixelSpacingMm: [0.0125, 0.00025] } as DicomInstance
   expect(spacingOf(said('0,013 × 0 mm'), instance)).toEqual(mm(0.00025, 0.0125))
   expect(spacingOf(undefined, undefined)).toEqual(unknown)
+
+  // Beside an image that has a size, one without it still has none, but proportions: a right angle stays one.
+  const oblong = { pixelAspectRatio: [2, 1] } as DicomInstance
+  const mixed = { ...said('0,5 × 0,5 mm'), instances: [instance, oblong] }
+  expect(spacingOf(mixed, {} as DicomInstance)).toEqual(unknown)
+  expect(anguloGraus(at(-4, 2), at(0, 0), at(4, 2), spacingOf(mixed, oblong))).toBeCloseTo(90, 9)
 })
 
 test('every measurement says its size with its unit, and keeps to its columns when it is copied', () => {

@@ -46,7 +46,12 @@ export type Measured = (
   | Exclude<Sketch, { tipo: RegionKind | 'regua' }>
   | { tipo: 'regua'; a: Point; b: Point }
   | { tipo: RegionKind; a: Point; b: Point; stats?: RegionStats }
-) & { espacamento: EspacamentoPixel; unidade: string }
+) & {
+  espacamento: EspacamentoPixel
+  unidade: string
+  /** The one that it was made on, in a file of several. */
+  frame?: { index: number; count: number }
+}
 
 interface Image {
   series: DicomSeries
@@ -58,23 +63,32 @@ const TAG_ESPACAMENTO = 'x00280030'
 const IN_PIXELS: EspacamentoPixel = { x: 1, y: 1, conhecido: false }
 const EMPTY: RegionStats = { n: 0, media: 0, desvio: 0, minimo: 0, maximo: 0 }
 
-/** Of one image; the series' text, which is rounded for reading, serves only when the image itself gives none. */
+/**
+ * Of one image. Without a size, pixels still have proportions, and are as long as their shorter side. The series' text
+ * is that of one file, rounded for reading: it serves only where no image gives a size itself.
+ */
 export function spacingOf(
   series: DicomSeries | undefined,
   instance: DicomInstance | undefined,
 ): EspacamentoPixel {
-  if (!instance?.pixelSpacingMm) return lerEspacamento(series)
-  const [y, x] = instance.pixelSpacingMm
-  return { x, y, conhecido: true }
+  if (instance?.pixelSpacingMm) {
+    const [y, x] = instance.pixelSpacingMm
+    return { x, y, conhecido: true }
+  }
+  const told = series?.instances?.some(({ pixelSpacingMm }) => pixelSpacingMm)
+    ? IN_PIXELS
+    : lerEspacamento(series)
+  if (told.conhecido || !instance?.pixelAspectRatio) return told
+  const [high, wide] = instance.pixelAspectRatio
+  const shorter = Math.min(high, wide)
+  return { x: wide / shorter, y: high / shorter, conhecido: false }
 }
 
 /** The size of an image on the body, or on paper, in units of its pixels' shorter side. */
 export function proportions({ series, instance, frame }: Image) {
-  const [high, wide] = instance.pixelAspectRatio ?? [1, 1]
-  const { x, y, conhecido } = spacingOf(series, instance)
-  const [width, height] = conhecido ? [x, y] : [wide, high]
-  const shorter = Math.min(width, height)
-  const [ax, ay] = [width / shorter, height / shorter]
+  const { x, y } = spacingOf(series, instance)
+  const shorter = Math.min(x, y)
+  const [ax, ay] = [x / shorter, y / shorter]
   return { ax, ay, unitsW: frame.width * ax, unitsH: frame.height * ay }
 }
 
@@ -155,8 +169,17 @@ export function linearUnit({ conhecido }: EspacamentoPixel): 'mm' | 'px' {
   return conhecido ? 'mm' : 'px'
 }
 
-export function valueUnit(series: Pick<DicomSeries, 'modality'>, t: Translate): string {
-  return isCt(series) ? 'HU' : t('dicom.unidade.arbitraria')
+export function valueUnit(image: Pick<Image, 'series' | 'instance'>, t: Translate): string {
+  return inHounsfield(image) ? 'HU' : t('dicom.unidade.arbitraria')
+}
+
+/** Colours made of a CT are no longer its values. */
+export function inHounsfield({ series, instance }: Pick<Image, 'series' | 'instance'>): boolean {
+  return isCt(series) && !inColour(instance)
+}
+
+export function inColour({ photometricInterpretation }: DicomInstance): boolean {
+  return !/^(MONOCHROME|$)/i.test(photometricInterpretation ?? '')
 }
 
 export function isCt({ modality }: Pick<DicomSeries, 'modality'>): boolean {
@@ -178,6 +201,11 @@ export function rotuloMedida(measure: Measured): string {
       return `${length(area, 2)} ${linearUnit(espacamento)}²`
     }
   }
+}
+
+/** "quadro 12/24", of which its values are; null in a file of one. */
+export function frameText({ frame }: Measured, t: Translate): string | null {
+  return frame ? t('dicom.quadro.painel', { indice: frame.index + 1, total: frame.count }) : null
 }
 
 /** The values in a region; null for other kinds, and while a region is being drawn. */

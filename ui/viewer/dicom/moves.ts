@@ -4,6 +4,7 @@ import {
   clamp,
   type DicomState,
   type Film,
+  frameOwner,
   imageCount,
   instanceOf,
   type MedidaDicom,
@@ -50,7 +51,9 @@ export function aplicarInstancia(state: DicomState, pane: PaneId, value: number)
   return leftFrames ? { ...moved, film: null } : moved
 }
 
+/** In a series of one file its frames are what there is to go through. */
 export function stepInstance(state: DicomState, pane: PaneId, delta: number): Move {
+  if (imageCount(state, pane) === 1) return passoQuadro(state, delta, pane)
   return aplicarInstancia(state, pane, state[pane].instanceIndex + delta)
 }
 
@@ -75,30 +78,41 @@ export function followA(state: DicomState): Move {
   return { b: { ...state.b, instanceIndex } }
 }
 
-/** Chooses a frame of pane A's image. */
-export function aplicarQuadro(state: DicomState, value: number): Move {
-  const total = quadroTotal(state, 'a')
-  const path = instanceOf(state, 'a')?.filePath
-  return path && total > 1 ? { quadroSel: { path, index: clamp(value, total - 1) } } : {}
+/** Chooses a frame of a pane's image. */
+export function aplicarQuadro(state: DicomState, value: number, pane: PaneId = 'a'): Move {
+  const total = quadroTotal(state, pane)
+  const owner = frameOwner(state, pane)
+  const path = instanceOf(state, owner)?.filePath
+  if (!path || total < 2) return {}
+  return { quadroSel: { ...state.quadroSel, [owner]: { path, index: clamp(value, total - 1) } } }
 }
 
-export function passoQuadro(state: DicomState, delta: number): Move {
-  return aplicarQuadro(state, quadroPedido(state, 'a') + delta)
+export function passoQuadro(state: DicomState, delta: number, pane: PaneId = 'a'): Move {
+  return aplicarQuadro(state, quadroPedido(state, pane) + delta, pane)
 }
 
-/** Shows the image that a measurement was made on. */
-export function irParaMedida(state: DicomState, { pane, serieUid, instanciaIndice }: MedidaDicom): Move {
+/** Shows the image that a measurement was made on, and of that the frame. */
+export function irParaMedida(
+  state: DicomState,
+  { pane, serieUid, instanciaIndice, frame }: MedidaDicom,
+): Move {
   const index = state.seriesList.findIndex(({ seriesInstanceUid }) => seriesInstanceUid === serieUid)
   if (index < 0) return {}
-  return index === state[pane].seriesIndex
-    ? aplicarInstancia(state, pane, instanciaIndice)
-    : selectSeries(state, pane, index, instanciaIndice)
+  const move =
+    index === state[pane].seriesIndex
+      ? aplicarInstancia(state, pane, instanciaIndice)
+      : selectSeries(state, pane, index, instanciaIndice)
+  if (!frame) return move
+  // A film would leave it at once.
+  return { ...move, ...aplicarQuadro({ ...state, ...move }, frame.index, pane), film: null }
 }
 
-/** Whether a measurement's pane shows the image that it was made on. */
-export function isThere(state: DicomState, { pane, serieUid, instanciaIndice }: MedidaDicom): boolean {
+/** Whether a measurement's pane shows what it was made on. */
+export function isThere(state: DicomState, { pane, serieUid, instanciaIndice, frame }: MedidaDicom): boolean {
   return (
-    seriesOf(state, pane)?.seriesInstanceUid === serieUid && state[pane].instanceIndex === instanciaIndice
+    seriesOf(state, pane)?.seriesInstanceUid === serieUid &&
+    state[pane].instanceIndex === instanciaIndice &&
+    (!frame || quadroPedido(state, pane) === frame.index)
   )
 }
 

@@ -84,5 +84,5 @@ function asMeasured(
   shown: Shown,
 ): Measured {
   const { series, instance } = shown
-  return { ...sketch, espacamento: spacingOf(series, instance), unidade: valueUnit(series, t) }
+  return { ...sketch, espacamento: spacingOf(series, instance), unidade: valueUnit(shown, t) }
 }

@@ -28,7 +28,7 @@ export interface PaneState {
   isFitted: boolean
 }
 
-/** Belongs to an image of a series; of a film's frames, it is drawn on all. */
+/** Belongs to an image of a series. Where that has several frames it is drawn on all, and says which one it is of. */
 export type MedidaDicom = Measured & {
   id: string
   pane: PaneId
@@ -63,8 +63,8 @@ export interface DicomState {
   film: Film | null
   fps: number
   quadrosFps: number
-  /** The frame chosen in a file; any other file shows its first. */
-  quadroSel: { path: string; index: number }
+  /** The frame that each pane chose in a file; any other file shows its first. */
+  quadroSel: Record<PaneId, { path: string; index: number }>
   /** How many frames each file has, of those known to have several. */
   frameCounts: Record<string, number>
   ferramenta: Tool
@@ -105,7 +105,7 @@ export function initialState(path: string, colormap: ColormapName): DicomState {
     film: null,
     fps: 12,
     quadrosFps: 15,
-    quadroSel: { path: '', index: 0 },
+    quadroSel: { a: { path: '', index: 0 }, b: { path: '', index: 0 } },
     frameCounts: {},
     ferramenta: 'nenhuma',
     medidas: [],
@@ -135,13 +135,16 @@ export function quadroTotal(state: DicomState, pane: PaneId): number {
   return state.frameCounts[instanceOf(state, pane)?.filePath ?? ''] ?? 1
 }
 
-/** The frame that a pane is to show. Pane B has no choice of its own: it follows A's, or shows its first. */
+/** The frame that a pane is to show. */
 export function quadroPedido(state: DicomState, pane: PaneId): number {
-  const last = quadroTotal(state, pane) - 1
-  if (pane === 'b')
-    return state.comparando && state.sincNavegacao ? Math.min(quadroPedido(state, 'a'), last) : 0
-  const { path, index } = state.quadroSel
-  return path === instanceOf(state, 'a')?.filePath ? clamp(index, last) : 0
+  const owner = frameOwner(state, pane)
+  const { path, index } = state.quadroSel[owner]
+  return path === instanceOf(state, owner)?.filePath ? clamp(index, quadroTotal(state, pane) - 1) : 0
+}
+
+/** The pane whose choice of a frame this one shows: synchronised, B goes along with A where that has frames. */
+export function frameOwner(state: DicomState, pane: PaneId): PaneId {
+  return state.comparando && state.sincNavegacao && quadroTotal(state, 'a') > 1 ? 'a' : pane
 }
 
 /** The window that a pane shows its frames in. */

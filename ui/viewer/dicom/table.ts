@@ -1,6 +1,6 @@
 import { type Cell, number, type Translate } from '../../shell'
 import { length, sample } from '../kit'
-import { anguloGraus, areaRegiao, CHAVE_NOME_MEDIDA, distancia, linearUnit } from './measures'
+import { anguloGraus, areaRegiao, CHAVE_NOME_MEDIDA, distancia, frameText, linearUnit } from './measures'
 import type { MedidaDicom } from './state'
 
 export const CHAVES_COLUNAS_TABELA = [
@@ -31,7 +31,9 @@ export function linhasTabela(medidas: MedidaDicom[], comparando: boolean, t: Tra
       t(CHAVE_NOME_MEDIDA[medida.tipo]),
       comparando ? medida.pane.toUpperCase() : '—',
       medida.serieRotulo,
-      `${medida.instanciaIndice + 1}/${medida.instanciaTotal}`,
+      [`${medida.instanciaIndice + 1}/${medida.instanciaTotal}`, frameText(medida, t)]
+        .filter(Boolean)
+        .join(' · '),
       medida.tipo === 'regua' ? `${length(distancia(medida.a, medida.b, espacamento), 3)} ${unit}` : null,
       medida.tipo === 'angulo'
         ? `${number(anguloGraus(medida.a, medida.v, medida.b, espacamento), 2)} °`

@@ -4,8 +4,16 @@ import type { DicomFrame, DicomSeries } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
 import { createFrames } from './frames'
 import { aoTeclar } from './keys'
-import { aplicarInstancia, followA, irParaMedida, selectSeries, stepInstance, toggleCine } from './moves'
-import { type PaneId, windowOf } from './state'
+import {
+  aplicarInstancia,
+  followA,
+  irParaMedida,
+  isThere,
+  selectSeries,
+  stepInstance,
+  toggleCine,
+} from './moves'
+import { type PaneId, quadroPedido, windowOf } from './state'
 import { createDicom, type Dicom } from './viewer'
 
 /** Frames that are being decoded, by their names. */
@@ -42,7 +50,7 @@ const series = (name: string, count: number) =>
       ...{ filePath: `${name}${i}`, supported: `${name}${i}` !== 'c1', pixelSpacingMm: [0.5, 0.5] },
     })),
   }) as unknown as DicomSeries
-const SERIES = [series('a', 20), series('b', 6), series('c', 3)]
+const SERIES = [series('a', 20), series('b', 6), series('c', 3), series('d', 1), series('e', 1)]
 
 /** Lets the back end finish a frame. */
 async function decode(name: string, change: Partial<DicomFrame> = {}) {
@@ -148,9 +156,38 @@ test('the frames of one image play in a circle, and moving to another image ends
   unsubscribe()
   expect([...seen].sort()).toEqual([0, 1, 2])
   aoTeclar(dicom, 'a', { key: 'End', shiftKey: true })
-  expect(dicom.store.getState().quadroSel).toEqual({ path: 'b0', index: 2 })
+  expect(dicom.store.getState().quadroSel.a).toEqual({ path: 'b0', index: 2 })
   aoTeclar(dicom, 'a', { key: 'End', shiftKey: false })
   expect(dicom.store.getState()).toMatchObject({ film: null, a: { instanceIndex: 5 } })
+})
+
+test('a file that holds all its slices is gone through as a series is, and measured on one of them', async () => {
+  const dicom = await open('d0')
+  await decode('d0', { frameCount: 24 })
+  const frames = () => (['a', 'b'] as const).map((pane) => quadroPedido(dicom.store.getState(), pane))
+  dicom.change(stepInstance, 'a', 1)
+  aoTeclar(dicom, 'a', { key: 'PageDown', shiftKey: false })
+  await decode('d0#1', { frameCount: 24 })
+  await decode('d0#11', { frameCount: 24 })
+  dicom.criarMedida('a', { tipo: 'regua', a: { x: 0, y: 0 }, b: { x: 1, y: 0 } })
+  aoTeclar(dicom, 'a', { key: 'Home', shiftKey: false })
+  expect(frames()[0]).toBe(0)
+  const [medida] = dicom.store.getState().medidas
+  expect(medida!.frame).toEqual({ index: 11, count: 24 })
+  expect(isThere(dicom.store.getState(), medida!)).toBe(false)
+  dicom.change(irParaMedida, medida!)
+  expect(isThere(dicom.store.getState(), medida!)).toBe(true)
+
+  // Beside it another such file goes along, or by itself.
+  dicom.store.setState({ comparando: true })
+  dicom.change(selectSeries, 'b', 4)
+  await decode('e0', { frameCount: 30 })
+  expect(frames()).toEqual([11, 11])
+  dicom.change(stepInstance, 'b', 1)
+  expect(frames()).toEqual([12, 12])
+  dicom.store.setState({ sincNavegacao: false })
+  dicom.change(stepInstance, 'b', Infinity)
+  expect(frames()).toEqual([12, 29])
 })
 
 test('compared series go together by number, and the one in hand never jumps', async () => {

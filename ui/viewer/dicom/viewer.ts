@@ -182,7 +182,8 @@ export function createDicom(path: string, found: DicomSeries[], colormap: Colorm
         instanciaIndice: instanceIndex,
         instanciaTotal: series.instances.length,
         espacamento: spacingOf(series, instance),
-        unidade: valueUnit(series, t),
+        unidade: valueUnit(shown, t),
+        ...(frame.frameCount > 1 && { frame: { index: frame.frameIndex, count: frame.frameCount } }),
         ...withStats(sketch, frame),
       }
       store.setState(({ medidas }) => ({ medidas: [...medidas, medida], showMedidas: true }))

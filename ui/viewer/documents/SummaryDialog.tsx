@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import type { TableData } from '../../../shared/workspace'
 import { Alert, Button, DataTable, Modal, number, sci, useI18n } from '../../shell'
-import { summarize } from './table'
+import { summarize, writeNumber } from './table'
 
 const NUMBERS = ['media', 'desvio', 'mediana', 'minimo', 'maximo'] as const
 const count = (value: number) => number(value)
-const measured = (value: number) => sci(value)
-const WRITERS = [count, count, ...NUMBERS.map(() => measured), count]
+const computed = (value: number) => sci(value)
+const WRITERS = [count, count, computed, computed, writeNumber, writeNumber, writeNumber, count]
 /** Thousands of columns are drawn as they come into view. */
 const MAX_HEIGHT_PX = 440
 

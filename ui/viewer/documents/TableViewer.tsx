@@ -22,7 +22,7 @@ import { NotOpened, Opening, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Sheet } from './Sheet'
 import { SummaryDialog } from './SummaryDialog'
-import { numericColumns, orderRows, rowTexts, type Sort, summarize } from './table'
+import { formatCell, numericColumns, orderRows, rowTexts, type Sort, summarize } from './table'
 import './documents.css'
 import './table.css'
 
@@ -260,9 +260,9 @@ function SummaryBar({ data, shown, column, numeric, onClose }: SummaryBarProps) 
                 ...counts,
                 media: sci(summary.mean),
                 desvio: sci(summary.sd),
-                mediana: sci(summary.median),
-                minimo: sci(summary.min),
-                maximo: sci(summary.max),
+                mediana: formatCell(summary.median, t),
+                minimo: formatCell(summary.min, t),
+                maximo: formatCell(summary.max, t),
               })
             : t('tabela.coluna.resumo_texto', {
                 ...counts,

@@ -95,7 +95,10 @@ export function summarize(
 
 export function formatCell(cell: Cell | undefined, t: Translate): string {
   if (cell === null || cell === undefined) return t('tabela.celula.ausente')
-  if (typeof cell !== 'number') return cell
-  // A whole number may be a year or somebody's number.
-  return Number.isInteger(cell) ? String(cell) : cellNumber(cell)
+  return typeof cell === 'number' ? writeNumber(cell) : cell
+}
+
+/** A whole number may be a year or somebody's number. */
+export function writeNumber(value: number): string {
+  return Number.isInteger(value) ? String(value) : cellNumber(value)
 }

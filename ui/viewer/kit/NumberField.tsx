@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
-import { decimal } from '../../shell'
+import { classes, decimal } from '../../shell'
 import { parseTyped } from './numbers'
 
 export interface NumberFieldProps {
@@ -13,10 +13,20 @@ export interface NumberFieldProps {
   min?: number
   max?: number
   disabled?: boolean
+  small?: boolean
 }
 
 /** A number to type, with a comma or a point. Enter and leaving the field commit it, Escape gives the old one back. */
-export function NumberField({ value, onCommit, label, title = label, min, max, disabled }: NumberFieldProps) {
+export function NumberField({
+  value,
+  onCommit,
+  label,
+  title = label,
+  min,
+  max,
+  disabled,
+  small,
+}: NumberFieldProps) {
   // Only while it is edited: what merely was rounded for display must never be committed.
   const [text, setText] = useState<string | null>(null)
   const commit = () => {
@@ -33,7 +43,7 @@ export function NumberField({ value, onCommit, label, title = label, min, max, d
   }
   return (
     <input
-      className="input"
+      className={classes('input', small && 'small')}
       inputMode="decimal"
       aria-label={label}
       title={title}

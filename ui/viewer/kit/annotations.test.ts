@@ -146,6 +146,22 @@ test('a file that belongs to another volume or is damaged is refused as a whole,
   expect(desserializar('[]', dims, dims)).toMatchObject({ codigo: 'marcacoes.erro.raiz' })
 })
 
+test('under a microscope, voxels of another size are others, but for what older files rounded', () => {
+  const opens = (written: number, size: number) => {
+    const file = { ...JSON.parse(serializar(twoAnnotations())), pixDims: [written, written, written] }
+    return 'marcacoes' in desserializar(JSON.stringify(file), [10, 9, 8], [size, size, size])
+  }
+  const cases: [written: number, size: number, opens: boolean][] = [
+    [0.0005, 0.0009, false],
+    [0.0005, 0.000501, false],
+    [0.000325, 0.00032456, true],
+    [0.7, 0.7005, true],
+    [0.7, 0.701, false],
+  ]
+  for (const [written, size, expected] of cases)
+    expect([written, opens(written, size)]).toEqual([written, expected])
+})
+
 test('what a file leaves out or repeats is mended', () => {
   const file = JSON.parse(serializar(twoAnnotations()))
   const [first, second] = file.marcacoes

@@ -18,17 +18,22 @@ test.each([
   expect(text()).toBe(expected)
 })
 
-test('a comma parts the thousands only where the screen writes them so', () => {
-  const cases: [typed: string, pt: number, en: number][] = [
-    ['11,150', 11.15, 11_150],
-    ['-1,234,567.5', Number.NaN, -1_234_567.5],
-    [' 11,15 ', 11.15, 11.15],
-    ['0,125', 0.125, 0.125],
-    ['2.326', 2.326, 2.326],
-    ['dez', Number.NaN, Number.NaN],
+test('what parts the thousands on the screen does so where it is typed', () => {
+  const cases: [typed: string, pt: number, en: number, es: number][] = [
+    ['11,150', 11.15, 11_150, 11.15],
+    ['11.150', 11_150, 11.15, 11_150],
+    ['-1,234,567.5', Number.NaN, -1_234_567.5, Number.NaN],
+    ['-1.234.567,5', -1_234_567.5, Number.NaN, -1_234_567.5],
+    [' 11,15 ', 11.15, 11.15, 11.15],
+    ['0,125', 0.125, 0.125, 0.125],
+    ['0.125', 0.125, 0.125, 0.125],
+    // Spanish writes four digits without a point.
+    ['2.326', 2326, 2.326, 2.326],
+    ['6,14e+8', 6.14e8, 6.14e8, 6.14e8],
+    ['dez', Number.NaN, Number.NaN, Number.NaN],
   ]
   for (const [typed, ...expected] of cases) {
-    const read = (['pt', 'en'] as const).map((language) => {
+    const read = (['pt', 'en', 'es'] as const).map((language) => {
       definirIdiomaDaTela(language)
       return parseTyped(typed)
     })

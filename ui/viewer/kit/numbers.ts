@@ -20,8 +20,28 @@ export function length(value: number, decimals: number): string {
 
 /** A typed number, with a comma or a point. Not a number for anything else. */
 export function parseTyped(text: string): number {
-  const typed = text.trim()
-  // In English "11,150" is how the screen itself writes eleven thousand.
-  const grouped = idiomaDaTela() === 'en' && /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed)
-  return Number(grouped ? typed.replaceAll(',', '') : typed.replace(',', '.'))
+  const typed = text.trim().replace(/^\+/, '')
+  const [group, point] = idiomaDaTela() === 'en' ? [',', '.'] : ['.', ',']
+  const [whole = '', ...decimals] = typed.split(point!)
+  const digits = whole.replaceAll(group!, '')
+  // "11.150" is eleven thousand where the screen itself writes it so.
+  const isGrouped = digits !== whole && number(Number(digits)) === whole
+  return Number(isGrouped ? [digits, ...decimals].join('.') : typed.replace(',', '.'))
+}
+
+/** How a limit of the window is written: whole where the voxels are and reach far, though the limit itself may not be. */
+export function limitText(value: number, { datatypeName, stats }: LimitedVolume): string {
+  return sample(writtenLimit(value, { datatypeName, stats }))
+}
+
+/** The same as a number. */
+export function writtenLimit(value: number, { datatypeName, stats: { min, max } }: LimitedVolume): number {
+  const isWhole =
+    /^u?int/.test(datatypeName) && Number.isInteger(min) && Number.isInteger(max) && max - min > 20
+  return isWhole ? Math.round(value) : value
+}
+
+interface LimitedVolume {
+  datatypeName: string
+  stats: { min: number; max: number }
 }

@@ -96,12 +96,7 @@ export function buildGeom(
   const dRow = voxelSize(pixDims, row)
   const dRef = Math.min(dCol, dRow)
   const name = nameOf(plane, orientation)
-  const letters: Letters = {
-    top: orientation[row],
-    right: orientation[column],
-    bottom: opposite(orientation[row]),
-    left: opposite(orientation[column]),
-  }
+  const letters = lettersOf(orientation[column], opposite(orientation[row]))
   return {
     plane,
     name,
@@ -234,6 +229,11 @@ function startingTurn(name: Plane, { top, right, left }: Letters): StartingTurn 
     ? { rotation: 0, flipH: right !== wanted.right, flipV: top !== wanted.top }
     : // The quarter turn brings the left edge to the top, and the top edge to the right.
       { rotation: 90, flipH: left !== wanted.top, flipV: top !== wanted.right }
+}
+
+/** The letters at the edges of a picture that leads to these sides of the body. */
+export function lettersOf(right: string, bottom: string): Letters {
+  return { top: opposite(bottom), right, bottom, left: opposite(right) }
 }
 
 function opposite(letter: string): string {

@@ -23,4 +23,6 @@ test('a profile crosses a level between its samples, and is written as a table',
   expect(perfilParaCsv(samples)).toBe(
     'mm,valor,x,y,z\n2.5000,0.1,10.000,20.250,3.000\n0.0313,,-0.000,0.000,0.000\n',
   )
+  const fine = [0, 0.00025, 0.0005].map((mm) => ({ ...from, mm }))
+  expect(perfilParaCsv(fine).match(/^[\d.]+/gm)).toEqual(['0.000000', '0.000250', '0.000500'])
 })

@@ -21,10 +21,17 @@ export function cruzamento(from: ProfilePoint, to: ProfilePoint, level: number):
   return from.mm + ((to.mm - from.mm) * (level - from.valor)) / rise
 }
 
+/** Four decimals, and more where these would leave nothing of the way between two samples. */
+function decimalsOf(points: ProfilePoint[]): number {
+  const step = (points.at(-1)?.mm ?? 0) / Math.max(1, points.length - 1)
+  return step > 0 ? Math.min(12, Math.max(4, 2 - Math.floor(Math.log10(step)))) : 4
+}
+
 export function perfilParaCsv(points: ProfilePoint[]): string {
+  const decimals = decimalsOf(points)
   const lines = points.map(({ mm, valor, x, y, z }) => {
     const place = [x, y, z].map((at) => at.toFixed(3))
-    return [mm.toFixed(4), Number.isFinite(valor) ? valor : '', ...place].join(',')
+    return [mm.toFixed(decimals), Number.isFinite(valor) ? valor : '', ...place].join(',')
   })
   return ['mm,valor,x,y,z', ...lines, ''].join('\n')
 }

@@ -28,8 +28,9 @@ export const SUFIXO_SIDECAR = '.marcacoes.json'
 
 /** How far outside the volume a point may lie, in voxels. */
 const FOLGA_BORDA = 1
-/** Sizes may differ by this share, and by this many millimetres when they are below one. */
+/** Sizes may differ by this share, and by what files lost that rounded them at the sixth decimal. */
 const TOLERANCIA_PIXDIM = 0.001
+const ROUNDING = 5.1e-7
 
 /** Why a file was refused, in a sentence made of the details. */
 export interface AnnotationReadFailure {
@@ -118,7 +119,7 @@ function otherVoxels(found: unknown, open: readonly number[]): AnnotationReadFai
   const ours = escalaSegura(open)
   const theirs = positivosFinitos(found)
   const isNear = (size: number, axis: number) =>
-    Math.abs(size - ours[axis]!) <= TOLERANCIA_PIXDIM * Math.max(1, ours[axis]!)
+    Math.abs(size - ours[axis]!) <= Math.max(TOLERANCIA_PIXDIM * ours[axis]!, ROUNDING)
   if (theirs?.every(isNear)) return null
   const arquivo = theirs ? formatarPixDims(theirs) : 'ausente ou inválido'
   const aberto = formatarPixDims(ours)
@@ -233,7 +234,8 @@ function formatarDims(dims: Triple | null): string {
 }
 
 function formatarPixDims(sizes: Triple): string {
-  return `${sizes.map((size) => arredondar(size, 4)).join(' × ')} mm`
+  const shown = (size: number) => (size < 0.1 ? Number(size.toPrecision(3)) : arredondar(size, 4))
+  return `${sizes.map(shown).join(' × ')} mm`
 }
 
 function positivosFinitos(value: unknown): Triple | null {

@@ -4,11 +4,12 @@ import { ENDINGS } from '../../../shared/files'
 import type { NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import type { DocAttachment } from '../panel'
-import { type Misplacement, misplacementOf } from './grids'
+import { type Misplacement, misplacementOf, ontoGrid } from './grids'
 import { leastLabel } from './labels'
 import { readVolume } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
+import { reachOf } from './window'
 
 /** The analysis that brings one volume onto the grid of another. */
 export const SCRIPT_REAMOSTRAGEM = 'reamostrar-volume'
@@ -93,16 +94,24 @@ export function carregarSobreposicao(
   return load(view, overlayOf(view), path, { probabilidade, fromAddress: false })
 }
 
+/** Reads the overlay's file once more, and draws it as before. */
+export function rereadOverlay(view: VolumeView) {
+  const store = overlayOf(view)
+  const { layer } = store.getState()
+  if (layer) load(view, store, layer.path, { ...layer, before: layer })
+}
+
 interface LoadOptions {
   probabilidade?: boolean
   fromAddress: boolean
+  before?: OverlayLayer
 }
 
 async function load(
   { volume: base, ended }: VolumeView,
   store: StoreApi<OverlayState>,
   path: string,
-  { probabilidade, fromAddress }: LoadOptions,
+  { probabilidade, fromAddress, before }: LoadOptions,
 ) {
   const request = { fromAddress }
   const finish = (result: Partial<OverlayState>) => {
@@ -110,7 +119,7 @@ async function load(
   }
   store.setState({ request, error: null, mismatch: null })
   try {
-    const volume = await readVolume(path)
+    const volume = ontoGrid(base, await readVolume(path))
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -119,7 +128,8 @@ async function load(
         path,
         volume,
         cut: createSlicer(volume.dims),
-        cmapNome: 'hot',
+        // The strongest of “hot” is white, and so is much of a scan: an analysis lays its findings over one.
+        cmapNome: fromAddress ? 'cool' : 'hot',
         opacidade: 0.7,
         ...firstLimits(volume),
         visivel: true,
@@ -127,6 +137,7 @@ async function load(
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
         misplaced: misplacementOf(base, volume),
         fromAddress,
+        ...(before && lookOf(before)),
       },
     })
   } catch (error) {
@@ -134,10 +145,18 @@ async function load(
   }
 }
 
+/** How a person has it drawn. Limits that nobody chose follow the file's values. */
+function lookOf({ cmapNome, opacidade, visivel, volume, lowerThreshold, upperThreshold }: OverlayLayer) {
+  const first = firstLimits(volume)
+  const isChosen = lowerThreshold !== first.lowerThreshold || upperThreshold !== first.upperThreshold
+  return { cmapNome, opacidade, visivel, ...(isChosen && { lowerThreshold, upperThreshold }) }
+}
+
 /** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
-export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+export function firstLimits({ stats, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+  const { min, max } = reachOf(stats)
   const least = leastLabel(data)
-  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: max }
+  if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: stats.max }
   if (max > 0) return { lowerThreshold: 0.25 * max, upperThreshold: max }
   return { lowerThreshold: min, upperThreshold: max > min ? max : min + 1 }
 }

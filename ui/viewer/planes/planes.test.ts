@@ -116,6 +116,8 @@ test('the window begins without extremes and never closes', () => {
     low: 149.8,
     high: 150.2,
   })
+  const failed = { ...view.volume.stats, min: 1, max: 1e6, p2: 1, p98: 3, hasOutliers: true as const }
+  expect(draggedWindow({ low: 1, high: 3 }, failed, 200, 0)).toEqual({ low: 0.5, high: 3.5 })
 })
 
 test('the newest frame asked for is shown; one that cannot be read gives the last one back', async () => {

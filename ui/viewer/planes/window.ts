@@ -25,8 +25,14 @@ export function windowBetween(a: number, b: number): Range | null {
   return { low, high: high > low ? high : low + SMALLEST }
 }
 
+/** What there is to go through: all values, or those among which failed ones lie far out. */
+export function reachOf({ min, max, p2, p98, hasOutliers }: NiftiStats): { min: number; max: number } {
+  return hasOutliers ? { min: p2, max: p98 } : { min, max }
+}
+
 /** Pixels to the right widen the window, pixels down raise it. */
-export function draggedWindow({ low, high }: Range, { min, max }: NiftiStats, dx: number, dy: number): Range {
+export function draggedWindow({ low, high }: Range, stats: NiftiStats, dx: number, dy: number): Range {
+  const { min, max } = reachOf(stats)
   const span = max > min && Number.isFinite(max - min) ? max - min : 1
   const { center, width } = rangeToWindow(low, high)
   const perPixel = span / DRAG_PIXELS

@@ -11,12 +11,34 @@ export async function adicionarSobreposicao(view: SurfaceView): Promise<void> {
     if (paths.length === 0) return
     for (const overlayPath of paths) {
       const overlay = unwrap(await api.img.surfaceOverlay({ surfacePath: view.path, overlayPath }))
-      view.setState(({ overlays }) => ({ overlays: [...overlays, overlay] }))
+      view.setState(({ overlays, added }) => ({
+        overlays: [...overlays, overlay],
+        added: { ...added, [overlayPath]: overlay },
+      }))
     }
     chooseOverlay(view, view.getState().overlays.length - 1)
     useStore
       .getState()
       .toast({ kind: 'success', title: tn('superficie.sobreposicao.carregadas', paths.length) })
+  } catch (error) {
+    tellFailure('superficie.erro.ler_sobreposicao', error)
+  }
+}
+
+/** Reads a map once more that was written anew. The chosen one keeps its limits, unless nobody had moved them. */
+export async function rereadOverlay(view: SurfaceView, overlayPath: string): Promise<void> {
+  try {
+    const overlay = unwrap(await api.img.surfaceOverlay({ surfacePath: view.path, overlayPath }))
+    const { overlays, added, indiceSob, sobreposicao, limInf, limSup } = view.getState()
+    const place = overlays.indexOf(added[overlayPath]!)
+    if (place < 0) return
+    view.setState({
+      overlays: overlays.with(place, overlay),
+      added: { ...added, [overlayPath]: overlay },
+    })
+    if (place !== indiceSob) return
+    chooseOverlay(view, place)
+    if (limInf !== sobreposicao?.min || limSup !== sobreposicao.max) view.setState({ limInf, limSup })
   } catch (error) {
     tellFailure('superficie.erro.ler_sobreposicao', error)
   }

@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react'
 import { Alert, baseName, number, useI18n, useReading } from '../../shell'
-import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
+import { Bench, NotOpened, Opening, Scene, type Stage, useRereading } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls, CopyButton } from './Controls'
+import { rereadOverlay } from './files'
 import { mountStage } from './stage'
 import { createSurfaceView, isOtherSide, load, SurfaceProvider, useSurface, useSurfaceState } from './state'
 import { Toolbar } from './Toolbar'
@@ -51,6 +52,8 @@ function Surface({ displayed }: { displayed: boolean }) {
   const { t } = useI18n()
   const stage = useRef<Stage>(null)
   const vertices = useSurfaceState((state) => state.malha?.vertexCount ?? 0)
+  const added = useSurfaceState((state) => state.added)
+  useRereading(displayed, Object.keys(added), (path) => rereadOverlay(view, path))
   return (
     <div className="bench-view surfaces">
       <Toolbar />

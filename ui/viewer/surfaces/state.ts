@@ -13,6 +13,8 @@ export interface SurfaceState {
   malha: PreparedSurface | null
   /** Those of the mesh, and behind them those added from files. */
   overlays: SurfaceOverlay[]
+  /** Which of these each file gave that was added. */
+  added: Readonly<Record<string, SurfaceOverlay>>
   /** −1 for none. */
   indiceSob: number
   /** The chosen one. */
@@ -54,6 +56,7 @@ export function createSurfaceView(path: string): SurfaceView {
   const store = createStore<SurfaceState>(() => ({
     malha: null,
     overlays: [],
+    added: {},
     indiceSob: -1,
     sobreposicao: null,
     referencia: null,

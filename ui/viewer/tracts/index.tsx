@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import type { TextKey } from '../../../shared/i18n'
 import { Alert, baseName, classes, number, tn, useI18n, useReading } from '../../shell'
-import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
+import { Bench, NotOpened, Opening, Scene, type Stage, useRereading } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls } from './Controls'
-import { followMasks } from './regions'
+import { followMasks, rereadMask } from './regions'
 import { mountStage } from './stage'
 import { createTractView, load, TractProvider, useTract, useTractState } from './state'
 import { Toolbar } from './Toolbar'
@@ -57,6 +57,8 @@ function Tracts({ displayed }: { displayed: boolean }) {
   const { t } = useI18n()
   const stage = useRef<Stage>(null)
   const shown = useTractState((state) => state.buffers?.nFeixes ?? 0)
+  const labels = useTractState((state) => state.mascaraDeArquivo?.chave)
+  useRereading(displayed, labels ? [labels] : [], () => rereadMask(view))
   return (
     <div className="bench-view tracts">
       <Toolbar />

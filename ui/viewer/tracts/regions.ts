@@ -124,19 +124,34 @@ export async function abrirMascara(view: TractView): Promise<void> {
   try {
     const filter = { name: t('tratos.regioes.filtro_nifti'), extensions: ENDINGS.niftiDialog }
     const [path] = await api.fs.pickFiles([filter])
-    if (!path) return
-    const { dims, data, header } = unwrap(await api.img.nifti(path))
-    const [x, y, z] = dims
-    if (data.length < x * y * z) throw new Error(t('tratos.regioes.erro_tamanho'))
-    const { rotulos, encontrados } = rotulosDeVolume(data.subarray(0, x * y * z))
-    if (encontrados.length === 0) throw new Error(t('tratos.regioes.erro_sem_rotulos'))
-    const mascaraDeArquivo: LiveMaskEntry = {
-      ...{ chave: path, rotulo: baseName(path), dims: [x, y, z] as Triple, rotulos, afim: header.affine },
-      ...{ segmentos: encontrados.map(segmentOf), segmentoAtivo: 0, versao: 1 },
-    }
-    view.setState({ mascaraDeArquivo, chaveMascara: path, papeis: {} })
+    if (path) view.setState({ mascaraDeArquivo: await readMask(path), chaveMascara: path, papeis: {} })
   } catch (error) {
     view.setState({ erroRegioes: errorMessage(error) })
+  }
+}
+
+/** Reads the labels of the file once more. Those that are still there keep what they were chosen for. */
+export async function rereadMask(view: TractView): Promise<void> {
+  const before = view.getState().mascaraDeArquivo
+  if (!before) return
+  try {
+    const mask = await readMask(before.chave, before.versao + 1)
+    if (view.getState().mascaraDeArquivo === before)
+      view.setState({ mascaraDeArquivo: mask, erroRegioes: null })
+  } catch (error) {
+    view.setState({ erroRegioes: errorMessage(error) })
+  }
+}
+
+async function readMask(path: string, versao = 1): Promise<LiveMaskEntry> {
+  const { dims, data, header } = unwrap(await api.img.nifti(path))
+  const [x, y, z] = dims
+  if (data.length < x * y * z) throw new Error(t('tratos.regioes.erro_tamanho'))
+  const { rotulos, encontrados } = rotulosDeVolume(data.subarray(0, x * y * z))
+  if (encontrados.length === 0) throw new Error(t('tratos.regioes.erro_sem_rotulos'))
+  return {
+    ...{ chave: path, rotulo: baseName(path), dims: [x, y, z] as Triple, rotulos, afim: header.affine },
+    ...{ segmentos: encontrados.map(segmentOf), segmentoAtivo: 0, versao },
   }
 }
 

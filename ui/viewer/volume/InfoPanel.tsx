@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { baseName, Icon, IconButton, Scroll, sci, useI18n } from '../../shell'
-import { length, PROJ_LABEL, sample, voxelSize } from '../kit'
+import { length, limitText, PROJ_LABEL, sample, voxelSize } from '../kit'
 import { useOverlay } from '../planes/overlay'
 import { copyPosition, mmText, useProbe, valueText } from '../planes/probe'
 import { useView, useViewState } from '../planes/view'
@@ -10,7 +10,7 @@ import { OverlayValue } from './overlay/OverlaySection'
 export function InfoPanel() {
   const view = useView()
   const { t } = useI18n()
-  const { header, stats, dims, timePoints, filePath } = view.volume
+  const { header, stats, dims, timePoints } = view.volume
   const sizes = [0, 1, 2].map((axis) => length(voxelSize(header.pixDims, axis), 2))
   return (
     <Scroll className="info">
@@ -35,8 +35,8 @@ export function InfoPanel() {
           <Row label={t('nifti.info.media_dp')}>{`${sci(stats.mean)} ± ${sci(stats.std)}`}</Row>
           <CompositionRow />
           <Row label={t('nifti.info.tipo_dado')}>{header.datatypeName}</Row>
-          <Row label={t('nifti.info.arquivo')} title={filePath}>
-            {baseName(filePath)}
+          <Row label={t('nifti.info.arquivo')} title={view.original}>
+            {baseName(view.original)}
           </Row>
         </tbody>
       </table>
@@ -75,7 +75,9 @@ function ProbeRows() {
 function WindowRow() {
   const { t } = useI18n()
   const { low, high } = useViewState((state) => state.window)
-  return <Row label={t('nifti.info.janela')}>{`${sample(low)} … ${sample(high)}`}</Row>
+  const { header, stats } = useView().volume
+  const text = (limit: number) => limitText(limit, { datatypeName: header.datatypeName, stats })
+  return <Row label={t('nifti.info.janela')}>{`${text(low)} … ${text(high)}`}</Row>
 }
 
 function CompositionRow() {

@@ -2,6 +2,7 @@ import { memo, useCallback } from 'react'
 import { useStore } from 'zustand'
 import { classes, number, useI18n } from '../../shell'
 import {
+  AXES,
   descreverViewport,
   orientacaoNaTela,
   type Plane,
@@ -53,7 +54,7 @@ export const Pane = memo(function Pane({ plane }: { plane: Plane }) {
             <Caption plane={plane} />
             {' · '}
           </span>
-          <Readout />
+          <Readout plane={plane} />
         </span>
       </div>
     </div>
@@ -138,6 +139,11 @@ function Caption({ plane }: { plane: Plane }) {
   return useStore(useView().viewports[plane], ({ viewport }) => descreverViewport(viewport))
 }
 
-function Readout() {
-  return sample(useProbe().value)
+/** The value under the pointer. A projection shows others there, so then it says whose it is. */
+function Readout({ plane }: { plane: Plane }) {
+  const { t } = useI18n()
+  const { voxel, value } = useProbe()
+  const isSlice = useViewState(({ projection }) => projection === 'fatia')
+  const valor = sample(value)
+  return isSlice ? valor : t('nifti.pane.valor_no_corte', { corte: voxel[AXES[plane].slice] + 1, valor })
 }

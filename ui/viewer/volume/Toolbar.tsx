@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useStore } from 'zustand'
 import {
   Button,
@@ -11,7 +10,7 @@ import {
   Tag,
   useI18n,
 } from '../../shell'
-import { Choice, descreverViewport, type Plane, type Projection } from '../kit'
+import { Choice, descreverViewport, NumberField, type Plane, type Projection } from '../kit'
 import { isReading } from '../planes/frames'
 import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from '../planes/view'
 import { CaptureButton } from './figure/CaptureButton'
@@ -113,13 +112,14 @@ function Options() {
 }
 
 function File() {
-  const { filePath, header, timePoints } = useView().volume
+  const { volume, original } = useView()
+  const { header, timePoints } = volume
   const { tn } = useI18n()
   return (
     <>
       {useViewState(isReading) && <Spinner />}
-      <span className="cut faint roomy" title={filePath}>
-        {baseName(filePath)}
+      <span className="cut faint roomy" title={original}>
+        {baseName(original)}
       </span>
       <span className="roomy">
         <Tag>{header.datatypeName}</Tag>
@@ -271,23 +271,14 @@ function SlabThickness() {
   const view = useView()
   const { t } = useI18n()
   const slabMm = useViewState((state) => state.slabMm)
-  // While it is edited it may also be empty.
-  const [text, setText] = useState<string | null>(null)
   return (
     <span className="slab">
-      <input
-        className="input small"
-        type="number"
-        min={0.5}
-        step={0.5}
-        aria-label={t('nifti.projecao.espessura_aria')}
+      <NumberField
+        small
+        label={t('nifti.projecao.espessura_aria')}
         title={t('nifti.projecao.espessura_dica')}
-        value={text ?? slabMm}
-        onChange={({ target: { value, valueAsNumber } }) => {
-          setText(value)
-          if (valueAsNumber > 0) view.setState({ slabMm: valueAsNumber })
-        }}
-        onBlur={() => setText(null)}
+        value={slabMm}
+        onCommit={(slabMm) => slabMm > 0 && view.setState({ slabMm })}
       />{' '}
       mm
     </span>

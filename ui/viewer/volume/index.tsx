@@ -12,10 +12,11 @@ import {
   useReading,
   useStore as useShell,
 } from '../../shell'
-import { NotOpened, Opening } from '../kit'
+import { NotOpened, Opening, useRereading } from '../kit'
 import type { PanelMark, ViewerProps } from '../panel'
 import { framesOf, releaseVoxels, returnVoxels } from '../planes/frames'
 import { linkCrosshair } from '../planes/link'
+import { rereadOverlay, useOverlay } from '../planes/overlay'
 import {
   createVolumeView,
   MAX_SIDE_WIDTH,
@@ -28,6 +29,7 @@ import {
 import { followSettings } from '../settings'
 import { DraftOffers } from './drafts/Offers'
 import { leaveDrafts } from './drafts/state'
+import { rereadGlyphs, useGlyphs } from './glyphs/state'
 import { InfoPanel } from './InfoPanel'
 import { followKeys } from './keys'
 import { OverlayAlerts } from './overlay/OverlayAlerts'
@@ -36,6 +38,7 @@ import { SOLID } from './places'
 import { SeriesStrip } from './SeriesStrip'
 import { SidePanel } from './SidePanel'
 import { Toolbar } from './Toolbar'
+import { rereadTracts, useTracts } from './tracts/state'
 import { Unplaced } from './Unplaced'
 import '../kit/controls.css'
 import './volume.css'
@@ -132,6 +135,7 @@ function Volume({
   )
   useEffect(() => (displayed ? linkCrosshair(view) : undefined), [view, displayed])
   useEffect(() => (inUse ? followKeys(view) : undefined), [view, inUse])
+  useLayersAnew(displayed)
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)
   useEffect(
@@ -175,6 +179,15 @@ function Volume({
       </div>
     </div>
   )
+}
+
+/** What lies over the volume is as new as the volume itself. */
+function useLayersAnew(displayed: boolean) {
+  const view = useView()
+  const pathsOf = (layer: { path: string } | null) => (layer ? [layer.path] : [])
+  useRereading(displayed, pathsOf(useOverlay(({ layer }) => layer)), () => rereadOverlay(view))
+  useRereading(displayed, pathsOf(useTracts(({ layer }) => layer)), () => rereadTracts(view))
+  useRereading(displayed, pathsOf(useGlyphs(({ layer }) => layer)), () => rereadGlyphs(view))
 }
 
 function together(marks: PanelMark[], leave: Stake['leave']): PanelMark {

@@ -18,6 +18,11 @@ export default textos({
     'No folder chosen.',
     'Ninguna carpeta elegida.',
   ],
+  'config.pastas.trabalho.outra': [
+    'As configurações trazem outra pasta, “{caminho}”, que não está em uso. Para usá-la, escolha-a em “Alterar”.',
+    'The settings name another folder, “{caminho}”, which isn’t in use. To use it, choose it with “Change”.',
+    'La configuración trae otra carpeta, “{caminho}”, que no está en uso. Para usarla, elíjala en “Cambiar”.',
+  ],
   'config.pastas.trabalho.alterar': ['Alterar', 'Change', 'Cambiar'],
   'config.pastas.trabalho.alterar_dica': [
     'Escolher outra pasta de trabalho',
@@ -110,7 +115,7 @@ export default textos({
   ],
   'config.pastas.sistema.recursos': ['Recursos', 'Resources', 'Recursos'],
   'config.pastas.sistema.recursos_dica': [
-    'O que veio com o aplicativo, como as análises prontas',
+    'O que veio com o aplicativo, como os scripts de análise',
     'What came with the application, such as the ready-made analyses',
     'Lo que vino con la aplicación, como los análisis listos',
   ],

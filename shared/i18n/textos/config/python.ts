@@ -183,6 +183,16 @@ export default textos({
     'If it is already installed, choose its interpreter.',
     'Si ya está instalado, indique el intérprete.',
   ],
+  'config.python.toast.interpretador_segundo': [
+    'As análises continuam com o ambiente do aplicativo',
+    'Analyses go on with the application’s own environment',
+    'Los análisis siguen con el entorno de la aplicación',
+  ],
+  'config.python.toast.interpretador_segundo_msg': [
+    'Ele vem antes de qualquer outro Python. O {versao}, em {caminho}, fica anotado e entra em uso se esse ambiente for removido.',
+    'It comes before any other Python. {versao}, at {caminho}, is noted and comes into use if that environment is removed.',
+    'Va antes que cualquier otro Python. {versao}, en {caminho}, queda anotado y se usará si se elimina ese entorno.',
+  ],
   'config.python.toast.interpretador_definido': [
     'As análises agora usam este Python',
     'Analyses now use this Python',

@@ -40,7 +40,21 @@ export default textos({
     'One comes out each time the quality analysis runs.',
     'Sale una cada vez que se ejecuta el análisis de calidad.',
   ],
-  'coorte.revisao.opcao': ['{quando} · {itens}', '{quando} · {itens}', '{quando} · {itens}'],
+  'coorte.revisao.erro.titulo': [
+    'A lista de execuções não pôde ser lida, e pode haver filas nela',
+    'The list of runs could not be read, and may hold queues',
+    'No se pudo leer la lista de ejecuciones, y puede haber colas en ella',
+  ],
+  'coorte.revisao.opcao': [
+    '{tabela} · {quando} · {itens}',
+    '{tabela} · {quando} · {itens}',
+    '{tabela} · {quando} · {itens}',
+  ],
+  'coorte.revisao.tabela': [
+    'Esta fila saiu da tabela {tabela}.',
+    'This queue came from the table {tabela}.',
+    'Esta cola salió de la tabla {tabela}.',
+  ],
   'coorte.revisao.itens.um': ['{n} caso', '{n} case', '{n} caso'],
   'coorte.revisao.itens.outros': ['{n} casos', '{n} cases', '{n} casos'],
   'coorte.revisao.chave.titulo': [

@@ -13,9 +13,9 @@ export default textos({
     'No se pudo leer el conjunto de datos del proyecto: {detalhe}',
   ],
   'erro.coorte.coluna_existente': [
-    'Esta coorte já tem uma coluna "{coluna}". Dê outro nome à coluna recodificada.',
-    'This cohort already has a column "{coluna}". Give the recoded column another name.',
-    'Esta cohorte ya tiene una columna "{coluna}". Dé otro nombre a la columna recodificada.',
+    'A tabela desta coorte já tem uma coluna "{coluna}". Dê outro nome à coluna recodificada.',
+    'The table of this cohort already has a column "{coluna}". Give the recoded column another name.',
+    'La tabla de esta cohorte ya tiene una columna "{coluna}". Dé otro nombre a la columna recodificada.',
   ],
   /** What stands after the colon of the next one. */
   'erro.coorte.dados_demais': [
@@ -27,6 +27,17 @@ export default textos({
     'Nada foi alterado, porque a coorte não pôde ser gravada: {detalhe}',
     'Nothing was changed, because the cohort could not be saved: {detalhe}',
     'No se cambió nada, porque no se pudo guardar la cohorte: {detalhe}',
+  ],
+  'erro.coorte.identificadores_discordam': [
+    'Na tabela "{arquivo}", as colunas "{a}" e "{b}" levam a pessoas diferentes ({linhas}). Dê o nome participant_id à que diz de quem é cada linha.',
+    'In the table "{arquivo}", the columns "{a}" and "{b}" lead to different people ({linhas}). Name the one that says whom each row is about participant_id.',
+    'En la tabla "{arquivo}", las columnas "{a}" y "{b}" llevan a personas diferentes ({linhas}). Dé el nombre participant_id a la que dice de quién es cada fila.',
+  ],
+  /** In the brackets of the one before, for each of some rows. */
+  'erro.coorte.linha_discordante': [
+    'linha {n}: "{a}" e "{b}"',
+    'row {n}: "{a}" and "{b}"',
+    'fila {n}: "{a}" y "{b}"',
   ],
   'erro.coorte.motivo_obrigatorio': [
     'Escreva o motivo da exclusão: sem ele, ninguém saberá depois por que os dados ficaram de fora.',

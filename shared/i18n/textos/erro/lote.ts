@@ -56,6 +56,16 @@ export default textos({
     '"{papel}" is missing from this session of {participante}. If the file exists, check its name and build the cohort again.',
     'Falta "{papel}" en esta sesión de {participante}. Si el archivo existe, compruebe su nombre y vuelva a formar la cohorte.',
   ],
+  'erro.lote.papel_repetido': [
+    'Esta sessão de {participante} tem mais de um arquivo de "{papel}": {arquivos}. Rode um lote com um desses nomes no lugar de "{papel}".',
+    'This session of {participante} has more than one file of "{papel}": {arquivos}. Run a batch with one of these names in place of "{papel}".',
+    'Esta sesión de {participante} tiene más de un archivo de "{papel}": {arquivos}. Ejecute un lote con uno de estos nombres en lugar de "{papel}".',
+  ],
+  'erro.lote.parametro_desconhecido': [
+    'O cartão "{cartao}" não tem o parâmetro "{parametro}", e nada rodou. O mais parecido que ele tem é "{proximo}".',
+    'The card "{cartao}" has no parameter "{parametro}", and nothing was run. The closest that it has is "{proximo}".',
+    'La tarjeta "{cartao}" no tiene el parámetro "{parametro}", y no se ejecutó nada. El más parecido que tiene es "{proximo}".',
+  ],
   'erro.lote.participante_fora_da_coorte': [
     '{participante} não está mais na coorte.',
     '{participante} is no longer in the cohort.',
@@ -85,6 +95,11 @@ export default textos({
     'As tabelas deste resultado foram apagadas. Retome o lote para refazê-las.',
     'The tables of this result were deleted. Resume the batch to make them again.',
     'Las tablas de este resultado se borraron. Reanude el lote para rehacerlas.',
+  ],
+  'erro.lote.sem_parametros': [
+    'O cartão "{cartao}" não tem parâmetros, e o pedido traz "{parametro}". Nada rodou.',
+    'The card "{cartao}" has no parameters, and the request brings "{parametro}". Nothing was run.',
+    'La tarjeta "{cartao}" no tiene parámetros, y la solicitud trae "{parametro}". No se ejecutó nada.',
   ],
   'erro.lote.sem_sessao': [
     'A coorte não tem arquivos de {participante}.',

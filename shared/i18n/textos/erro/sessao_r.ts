@@ -28,9 +28,9 @@ export default textos({
     'El comando enviado a R no es un texto.',
   ],
   'erro.sessao_r.dicom_no_visualizador': [
-    'Arquivos DICOM são vistos no Visualizador. Para trabalhar com a série no R, carregue-a como volume NIfTI.',
-    'DICOM files are shown in the Viewer. To work on the series in R, load it as a NIfTI volume.',
-    'Los archivos DICOM se ven en el Visor. Para trabajar con la serie en R, cárguela como volumen NIfTI.',
+    'Abra a série no Visualizador e escolha “Converter com R”. O volume que resulta aparece aqui entre os arquivos a carregar.',
+    'Open the series in the Viewer and choose “Convert with R”. The volume that comes of it appears here among the files to load.',
+    'Abra la serie en el Visor y elija “Convertir con R”. El volumen que resulta aparece aquí entre los archivos que cargar.',
   ],
   'erro.sessao_r.eeg_precisa_conversao': [
     'O R não lê gravações neste formato. Salve-a como EDF+ ou BrainVision e carregue o novo arquivo.',
@@ -46,6 +46,11 @@ export default textos({
     'A sessão R foi encerrada antes que o comando terminasse.',
     'The R session was ended before the command had finished.',
     'La sesión de R se cerró antes de que terminara el comando.',
+  ],
+  'erro.sessao_r.encerrada_pelo_aplicativo': [
+    'O aplicativo encerrou o R, que não respondia. Os objetos da sessão se perderam.',
+    'The application ended R, which did not respond. The objects of the session are lost.',
+    'La aplicación cerró R, que no respondía. Los objetos de la sesión se perdieron.',
   ],
   'erro.sessao_r.encerrada_para_interromper': [
     'Para interromper o comando, o R precisou ser encerrado. Os objetos se perderam.',
@@ -68,9 +73,9 @@ export default textos({
     'R terminó por sí solo (código {codigo}). Los objetos de la sesión se perdieron.',
   ],
   'erro.sessao_r.fim_inesperado_sinal': [
-    'O R foi encerrado pelo sistema ({sinal}, código {codigo}). Isso costuma acontecer quando falta memória. Os objetos da sessão se perderam.',
-    'R was ended by the system ({sinal}, code {codigo}). This usually happens when memory runs out. The objects of the session are lost.',
-    'El sistema cerró R ({sinal}, código {codigo}). Suele ocurrir cuando falta memoria. Los objetos de la sesión se perdieron.',
+    'O R foi encerrado pelo sistema ({sinal}). Isso costuma acontecer quando falta memória. Os objetos da sessão se perderam.',
+    'R was ended by the system ({sinal}). This usually happens when memory runs out. The objects of the session are lost.',
+    'El sistema cerró R ({sinal}). Suele ocurrir cuando falta memoria. Los objetos de la sesión se perdieron.',
   ],
   'erro.sessao_r.formato_nao_carregado': [
     'Arquivos .{extensao} não podem ser carregados em um objeto. A sessão R lê volumes, gravações, superfícies e tabelas.',
@@ -129,9 +134,9 @@ export default textos({
     'R terminó antes de estar listo (código {codigo}).',
   ],
   'erro.sessao_r.saida_na_partida_sinal': [
-    'O R foi encerrado pelo sistema antes de estar pronto ({sinal}, código {codigo}).',
-    'R was ended by the system before it was ready ({sinal}, code {codigo}).',
-    'El sistema cerró R antes de que estuviera listo ({sinal}, código {codigo}).',
+    'O R foi encerrado pelo sistema antes de estar pronto ({sinal}).',
+    'R was ended by the system before it was ready ({sinal}).',
+    'El sistema cerró R antes de que estuviera listo ({sinal}).',
   ],
   'erro.sessao_r.sem_extensao': [
     'O arquivo não tem extensão, e por isso não se sabe como lê-lo. Devolva a extensão que tinha, como .nii.gz ou .csv.',

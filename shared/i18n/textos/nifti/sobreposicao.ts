@@ -58,10 +58,20 @@ export default textos({
     'The overlay could not be read',
     'No se pudo leer la superposición',
   ],
+  'nifti.sobreposicao.primeiro_volume': [
+    'É uma série de {total} volumes. Aparece sempre o volume 1, em qualquer momento da imagem.',
+    'It is a series of {total} volumes. Volume 1 is always shown, whatever the moment of the image.',
+    'Es una serie de {total} volúmenes. Siempre aparece el volumen 1, en cualquier momento de la imagen.',
+  ],
   'nifti.sobreposicao.explicacao': [
     'Vai de {minimo} a {maximo}. Abaixo do limite inferior, aparece o volume.',
     'It goes from {minimo} to {maximo}. Below the lower limit, the volume shows.',
     'Va de {minimo} a {maximo}. Por debajo del límite inferior se ve el volumen.',
+  ],
+  'nifti.sobreposicao.negativos': [
+    'Os valores mais fortes são negativos, e os negativos não são desenhados.',
+    'The strongest values are negative, and negative ones are not drawn.',
+    'Los valores más fuertes son negativos, y los negativos no se dibujan.',
   ],
   'nifti.sobreposicao.limiar_inf': ['Inferior', 'Lower', 'Inferior'],
   'nifti.sobreposicao.limiar_inf_aria': [

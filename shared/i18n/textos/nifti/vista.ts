@@ -22,6 +22,11 @@ export default textos({
     'Plano {plano}, corte {corte} de {total}',
   ],
   'nifti.pane.corte': ['Corte {atual}/{total}', 'Slice {atual}/{total}', 'Corte {atual}/{total}'],
+  'nifti.pane.valor_no_corte': [
+    'no corte {corte}: {valor}',
+    'in slice {corte}: {valor}',
+    'en el corte {corte}: {valor}',
+  ],
   'nifti.pane.dica': [
     'Clique e arraste para mover a cruz no plano {plano}; clique duplo para vê-lo sozinho',
     'Click and drag to move the cross-hair in the {plano} plane; double click to see it alone',

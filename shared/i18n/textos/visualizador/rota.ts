@@ -45,12 +45,12 @@ export default textos({
   'visualizador.fechar_todas.mensagem.outros': [
     'Os {n} arquivos saem do Visualizador. No disco, nada muda.',
     'The {n} files leave the Viewer. Nothing changes on the disk.',
-    'Los {n} archivos salen del Visualizador. En el disco nada cambia.',
+    'Los {n} archivos salen del Visor. En el disco nada cambia.',
   ],
   'visualizador.fechar_todas.mensagem.um': [
     'O arquivo sai do Visualizador. No disco, nada muda.',
     'The file leaves the Viewer. Nothing changes on the disk.',
-    'El archivo sale del Visualizador. En el disco nada cambia.',
+    'El archivo sale del Visor. En el disco nada cambia.',
   ],
   'visualizador.fechar_todas.titulo': [
     'Fechar todos os arquivos abertos',
@@ -129,6 +129,11 @@ export default textos({
     'Conferência de eletrodos',
     'Electrode check',
     'Verificación de electrodos',
+  ],
+  'visualizador.toast.ferramenta_sem_volume': [
+    'Esta ferramenta pinta sobre um volume: traga um para a frente e escolha-a de novo',
+    'This tool paints over a volume: bring one to the front and choose it again',
+    'Esta herramienta pinta sobre un volumen: traiga uno al frente y elíjala de nuevo',
   ],
   'visualizador.toast.abrir_arquivo_erro': [
     'O arquivo não foi aberto',

@@ -46,7 +46,7 @@ export const annotationsOf = perView((view) => {
     annotationKind: 'ponto',
     emCurso: null,
   }))
-  const arquivo = baseName(view.volume.filePath)
+  const arquivo = baseName(view.original)
   const unsaved = { unsaved: () => t('nifti.marcacoes.nao_salvas', { arquivo }) }
   store.subscribe(({ areAnnotationsUnsaved, marcacoes }) => {
     // Of an empty set there is nothing to save.
@@ -77,9 +77,9 @@ function addPoint(view: VolumeView, point: VoxelPoint) {
   const { emCurso, annotationKind, marcacoes } = store.getState()
   const points = [...(emCurso ?? []), point]
   if (points.length < aridadeDoTipo(annotationKind).min) return store.setState({ emCurso: points })
-  const { filePath, dims, header } = view.volume
+  const { dims, header } = view.volume
   const { pixDims, affine } = header
-  const set = marcacoes ?? conjuntoVazio(filePath, dims, pixDims)
+  const set = marcacoes ?? conjuntoVazio(view.original, dims, pixDims)
   const usedColours = set.marcacoes.map(({ cor }) => cor)
   const marcacao = criarMarcacao(annotationKind, points, { usedColours, pixDims, affine })
   store.setState({ marcacoes: adicionarMarcacao(set, marcacao), areAnnotationsUnsaved: true, emCurso: null })
@@ -102,7 +102,7 @@ export async function gravarMarcacoes(view: VolumeView) {
   const store = annotationsOf(view)
   const { marcacoes } = store.getState()
   if (!marcacoes) return
-  const name = baseName(caminhoDoSidecar(view.volume.filePath))
+  const name = baseName(caminhoDoSidecar(view.original))
   const saved = await saveFile(name, () => serializar(marcacoes), {
     failed: 'nifti.captura.erro',
     saved: 'nifti.marcacoes.salvas',

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../../../bridge/lumacrest'
+import type { AuthStatus } from '../../../../shared/account'
 import type { Draft, DraftToKeep } from '../../../../shared/drafts'
 import type { Triple } from '../../../../shared/imaging'
-import { connectBridge } from '../../../shell'
+import { connectBridge, useStore } from '../../../shell'
 import { sampleView, sampleVolume } from '../../planes/dev/sampleView'
 import { overlayOf } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
@@ -31,6 +32,7 @@ beforeEach(() => {
   vi.stubGlobal('requestIdleCallback', (work: IdleRequestCallback) =>
     setTimeout(() => work({ didTimeout: false, timeRemaining: () => 0 })),
   )
+  useStore.setState({ auth: { state: 'signed-in', session: { user: { id: 1 } } } as AuthStatus })
   kept = new Map()
   written = []
   proposal = Float32Array.from({ length: 105 }, (_, i) => i % 3)

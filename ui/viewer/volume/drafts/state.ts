@@ -18,7 +18,8 @@ interface Drafts {
 }
 
 export const draftsOf = perView((view) => {
-  const of = view.volume.filePath
+  // A conversion may be made anew, under another path.
+  const of = view.original
   return {
     store: createStore<Drafts>(() => ({ offered: [], reading: null })),
     mask: createKeeper({ kind: 'mask', of, waitMs: WAIT_MS, read: (urgent) => readMask(view, urgent) }),
@@ -38,7 +39,7 @@ export const draftsOf = perView((view) => {
 export function followDrafts(view: VolumeView): () => void {
   const { store, mask, annotations } = draftsOf(view)
   api.drafts
-    .list(KINDS, view.volume.filePath)
+    .list(KINDS, view.original)
     .then((answer) => answer.ok && store.setState({ offered: answer.data }))
   const unsubscribe = [
     editorOf(view).subscribe((state, before) => {

@@ -63,7 +63,7 @@ function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture)
     barraDeEscala: settings.capEscala,
     mostrarOrientacao: settings.capOrientacao,
     ampliacao: settings.capAmpliacao,
-    legenda: settings.capLegenda.trim() || baseName(view.volume.filePath),
+    legenda: settings.capLegenda.trim() || baseName(view.original),
   }
   const ratio = pixelRatio()
   const sizes = planes.map((plane) => {

@@ -59,6 +59,15 @@ export async function abrirGlifos(view: VolumeView): Promise<void> {
   }
 }
 
+/** Reads the coefficients once more, and draws them as before. */
+export async function rereadGlyphs(view: VolumeView) {
+  const { layer } = glyphsOf(view).getState()
+  if (!layer) return
+  await carregarGlifos(view, layer.path)
+  const { visivel, escala, espessura, nDirecoes, soCruzamentos } = layer
+  atualizarGlifos(view, { visivel, escala, espessura, nDirecoes, soCruzamentos })
+}
+
 async function carregarGlifos(view: VolumeView, path: string): Promise<void> {
   const store = glyphsOf(view)
   store.setState({ loading: true, error: null, progress: null })

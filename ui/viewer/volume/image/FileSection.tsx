@@ -6,7 +6,8 @@ import { useView } from '../../planes/view'
 
 /** What the file says of itself, and what its first frame comes to. */
 export function FileSection() {
-  const { header, stats, dims, filePath } = useView().volume
+  const { volume, original } = useView()
+  const { header, stats, dims } = volume
   const { t } = useI18n()
   const tr = frameSeconds(header)
   const facts = [
@@ -61,8 +62,8 @@ export function FileSection() {
         <DataTable columns={[t('nifti.tabela.medida'), t('nifti.tabela.valor')]} rows={measures} />
       </Titled>
       <section>
-        <p className="path" title={filePath}>
-          {filePath}
+        <p className="path" title={original}>
+          {original}
         </p>
       </section>
     </>

@@ -1,4 +1,4 @@
-import { Button, baseName, getColormap, Switch, Tag, useI18n } from '../../../shell'
+import { Button, baseName, getColormap, number, Switch, Tag, useI18n } from '../../../shell'
 import { Colorbar, ColormapSelect, NumberField, Slider, sample, valueAt } from '../../kit'
 import {
   atualizarSobreposicao,
@@ -8,6 +8,7 @@ import {
 } from '../../planes/overlay'
 import { useProbe, valueText } from '../../planes/probe'
 import { useView } from '../../planes/view'
+import { reachOf } from '../../planes/window'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { isBusy, useEditor } from '../../segmentation/state'
 import { AddOverlay } from './AddOverlay'
@@ -50,7 +51,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
   const view = useView()
   const { t } = useI18n()
   const { path, volume, cmapNome, opacidade, lowerThreshold, upperThreshold, visivel, probabilidade } = layer
-  const { min, max } = volume.stats
+  const { min, max } = reachOf(volume.stats)
   const busy = useEditor(isBusy)
   const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
   const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
@@ -59,6 +60,11 @@ function Layer({ layer }: { layer: OverlayLayer }) {
       <p className="small cut" title={path}>
         {baseName(path)}
       </p>
+      {volume.timePoints > 1 && (
+        <p className="small dim">
+          {t('nifti.sobreposicao.primeiro_volume', { total: number(volume.timePoints) })}
+        </p>
+      )}
       {probabilidade && (
         <p className="small dim">
           <Tag>{t('mascara.probabilidade.rotulo')}</Tag> {t('mascara.probabilidade.ajuda')}
@@ -130,6 +136,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
       </div>
       <p className="small dim">
         {t('nifti.sobreposicao.explicacao', { minimo: sample(min), maximo: sample(max) })}
+        {-min > max && ` ${t('nifti.sobreposicao.negativos')}`}
       </p>
       <p className="small dim">
         {t('nifti.sobreposicao.valor_cursor')} <OverlayValue volume={volume} />

@@ -75,7 +75,15 @@ export async function abrirTratos(view: VolumeView): Promise<void> {
   }
 }
 
-async function carregarTratos(view: VolumeView, path: string): Promise<void> {
+/** Reads the tractogram once more, and draws it as before. */
+export function rereadTracts(view: VolumeView) {
+  const { layer } = tractsOf(view).getState()
+  if (!layer) return
+  const { path, info: _info, preparo: _preparo, ...look } = layer
+  carregarTratos(view, path, look)
+}
+
+async function carregarTratos(view: VolumeView, path: string, look: Look = {}): Promise<void> {
   const store = tractsOf(view)
   store.setState({ loading: true, error: null })
   try {
@@ -92,7 +100,7 @@ async function carregarTratos(view: VolumeView, path: string): Promise<void> {
     const layer: TractLayer = {
       ...{ path, info, preparo: prepararTratosEmCorte(tracto, grid), visivel: true },
       ...{ espessuraMm: espessuraPadraoMm(pixDims), lineWidth: 1.2, opacidade: 0.9 },
-      ...{ modoCor: 'direcao', cor: '#f8fafc' },
+      ...{ modoCor: 'direcao', cor: '#f8fafc', ...look },
     }
     store.setState({ layer })
   } catch (error) {
@@ -118,10 +126,9 @@ function mensagemAlinhamento(fault: Misalignment): string {
   }
 }
 
-export function atualizarTratos(
-  view: VolumeView,
-  change: Partial<Omit<TractLayer, 'path' | 'preparo' | 'info'>>,
-) {
+type Look = Partial<Omit<TractLayer, 'path' | 'preparo' | 'info'>>
+
+export function atualizarTratos(view: VolumeView, change: Look) {
   tractsOf(view).setState(({ layer }) => ({ layer: layer && { ...layer, ...change } }))
 }
 
