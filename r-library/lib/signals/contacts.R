@@ -95,8 +95,9 @@ tv_contact_spacings <- function(blobs, voxel, longest, tolerance) {
   if (length(spacings) == 0) return(list(spacings = numeric(0), suit = FALSE))
   size <- if (any(single)) stats::median(lengths[single]) else 0.7 * spacings[1]
   suit <- vapply(long, function(i) any(vapply(spacings, suits, NA, blobs[[i]], lengths[i], size)), NA)
-  # A clip is no contact.
-  list(spacings = spacings, suit = length(long) == 0 || sum(lengths[long][suit]) > 0.7 * sum(lengths[long]))
+  # A clip may look otherwise, but not a fifth of the metal.
+  contacts <- lengths[long] / spacings[1]
+  list(spacings = spacings, suit = sum(contacts[!suit]) <= 0.2 * (sum(single) + sum(contacts)))
 }
 
 # Whether contacts of this "size" at this distance may have run together into a piece of metal. Far ones don't; a long piece swells
