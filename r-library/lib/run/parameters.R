@@ -1,6 +1,6 @@
 # What a card asks of the person: files and parameters.
 #
-# Types, defaults, limits and options stand in the card's header and are read from there, so a card only names
+# Types, defaults, limits and options stand in the card's header, which the application reads, so a card only names
 # its parameters: tv_param("teste"), tv_param_num("alfa").
 
 # The path of the n-th input file.
@@ -198,22 +198,27 @@ declaration <- function(name) {
 
 # As the interface has read the card's header, by their names. Outside the application the library's catalogue says it.
 declarations <- function() {
-  declared <- tv_input("declared")
-  if (is.null(declared)) declared <- declared_in_catalog()
-  declared <- lapply(declared, function(parameter) {
-    parameter$options <- vapply(parameter$options, `[[`, "", "value")
-    parameter
-  })
-  stats::setNames(declared, vapply(declared, `[[`, "", "name"))
+  input <- tv_input()
+  # Cards ask for parameters in loops.
+  if (!identical(known$input, input)) {
+    declared <- if (is.null(input$declared)) declared_in_catalog() else input$declared
+    declared <- lapply(declared, function(parameter) {
+      parameter$options <- vapply(parameter$options, `[[`, "", "value")
+      parameter
+    })
+    known$parameters <- stats::setNames(declared, vapply(declared, `[[`, "", "name"))
+    known$input <- input
+  }
+  known$parameters
 }
+
+known <- new.env()
 
 declared_in_catalog <- function() {
   id <- tv_input("script_id")
   if (is.null(id)) id <- sub("\\.R$", "", basename(c(tv_input("script"), tv_script())[1]))
-  if (is.null(catalog$cards)) {
-    catalog$cards <- tv_read_json(file.path(Sys.getenv("TV_LIB_DIR"), "..", "catalog.json"))$scripts
+  if (is.null(known$cards)) {
+    known$cards <- tv_read_json(file.path(Sys.getenv("TV_LIB_DIR"), "..", "catalog.json"))$scripts
   }
-  Find(function(card) card$id == id, catalog$cards)$params
+  Find(function(card) card$id == id, known$cards)$params
 }
-
-catalog <- new.env()
