@@ -52,7 +52,7 @@ function Brand() {
   )
 }
 
-/** Help lives at the lab's own portal. */
+/** Help lives at the lab's own portal, whose start page leads to it. */
 export async function api_openHelp() {
-  await api.app.openExternal(useStore.getState().settings?.portalUrl ?? OPENNEURO_SITE)
+  await api.app.openExternal(useStore.getState().settings?.portalUrl || OPENNEURO_SITE)
 }
