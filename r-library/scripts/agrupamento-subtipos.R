@@ -93,7 +93,7 @@ analysis <- function() {
     tv_metric("Efeito na validação", validation$effect, description = validation$effect_name)
     tv_metric("Valor de p da validação", validation$p, description = validation$name)
   }
-  tv_metric("Participantes", nrow(data), description = tv_out_of(nrow(data), rows))
+  tv_tell_participants(nrow(data), rows)
   tv_text("Resultado", report(subtype, best$mean, chance, validation, outside))
 
   apart <- apply(distances_from_mean(data[columns], subtype), 1, function(row) diff(range(row)))

@@ -63,6 +63,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
     places$person[duplicated(places$person)]
   }
   several <- length(again) > 0
+  repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
   tv_warn_first(
     nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (coluna “", column, "”)",
     if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
@@ -73,6 +74,14 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
       )
     }
   )
+}
+
+repeated <- new.env()
+
+# The metric "Participantes" of such a card, after tv_warn_repeated(): where rows aren't people it says so.
+tv_tell_participants <- function(used, all) {
+  told <- c(repeated$told, tv_out_of(used, all))
+  tv_metric("Participantes", used, description = if (length(told)) paste(told, collapse = "; "))
 }
 
 ONE_ROW <- paste(
