@@ -1,5 +1,5 @@
 import { readdir, stat } from 'node:fs/promises'
-import { extname, join, normalize } from 'node:path'
+import { extname, join, normalize, relative } from 'node:path'
 import type { Artifact, ArtifactType } from '../../shared/jobs'
 import { isPathInside, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
@@ -17,9 +17,9 @@ const MODELS = new Set(['.rds', '.rdata'])
  * folder without a word. What the interface hasn't heard of yet is announced now.
  */
 export async function gatherArtifacts(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
-  const placeOf = await moveStrays(job.task.diretorio)
+  const { placeOf, folders } = await moveStrays(job.task.diretorio)
   const artifacts = consolidarArtefatos(job, results, placeOf)
-  const adopted = await unrecordedOutputs(job.task.diretorio, artifacts)
+  const adopted = await unrecordedOutputs(job.task.diretorio, artifacts, folders)
   for (const artifact of adopted) announce(job.registro, artifact)
   return [...artifacts, ...adopted]
 }
@@ -48,13 +48,18 @@ function consolidarArtefatos(
   return [...merged.values()]
 }
 
-async function unrecordedOutputs(jobDir: string, known: Artifact[]): Promise<Artifact[]> {
+/** `folders` are those that a script wrote as its own. What a card keeps in folders of `out` it announces itself. */
+async function unrecordedOutputs(jobDir: string, known: Artifact[], folders: string[]): Promise<Artifact[]> {
   const folder = join(jobDir, JOB_OUT_DIR)
   if (!isPathInside(folder, paths.jobsDir())) return []
   const registered = new Set(known.flatMap(({ path }) => (path ? normalize(path) : [])))
-  const names = await readdir(folder).catch(() => [])
+  const names = (await readdir(folder).catch(() => [])).sort()
+  for (const inner of folders) {
+    const below = await readdir(inner, { recursive: true }).catch(() => [])
+    names.push(...below.sort().map((name) => relative(folder, join(inner, name))))
+  }
   const adopted: Artifact[] = []
-  for (const title of names.sort()) {
+  for (const title of names) {
     if (adopted.length === MAX_SAIDAS_ADOTADAS) break
     const path = join(folder, title)
     if (registered.has(path)) continue

@@ -139,7 +139,7 @@ test('what a script writes beside its outputs is a result, too', async () => {
   const job = await start(
     `write.csv(data.frame(a = 1), "resultado.csv")
     writeLines("outro", "out/resultado.csv")
-    dir.create("figuras"); writeLines("x", "figuras/a.txt")
+    dir.create("figuras"); writeLines("x", "figuras/a.txt"); writeLines("y", "figuras/b.txt")
     cat('[[TV:ARTIFACT]]{"type":"file","title":"Figura","path":"figuras/a.txt"}\n')`,
   )
   const { artifacts, jobDir } = await finalRecord(job)
@@ -148,11 +148,13 @@ test('what a script writes beside its outputs is a result, too', async () => {
     ['Figura', out('figuras/a.txt')],
     ['resultado-2.csv', out('resultado-2.csv')],
     ['resultado.csv', out('resultado.csv')],
+    ['figuras/b.txt', out('figuras/b.txt')],
   ])
   expect(artifacts.map(({ path }) => readFileSync(path!, 'utf8'))).toEqual([
     'x\n',
     '"","a"\n"1",1\n',
     'outro\n',
+    'y\n',
   ])
   const left = (await filesLeft(getJob(job.id)!)).map(({ relativo, state }) => [relativo, state])
   expect(left).toContainEqual(['figuras/a.txt', 'same'])

@@ -14,12 +14,17 @@ const OWN_FILES = new RegExp(
     '(results|record|outputs|entradas|ambiente|start|decisao-pre-execucao|ficha-modelo.*)\\.json)(\\.tmp)?$',
 )
 
-/**
- * Ordinary scripts write to "resultado.csv", which lies beside the folder of the outputs: it goes there. Answers where a
- * file lies now that the script knows by another path.
- */
-export async function moveStrays(jobDir: string): Promise<(path: string) => string> {
+interface Strays {
+  /** Where a file lies now that the script knows by another path. */
+  placeOf: (path: string) => string
+  /** The folders among them, as they lie now. */
+  folders: string[]
+}
+
+/** Ordinary scripts write to "resultado.csv", which lies beside the folder of the outputs: it goes there. */
+export async function moveStrays(jobDir: string): Promise<Strays> {
   const out = join(jobDir, JOB_OUT_DIR)
+  const folders: string[] = []
   const moved = new Map<string, string>()
   const entries = isPathInside(jobDir, paths.jobsDir())
     ? await readdir(jobDir, { withFileTypes: true }).catch(() => [])
@@ -32,16 +37,18 @@ export async function moveStrays(jobDir: string): Promise<(path: string) => stri
       await mkdir(out, { recursive: true })
       await rename(join(jobDir, name), place)
       moved.set(join(jobDir, name), place)
+      if (entry.isDirectory()) folders.push(place)
     } catch (error) {
       log.warn(`[jobs] "${name}" não pôde ir para as saídas da execução:`, messageOf(error))
     }
   }
-  return (path) => {
+  const placeOf = (path: string) => {
     const known = isAbsolute(path) ? path : resolve(jobDir, path)
     for (const [from, to] of moved)
       if (known === from || known.startsWith(from + sep)) return to + known.slice(from.length)
     return known
   }
+  return { placeOf, folders }
 }
 
 /** "resultado-2.csv" when the script wrote a "resultado.csv" among its outputs too. */

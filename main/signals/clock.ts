@@ -1,8 +1,8 @@
 import type { SignalAnnotation } from '../../shared/signals'
 import { numero, t } from '../app'
 
-// Recorders pause, and samples go on as if they had not. What happened at a time of the clock is shown at the sample that
-// was taken then.
+// Recorders pause, and samples go on as if they had not. What happened at a time of the clock is shown at the sample
+// that was taken then.
 
 /** Blocks of samples that last so many seconds each, with the times when they began. */
 export interface Clock {

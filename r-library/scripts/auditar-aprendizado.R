@@ -1,8 +1,8 @@
 #' id: auditar-aprendizado
 #' title: Arnês de integridade do aprendizado
 #' summary: Examina se um resultado de aprendizado de máquina é real antes que outros perguntem:
-#'   procura vazamento, vê se o modelo reconhece o sítio, valida com um sítio inteiro de fora, mede
-#'   a calibração e escreve a ficha TRIPOD+AI.
+#'   procura vazamento de dados, vê se o modelo reconhece o sítio, valida com um sítio inteiro de
+#'   fora, mede a calibração e escreve a ficha TRIPOD+AI.
 #' description: O cartão lê a ordem em que os dados foram preparados e diz em que passo quem testa o modelo já o ensinou. Procura também na tabela marcas desses passos: preditores com média 0 em todos os participantes, valores preenchidos com a média, linhas repetidas, um preditor que já contém o desfecho.
 #' Depois treina o classificador em dobras por participante e refaz tudo com os grupos embaralhados, com o sítio no lugar do desfecho e com um sítio inteiro de fora. Com dois grupos mede se as probabilidades são confiáveis e monta conjuntos que erram no máximo tanto quanto você aceita.
 #' A ficha TRIPOD+AI traz o que foi medido e deixa em aberto o que só os autores sabem.

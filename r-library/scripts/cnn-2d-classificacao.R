@@ -1,7 +1,8 @@
 #' id: cnn-2d-classificacao
 #' title: Classificação por CNN 2D em fatias
-#' summary: Treina uma rede convolucional 2D em fatias centrais dos volumes e mede, por validação
-#'   cruzada, se ela distingue dois diagnósticos em participantes que não viu.
+#' summary: Treina uma rede convolucional 2D (aprendizado profundo, deep learning) em fatias
+#'   centrais dos volumes e mede, por validação cruzada, se ela distingue dois diagnósticos em
+#'   participantes que não viu.
 #' description: Todas as fatias de um participante ficam na mesma dobra, e a rede aprende a julgá-las juntas: o que distingue os diagnósticos pode estar em poucas delas. A probabilidade é ajustada em cada dobra só com os participantes de treino, por redes que não viram cada um.
 #' Cada volume entra na sua própria escala de intensidade, para que a rede não aprenda a reconhecer o aparelho. Isso não basta quando um grupo foi examinado num aparelho e o outro em outro: compare grupos dos mesmos aparelhos.
 #' Uma rede treinada com poucas dezenas de pessoas serve para ver se há algo a aprender, e não para diagnosticar.

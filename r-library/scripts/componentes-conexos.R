@@ -1,7 +1,8 @@
 #' id: componentes-conexos
 #' title: Componentes conexos de uma máscara (contagem e volume lesão a lesão)
-#' summary: Separa uma máscara nas partes que não se tocam e dá de cada uma o volume, o centro, o
-#'   maior diâmetro e a caixa que a contém, com um aviso quando ela toca a borda do campo de visão.
+#' summary: Separa uma máscara nas partes que não se tocam (contagem de lesões) e dá de cada uma o
+#'   volume, o centro, o maior diâmetro e a caixa que a contém, com um aviso quando ela toca a
+#'   borda do campo de visão.
 #' description: Os componentes são numerados do maior para o menor. Voxels são contados a partir de 0, como no visualizador, e o centro em milímetros vem da matriz do arquivo.
 #' category: imagem
 #' inputs: nifti | 1 | 1 | Uma máscara ou um mapa de rótulos (.nii ou .nii.gz)

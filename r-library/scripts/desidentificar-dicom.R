@@ -1,8 +1,8 @@
 #' id: desidentificar-dicom
 #' title: Desidentificar cabeçalho DICOM (perfil PS3.15)
-#' summary: Tira dos cabeçalhos DICOM de uma pessoa o que a identifica, conforme parte do perfil
-#'   básico do PS3.15, e grava cópias com um pseudônimo estável, um relatório por atributo e a
-#'   conferência do que foi gravado. Não toca nos pixels.
+#' summary: Faz o que se costuma chamar de anonimizar: tira dos cabeçalhos DICOM o que identifica a
+#'   pessoa, conforme parte do perfil básico do PS3.15, e grava cópias com um pseudônimo estável,
+#'   um relatório por atributo e a conferência do que foi gravado. Não toca nos pixels.
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
 #' O registro desta execução guarda os nomes dos arquivos de origem, como o de toda execução. Não o publique junto com as cópias: esses nomes podem identificar a pessoa.
 #' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, e todo comentário. Onde um texto que fica traz o número da pessoa ou uma palavra de algum nome do cabeçalho, ela é coberta com X. O resultado lista os atributos em que ficaram textos.

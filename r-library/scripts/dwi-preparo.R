@@ -1,7 +1,8 @@
 #' id: dwi-preparo
 #' title: Preparo da difusão: MP-PCA, anel de Gibbs e controle de qualidade
-#' summary: Tira o ruído (MP-PCA) e as ondulações ao lado das bordas (Gibbs), mede o resíduo de
-#'   cada volume, a perda de sinal de cada fatia e o movimento, e diz o que não corrigiu.
+#' summary: Tira o ruído (denoising por MP-PCA) e as ondulações ao lado das bordas (Gibbs), mede o
+#'   resíduo de cada volume, a perda de sinal de cada fatia e o movimento, e diz o que não
+#'   corrigiu.
 #' description: Este é o primeiro passo depois da conversão: o ruído só se deixa separar enquanto ninguém interpolou o volume. Depois de corrigir movimento, reamostrar ou suavizar, é tarde.
 #' Movimento, correntes parasitas e distorções são medidos ou citados, não corrigidos. Volumes e fatias suspeitos ficam na série.
 #' category: preparacao

@@ -1,7 +1,8 @@
 #' id: escore-visual
 #' title: Escores visuais por avaliador: formulário, conferência e empilhamento
-#' summary: Emite o formulário em branco de uma escala visual publicada, confere item por item o
-#'   formulário preenchido e monta as tabelas que o cartão de concordância lê.
+#' summary: Emite o formulário em branco de uma escala visual publicada (Fazekas, MTA, ARWMC,
+#'   STRIVE), confere item por item o formulário preenchido e monta as tabelas que o cartão de
+#'   concordância lê.
 #' description: O cartão registra o que os avaliadores marcaram e não interpreta nenhuma marcação: não há pontos de corte por idade nem diagnóstico.
 #' Comece com “Emitir o formulário” e a lista de exames. Depois de preenchido, o mesmo arquivo volta em “Conferir”.
 #' category: qualidade

@@ -1,7 +1,7 @@
 #' id: estatisticas-por-mascara
 #' title: Estatísticas dentro de máscara / ROI
-#' summary: Calcula as estatísticas de intensidade de um volume dentro de uma máscara ou em cada
-#'   região de um atlas.
+#' summary: Calcula as estatísticas de intensidade de um volume dentro de uma máscara (região de
+#'   interesse, ROI) ou em cada região de um atlas.
 #' description: O rótulo 0 é sempre fundo. Quando ao lado do atlas há uma tabela .tsv de mesmo nome, com as colunas index e name, as regiões aparecem com seus nomes.
 #' category: descritiva
 #' inputs: nifti | 2 | 2 | Primeiro o volume de interesse, depois a máscara ou o atlas, na mesma

@@ -1,7 +1,7 @@
 #' id: fmri-confundidores
 #' title: Regressão de confundidores em fMRI: movimento expandido e aCompCor
-#' summary: Tira de uma série funcional o que vem do movimento, do liquor, da substância branca e
-#'   da deriva, e conta os graus de liberdade que isso gasta.
+#' summary: Limpa uma série funcional (denoising): tira o que vem do movimento, do liquor, da
+#'   substância branca e da deriva, e conta os graus de liberdade que isso gasta.
 #' description: Cada voxel fica com o que os confundidores não explicam dele. A série gravada tem média zero dentro do encéfalo e zero fora dele; os cartões de conectividade a leem assim.
 #' Filtro e regressão são feitos de uma vez: os confundidores passam pelo mesmo filtro que os dados. Não filtre a série de novo em outra banda depois disso.
 #' Cada volume censurado, cada frequência filtrada e cada confundidor gasta um grau de liberdade. Uma receita mais completa só ajuda enquanto sobra sinal para analisar.

@@ -1,7 +1,8 @@
 #' id: fmri-tarefa-glm
 #' title: fMRI de tarefa: modelo linear de primeiro nível
-#' summary: Monta a matriz de desenho a partir dos eventos, ajusta o modelo linear a uma ou mais
-#'   corridas de um participante e entrega mapas de efeito, erro-padrão e t, sem limiar.
+#' summary: Monta a matriz de desenho a partir dos eventos, ajusta o modelo linear geral (GLM) a
+#'   uma ou mais corridas de um participante e entrega mapas de ativação (efeito, erro-padrão e t),
+#'   sem limiar.
 #' description: Use séries já preparadas pelo cartão “Preparo da série funcional” e junte a tabela por volume que ele grava. Uma série que já passou pela regressão de confundidores não deve recebê-los de novo.
 #' Com várias corridas, cada uma tem seu modelo, e os efeitos são combinados com o peso de sua precisão. Os arquivos são reunidos pelas partes do nome (sub, ses, task, run) ou, quando elas faltam, pela ordem em que foram escolhidos.
 #' Os mapas não têm limiar: servem para levar o efeito de cada participante à análise de grupo, e não para declarar voxels ativos.

@@ -1,8 +1,8 @@
 #' id: ieeg-contatos
 #' title: Contatos de eletrodo intracraniano na TC pós-implante
-#' summary: Encontra os contatos metálicos na TC, reúne-os em eletrodos, numera cada eletrodo a
-#'   partir do contato mais profundo, dá a região anatômica de cada contato e monta as derivações
-#'   bipolares.
+#' summary: Encontra os contatos metálicos na TC, reúne-os em eletrodos profundos (SEEG), numera
+#'   cada eletrodo a partir do contato mais profundo, dá a região anatômica de cada contato e monta
+#'   as derivações bipolares.
 #' description: A tabela abre na bancada de contatos, onde cada posição é conferida na imagem antes de ser usada. Só os contatos marcados para revisão entram na fila.
 #' Os contatos de um eletrodo ficam em linha e a distâncias iguais. O que não se encaixa nisso, como clipes, placas, parafusos e metal dos dentes, vai para uma tabela à parte, com a posição.
 #' category: sinais

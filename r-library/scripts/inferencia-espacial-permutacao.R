@@ -1,8 +1,8 @@
 #' id: inferencia-espacial-permutacao
 #' title: Inferência espacial por permutação (max-T, cluster e TFCE)
-#' summary: Ajusta um modelo linear em cada voxel, obtém a distribuição nula do máximo por
-#'   rearranjo dos dados e entrega o p corrigido para todos os voxels, o mapa do efeito e o da
-#'   incerteza.
+#' summary: Faz um teste de permutação em mapas (VBM, fMRI): ajusta um modelo linear em cada voxel,
+#'   obtém a distribuição nula do máximo por rearranjo dos dados e entrega o p corrigido para todos
+#'   os voxels, o mapa do efeito e o da incerteza.
 #' description: O que o modelo não explica sem o efeito é embaralhado muitas vezes, e a cada vez anota-se o maior valor do mapa inteiro. O p de um voxel é a fração dos rearranjos cujo máximo chega ao valor dele: assim a chance de haver algum achado falso no mapa todo fica no nível escolhido, sem supor uma distribuição. Os testes são bilaterais.
 #' A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles, a não ser que cada bloco seja uma pessoa.
 #' category: estatistica

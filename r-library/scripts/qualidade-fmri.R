@@ -1,7 +1,7 @@
 #' id: qualidade-fmri
 #' title: Qualidade da série funcional (fMRI)
-#' summary: Mede numa série funcional o movimento da cabeça, os saltos do sinal, os cortes com
-#'   falhas e a relação sinal-ruído no tempo, e marca os volumes a censurar.
+#' summary: Mede numa série funcional o movimento da cabeça (FD), os saltos do sinal (DVARS), os
+#'   cortes com falhas e a relação sinal-ruído no tempo (tSNR), e marca os volumes a censurar.
 #' description: Use antes de preparar a série, para decidir se ela serve e quais volumes pesar com cuidado. O cartão mede e não muda a série. Além do que passa dos limites, marca os volumes longe do nível de sinal da série, como os primeiros, mais claros em muitos aparelhos.
 #' O movimento vem de um realinhamento rápido. As outras medidas usam a série como foi adquirida: parte do que elas mostram some depois do realinhamento, feito pelo cartão “Preparo da série funcional”. Ele também lê a tabela por volume que este cartão grava.
 #' category: qualidade

@@ -1,7 +1,8 @@
 #' id: registro-espaco-comum
 #' title: Normalização para o espaço comum
-#' summary: Leva um exame ao espaço de um molde, primeiro com uma transformação afim e depois com
-#'   um campo que o deforma até que as estruturas coincidam, e grava os campos de ida e de volta.
+#' summary: Faz a normalização espacial de um exame: leva-o ao espaço de um molde, como o MNI,
+#'   primeiro com uma transformação afim e depois com um campo não linear que o deforma até que as
+#'   estruturas coincidam, e grava os campos de ida e de volta.
 #' description: Use para comparar pessoas voxel a voxel, levar lesões e mapas a um espaço comum ou trazer um atlas ao exame de alguém. Os campos gravados servem ao cartão “Aplicar campo de deformação a um volume”.
 #' O exame e o molde devem mostrar o mesmo, com o mesmo contraste (uma T1 com um molde T1), os dois com crânio ou os dois sem. As escalas de intensidade podem ser diferentes, porque o que se compara é a correlação em torno de cada voxel. Para uma T2 ou um PET, normalize a T1 da mesma pessoa e aplique os campos dela. O mesmo par dá sempre os mesmos números.
 #' Uma lesão grande deforma o que está em volta dela: confira o mosaico antes de usar o resultado.

@@ -1,7 +1,7 @@
 #' id: reorientar-volume
 #' title: Reorientar volume
-#' summary: Põe os eixos de um volume na ordem e no sentido que um programa ou modelo espera, sem
-#'   interpolar e sem mudar nada de lugar no espaço.
+#' summary: Põe os eixos de um volume na ordem e no sentido (RAS, LAS ou LPS) que um programa ou
+#'   modelo espera, sem interpolar e sem mudar nada de lugar no espaço.
 #' description: Os valores dos voxels são os mesmos; muda a ordem em que o arquivo os guarda, e o cabeçalho acompanha. A tabela de gradientes (.bval e .bvec) que está ao lado de uma série de difusão vem junto, virada com os eixos. Um volume inclinado continua inclinado: para endireitá-lo, registre-o a um volume reto.
 #' category: preparacao
 #' inputs: nifti | 1 | 1 | O volume a reorientar

@@ -119,6 +119,11 @@ measure_all <- function(pairs) {
     sort(unique(unlist(lapply(cases, function(case) case$labels[[side]]))))
   })
   if (max(lengths(labels)) < 2) return(cases)
+  # Some programs write a mask's voxels as 1, others as 255.
+  if (max(lengths(unlist(lapply(cases, `[[`, "labels"), recursive = FALSE))) < 2) {
+    tv_warn("Cada arquivo tem um só valor além de 0, mas nem sempre o mesmo (", tv_enumeration(sort(unique(unlist(labels)))), "). Todos foram lidos como máscaras da mesma estrutura.")
+    return(cases)
+  }
   labels <- labels_to_measure(labels)
   tv_parallel(parts, measure_pair, labels, told = told)
 }

@@ -52,7 +52,9 @@ export function Code({ meta }: { meta: RScriptMeta }) {
       </div>
       {meta.builtin && modified && (
         <div className="notice">
-          <Alert title={t('laboratorio.codigo.aviso.titulo')}>{t('laboratorio.codigo.aviso.texto')}</Alert>
+          <Alert quiet title={t('laboratorio.codigo.aviso.titulo')}>
+            {t('laboratorio.codigo.aviso.texto')}
+          </Alert>
         </div>
       )}
       {faults.length > 0 && (

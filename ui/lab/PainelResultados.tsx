@@ -4,6 +4,7 @@ import {
   descricaoVisivel,
   ESTADO_JOB,
   exportReport,
+  InPortuguese,
   isInProgress,
   labelOf,
   metricValue,
@@ -67,6 +68,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
       </div>
       <div className="scroll results">
         <Notice job={job} />
+        <InPortuguese />
         {job.artifacts.length === 0 && (
           <Empty icon="🗂" title={t('laboratorio.resultados.sem_artefatos.titulo')}>
             {t('laboratorio.resultados.sem_artefatos.texto')}

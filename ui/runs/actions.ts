@@ -16,7 +16,7 @@ export async function exportReport(jobId: string) {
     message: t(opened.ok ? 'resultados.toast.relatorio.aberto' : 'resultados.toast.relatorio.salvo', {
       caminho: shortPath(path),
     }),
-    action: { label: t('acao.abrir'), run: () => openOutput(path) },
+    action: { label: t('resultados.acao.mostrar_pasta'), run: () => showOutput(path) },
   })
 }
 

@@ -69,10 +69,31 @@ tv_read_volume <- function(path, number = NULL) {
       "“", basename(path), "” é uma série de ", volume$volumes,
       " volumes; a análise usa a média deles no tempo."
     )
-    volume$data <- array(rowMeans(matrix(volume$data, ncol = volume$volumes)), volume$dim)
-    volume$volumes <- 1
+    volume <- mean_volume(volume)
   }
   volume
+}
+
+# The same for PET, whose frames last from seconds to minutes: their mean over the time that they took.
+tv_read_pet <- function(path) {
+  volume <- tv_read_nifti(path)
+  if (volume$volumes == 1) return(volume)
+  durations <- tv_sidecar_numbers(tv_sidecar(path), "FrameDuration")
+  known <- length(durations) %in% c(1, volume$volumes) && all(durations > 0)
+  tv_warn(
+    "“", basename(path), "” é uma série de ", volume$volumes, " quadros; a análise usa a média deles, ",
+    if (known) "cada um com o peso do tempo que durou." else {
+      "como se todos tivessem durado o mesmo. Se não duraram, ponha ao lado dela um arquivo JSON com FrameDuration, em segundos."
+    }
+  )
+  mean_volume(volume, if (known) durations else 1)
+}
+
+mean_volume <- function(series, weights = 1) {
+  weights <- rep_len(weights, series$volumes)
+  series$data <- array(matrix(series$data, ncol = series$volumes) %*% (weights / sum(weights)), series$dim)
+  series$volumes <- 1
+  series
 }
 
 # The first volume of a series, for pictures: the others look alike.

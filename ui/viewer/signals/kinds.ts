@@ -147,8 +147,8 @@ export function classificarCanal(
 }
 
 /**
- * Whether display filters are meant for a channel: those for rhythms would wipe out what changes slowly, such as oxygen or
- * breathing, and the codes of a trigger.
+ * Whether display filters are meant for a channel: those for rhythms would wipe out what changes slowly, such as oxygen
+ * or breathing, and the codes of a trigger.
  */
 export function isForFilters({ label, unit }: Partial<SignalChannel>, kind: ChannelKind): boolean {
   // Recorders call electrodes so that may lie anywhere.

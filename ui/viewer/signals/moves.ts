@@ -20,8 +20,8 @@ export function stepWindow(view: SignalView, direction: Direction) {
 }
 
 /**
- * Brings a marker into the middle. One that lasts about as long as the window, such as a scored epoch, begins at its left
- * edge, so that it is on one page, and so are those that follow.
+ * Brings a marker into the middle. One that lasts about as long as the window, such as a scored epoch, begins at its
+ * left edge, so that it is on one page, and so are those that follow.
  */
 export function goToMarker(view: SignalView, marker: SignalAnnotation) {
   const { windowSeconds } = view.getState()

@@ -132,7 +132,10 @@ function belongTogether(above: DisplayTrace, below: DisplayTrace): boolean {
   return above.tipo === below.tipo || (above.tipo === 'NIRS_HBO' && below.tipo === 'NIRS_HBR')
 }
 
-/** A line through all samples, of which the last one holds until the next would come; of more than the display can tell apart, through each pixel's lowest and highest. */
+/**
+ * A line through all samples, of which the last one holds until the next would come; of more than the display can tell
+ * apart, through each pixel's lowest and highest.
+ */
 function drawSamples(
   context: Context,
   data: Float32Array,

@@ -18,11 +18,8 @@ export default textos({
     'This run is in progress. To start another, choose another analysis from the list.',
     'Esta ejecución está en curso. Para empezar otra, elija otro análisis de la lista.',
   ],
-  'laboratorio.bloqueio.entradas': [
-    'Esta análise recebe {faixa}',
-    'This analysis takes {faixa}',
-    'Este análisis recibe {faixa}',
-  ],
+  'laboratorio.bloqueio.entradas': ['Escolha {faixa}', 'Choose {faixa}', 'Elija {faixa}'],
+  'laboratorio.escolha': ['Escolha {faixa}', 'Choose {faixa}', 'Elija {faixa}'],
   'laboratorio.bloqueio.parametros': [
     'Corrija os parâmetros marcados',
     'Correct the marked parameters',

@@ -139,6 +139,11 @@ export default textos({
     'Choose a run to export its report',
     'Elija una ejecución para exportar su informe',
   ],
+  'resultados.em_portugues': [
+    'O que o R escreve está em português.',
+    'What R writes is in Portuguese.',
+    'Lo que escribe R está en portugués.',
+  ],
   'resultados.toast.relatorio_cedo': [
     'O relatório pode ser exportado quando a execução terminar',
     'The report can be exported when the run has ended',
