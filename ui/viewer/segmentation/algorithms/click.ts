@@ -99,10 +99,12 @@ export function cliqueParaSegmentar(
   if (!Number.isFinite(width) || value < tissue.inf - width || value > tissue.sup + width) {
     return { ...nothing, faixa: tissue }
   }
-  const all = new Float32Array(totalVoxels(reach.size))
+  // What lies around a structure that fills the reach begins beyond it.
+  const beyond = within(grid, 1.5 * raioMm)
+  const all = new Float32Array(totalVoxels(beyond.size))
   count = 0
-  visit(reach, (voxel, mm2) => {
-    if (mm2 <= limit && Number.isFinite(volume[voxel])) all[count++] = volume[voxel]!
+  visit(beyond, (voxel, mm2) => {
+    if (mm2 <= squaredReach(1.5 * raioMm) && Number.isFinite(volume[voxel])) all[count++] = volume[voxel]!
   })
   const around = all.subarray(0, count)
   const faixa = halfWayOut(tissue, around, Math.min(1, tolerancia / 2.5))

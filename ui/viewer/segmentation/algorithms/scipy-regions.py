@@ -106,7 +106,8 @@ def click(scan, labels, sizes):
             after = labels.copy()
     if after is not labels:
         reach = slice_ & (distance <= radius)
-        around, centre, part = scan[reach & np.isfinite(scan)].astype(float), (low + high) / 2, min(1, tolerance / 2.5)
+        wider = slice_ & (distance <= 1.5 * radius) & np.isfinite(scan)
+        around, centre, part = scan[wider].astype(float), (low + high) / 2, min(1, tolerance / 2.5)
         below, above = around[around < low], around[around > high]
         spread = (high - low) / 2 / tolerance
         low, high = half_way(low, centre, below, around, part), half_way(high, centre, above, around, part)
