@@ -125,6 +125,8 @@ test('one pass counts what was added to and taken from each segment', () => {
     removidos: 10,
     dice: 0.95,
   })
+  // What is refused leaves the mask.
+  expect(resumoDaEdicao(counts, [3])).toMatchObject({ atualVoxels: 100, adicionados: 0, removidos: 100 })
   const chosen = new Map<number, ReviewDecision>([
     [3, 'aceito'],
     [1, 'recusado'],
