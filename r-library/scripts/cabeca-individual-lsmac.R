@@ -187,7 +187,7 @@ chosen_tissues <- function(volume) {
 
 electrodes_of <- function(files) {
   if (is.na(files$recording)) tv_fail("Falta o registro de EEG. Junte-o ao volume de rótulos, ou escolha o controle positivo.")
-  tv_scalp_electrodes(tv_chosen_signal(files$recording), tv_param_path("posicoes_eletrodos"))
+  tv_scalp_electrodes(tv_chosen_signal(files$recording, pauses = FALSE), tv_param_path("posicoes_eletrodos"))
 }
 
 # The positive control needs no more than places.

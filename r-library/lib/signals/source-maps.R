@@ -92,7 +92,8 @@ tv_source_data <- function(recording, window, base) {
         " s. Escolha um início e, depois dele, um fim dentro do registro."
       )
     }
-    if (any(recording$breaks > stretch[1] + 1e-6 & recording$breaks < min(stretch[2], seconds) - 1e-6)) {
+    breaks <- (tv_pause_edges(recording) - 1) / recording$rate
+    if (any(breaks > stretch[1] + 1e-6 & breaks < min(stretch[2], seconds) - 1e-6)) {
       tv_fail("A ", name, " passa por cima de uma interrupção do registro. Escolha-a de um lado só.")
     }
     c(stretch[1], min(stretch[2], seconds))
