@@ -65,7 +65,7 @@ test('an electrode that bends, or lacks a contact, is told from a straight one',
     chave: 'espacamento',
     valores: { passo: '7,00', referencia: '3,50' },
   })
-  expect(reasons.get('LB5')![0]).toMatchObject({ chave: 'fora_do_eixo', valores: { metade: '0.75' } })
+  expect(reasons.get('LB5')![0]).toMatchObject({ chave: 'fora_do_eixo', valores: { metade: '0,75' } })
 })
 
 test('names tell electrodes, and pairs stay on one of them', () => {
