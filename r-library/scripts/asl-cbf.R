@@ -450,7 +450,9 @@ mean_of <- function(pairs, chosen) rowMeans(pairs$difference[, chosen, drop = FA
 warn_of_odd <- function(table, flow, without) {
   odd <- table$Par[table$Atípico == "sim"]
   one <- length(odd) == 1
-  tv_warn_first(
+  # What hardly changes the flow isn't the first thing to know.
+  warn <- if (abs(without / flow - 1) > 0.05) tv_warn_first else tv_warn
+  warn(
     if (one) "Um par atípico" else paste(length(odd), "pares atípicos"), " de ", nrow(table), if (one) " continua" else " continuam",
     " na média (", tv_listed(odd), "). Sem ", if (one) "ele" else "eles", ", o fluxo médio seria de ", tv_number(without),
     ", e não de ", tv_number(flow), " mL/100 g/min. “Descartar pares atípicos” ", if (one) "o" else "os", " deixa de fora."

@@ -164,8 +164,8 @@ short_lines <- function(found, alone, spacing, tolerance, least) {
   lines <- lapply(tv_find_shafts(found$places[inside, , drop = FALSE], NULL, tolerance, 3), function(rows) inside[rows])
   for (rows in lines) {
     tv_warn(
-      "Perto de (", place_of(found$places[rows, ]), ") mm há ", length(rows), " blocos de metal em linha, a distâncias iguais. Não viraram ",
-      "eletrodo porque o mínimo é de ", least, " contatos."
+      "Perto de (", place_of(found$places[rows, ]), ") mm há ", length(rows), " blocos de metal em linha, a distâncias iguais. ",
+      "Não viraram eletrodo porque o mínimo é de ", least, " contatos."
     )
   }
   alone %in% unlist(lines)
@@ -313,8 +313,9 @@ describe <- function(shafts, found, names, tolerance) {
   for (own in split(seq_along(rows), factor(electrode, names))) {
     if (mean(found$even[rows[own]]) > 0.5) {
       tv_warn(
-        "No eletrodo ", electrode[own[1]], ", perto de (", place_of(found$places[rows[own], ]), ") mm, o metal segue sem intervalo, e a ",
-        "imagem não mostra onde está cada contato: eles foram postos a ", tv_number(reference[own[1]], 2), " mm um do outro. Pode ser um fio."
+        "No eletrodo ", electrode[own[1]], ", perto de (", place_of(found$places[rows[own], ]), ") mm, o metal segue sem intervalo, ",
+        "e a imagem não mostra onde está cada contato: eles foram postos a ", tv_number(reference[own[1]], 2), " mm um do outro. ",
+        "Pode ser um fio."
       )
     }
   }

@@ -19,8 +19,9 @@ tv_metal_blobs <- function(ct, threshold) {
 }
 
 # Splits blobs into contacts. A contact is at most "longest" mm long; a longer blob holds several, unless it is thicker than a
-# contact or as wide as a plate. "spacings" are the distances (mm) that contacts may have here, the likeliest first. Gives the contacts' "places", from which blob each comes ("blob"), whether that one was "split", whether the metal
-# runs on there as evenly as a wire's ("even"), and the metal that holds none ("other"), with the reason.
+# contact or as wide as a plate. "spacings" are the distances (mm) that contacts may have here, the likeliest first. Gives the
+# contacts' "places", from which blob each comes ("blob"), whether that one was "split", whether the metal runs on there as evenly
+# as a wire's ("even"), and the metal that holds none ("other"), with the reason.
 tv_split_contacts <- function(blobs, voxel, longest, spacings) {
   lengths <- vapply(blobs, function(blob) length_of(blob, voxel), 0)
   single <- lengths <= longest
@@ -47,7 +48,7 @@ tv_split_contacts <- function(blobs, voxel, longest, spacings) {
       if (!wide) {
         likely <- Filter(function(spacing) suits(spacing, part, length, size), spacings)
         tries <- lapply(if (length(likely)) likely else spacings[1], function(spacing) along_the_piece(part, length, spacing, longest))
-        swollen <- lapply(tries, function(centres) swellings(part, centres))
+        swollen <- lapply(tries, function(centres) swelling_at(part, centres))
         # Another distance than the likeliest has to show it.
         best <- which.max(vapply(swollen, min, 0) + 0.1 * (seq_along(tries) == 1))
         centres <- tries[[best]]
@@ -88,7 +89,7 @@ tv_contact_spacings <- function(blobs, voxel, longest, tolerance) {
   swollen <- unlist(lapply(blobs[long[lengths[long] > 2.5 * longest]], swelling_distance, longest))
   pairs <- unlist(lapply(blobs[long[lengths[long] < 2 * longest]], function(blob) {
     halves <- spread_evenly(blob, 2)
-    if (min(swellings(blob, halves)) > 0.1) stats::dist(halves)
+    if (min(swelling_at(blob, halves)) > 0.1) stats::dist(halves)
   }))
   spacings <- c(spacings, swollen, if (length(pairs)) stats::median(pairs))
   if (length(spacings) == 0 && sum(single) > 3) spacings <- stats::median(nearest(places))
@@ -104,13 +105,13 @@ tv_contact_spacings <- function(blobs, voxel, longest, tolerance) {
 # at each of them, and a short one is as long as they make it.
 suits <- function(spacing, part, length, size) {
   if (spacing > 2 * size) return(FALSE)
-  if (length > 3 * spacing + size) return(swelling(part, spacing) > 0.05)
+  if (length > 3 * spacing + size) return(swelling_every(part, spacing) > 0.05)
   last <- length - spacing * 1:3
   any(last > 0.7 * size & last < max(1.6 * size, spacing))
 }
 
 # How much a long piece of metal swells at each of these distances, as a share of it all.
-swelling <- function(part, spacings) {
+swelling_every <- function(part, spacings) {
   along <- fit_line(part$places)$along
   weight <- part$weight * (1 + cos(2 * pi * along / diff(range(along))))
   vapply(spacings, function(spacing) Mod(sum(weight * exp(2i * pi * along / spacing))), 0) / sum(weight)
@@ -119,7 +120,7 @@ swelling <- function(part, spacings) {
 # The distance at which it swells most; nothing where it runs on evenly.
 swelling_distance <- function(part, longest) {
   tried <- seq(0.5 * longest, 1.5 * longest, by = 0.05)
-  found <- swelling(part, tried)
+  found <- swelling_every(part, tried)
   best <- which.max(found)
   if (found[best] > 0.08 && best > 1 && best < length(tried)) tried[best]
 }
@@ -129,7 +130,7 @@ along_the_piece <- function(part, length, spacing, longest) {
   count <- max(if (length > longest) 2 else 1, round(length / spacing))
   if (count < 4) return(spread_evenly(part, count))
   tries <- lapply(count + c(0, -1, 1), spread_evenly, part = part)
-  tries[[which.max(vapply(tries, function(centres) mean(swellings(part, centres)), 0))]]
+  tries[[which.max(vapply(tries, function(centres) mean(swelling_at(part, centres)), 0))]]
 }
 
 spread_evenly <- function(part, count) {
@@ -140,7 +141,7 @@ spread_evenly <- function(part, count) {
 }
 
 # How much a piece of metal swells at each of its contacts, from 0, where it runs on as evenly as a wire; 1 for a lone one.
-swellings <- function(part, centres) {
+swelling_at <- function(part, centres) {
   if (nrow(centres) < 2) return(1)
   line <- fit_line(centres)
   along <- drop(sweep(part$places, 2, colMeans(centres)) %*% line$axis)

@@ -2,8 +2,9 @@ source("support/run.R")
 
 # Which file is which sequence, by name and by choice.
 card <- "../scripts/preparo-brats.R"
+declared <- NULL
 recognised <- function(files, ...) {
-  tv_init(list(inputs = files, params = list(...), script = card))
+  tv_init(list(inputs = files, params = list(...), script = card, declared = declared))
   found <- tv_sequences()
   paste(names(found), match(found, files), collapse = " ")
 }
@@ -25,8 +26,8 @@ stopifnot(!length(tv_warnings()))
 recognised(c("sub-1_T1w.nii", "sub-10_FLAIR.nii"))
 stopifnot(grepl("pessoas diferentes", tv_warnings()))
 # A card that reads two of them.
-card <- tempfile(fileext = ".R")
-writeLines(paste0("#' param: mapa_", c("t1", "flair"), " | Arquivo | select | auto | options=auto:Pelo nome, 1:Primeiro, 2:Segundo"), card)
+choices <- lapply(c("auto", "1", "2"), function(value) list(value = value))
+declared <- lapply(c("mapa_t1", "mapa_flair"), function(name) list(name = name, type = "select", default = "auto", options = choices))
 stopifnot(recognised(c("p_T1w.nii", "p_FLAIR.nii")) == "t1 1 flair 2", recognised(c("a.nii", "b.nii"), mapa_t1 = "2", mapa_flair = "1") == "t1 2 flair 1")
 
 # A template 1 mm fine, in which the example head lies elsewhere, and without its skull.
