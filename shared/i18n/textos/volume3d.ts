@@ -70,6 +70,11 @@ export default textos({
     'Voxels are missing: the file holds fewer than its header says.',
     'Faltan vóxeles: el archivo tiene menos de los que anuncia la cabecera.',
   ],
+  'volume3d.erro.interrompido': [
+    'O desenho em 3D parou depois de falhas. Ele volta quando você fechar o Lumacrest e abri-lo de novo.',
+    'Drawing in 3D has stopped after failures. It comes back once you close Lumacrest and open it again.',
+    'El dibujo en 3D se detuvo tras varios fallos. Vuelve cuando cierre Lumacrest y lo abra de nuevo.',
+  ],
   'volume3d.erro.ligacao': [
     'A placa gráfica não aceitou o programa que desenha o volume. Um driver mais novo costuma resolver.',
     'The graphics card did not accept the program that draws the volume. A newer driver usually helps.',

@@ -59,7 +59,7 @@ in vec3 vCor;
 in float vEscalar;
 in float vLado;${COLOUR_UNIFORMS}
 uniform int uIluminar;
-uniform vec3 uFundo;
+uniform vec4 uFundo;
 uniform float uNucleo;
 uniform float uProfHalo;
 uniform float uBrilho;
@@ -82,7 +82,7 @@ const HALO = `
   float lado = abs(vLado);
   if (lado > uNucleo) {
     gl_FragDepth = gl_FragCoord.z + uProfHalo * (lado - uNucleo) / max(1.0 - uNucleo, 1e-6);
-    saida = vec4(uFundo, 1.0);
+    saida = uFundo;
     return;
   }
   gl_FragDepth = gl_FragCoord.z;`

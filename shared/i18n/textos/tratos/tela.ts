@@ -179,6 +179,11 @@ export default textos({
   ],
   'tratos.motor.fita': ['Fitas', 'Ribbons', 'Cintas'],
   'tratos.motor.fita_halo': ['Fitas com halo', 'Ribbons with halo', 'Cintas con halo'],
+  'tratos.motor.interrompido': [
+    'O desenho em 3D parou depois de falhas. Ele volta quando você fechar o Lumacrest e abri-lo de novo.',
+    'Drawing in 3D has stopped after failures. It comes back once you close Lumacrest and open it again.',
+    'El dibujo en 3D se detuvo tras varios fallos. Vuelve cuando cierre Lumacrest y lo abra de nuevo.',
+  ],
   'tratos.motor.linha': ['Linhas', 'Lines', 'Líneas'],
   'tratos.motor.nenhum': ['Nenhum', 'None', 'Ninguno'],
   'tratos.motor.sem_memoria': [
