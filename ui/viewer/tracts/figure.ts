@@ -1,6 +1,7 @@
 import { withoutEnding } from '../../../shared/files'
 import { baseName, number, t, useStore } from '../../shell'
 import { type Background, type Figure, pixelRatio, possibleScale, saveFigure, tellReduced } from '../kit'
+import { missingText } from '../streamlines'
 import { paramsOf, sizeOf } from './drawing'
 import { COR_FUNDO, type Ground, mvpOf } from './frame'
 import { letrasDeOrientacao } from './projection'
@@ -54,16 +55,18 @@ async function figureOf(view: TractView): Promise<Figure> {
 
 /** What is shown, of how much, and how: enough to draw it again. */
 function legendaDeFiguraDeTratos(path: string, state: TractState): string {
-  const { buffers, tracto, selecao, modoCor, escalarNome, vista } = state
+  const { info, buffers, tracto, selecao, modoCor, escalarNome, vista } = state
   const { decimado, feixesMostrados, totalFeixes, passo } = buffers!.selecao
   const feixes = number(feixesMostrados)
+  const missing = info && missingText(info)
   return juntar([
     baseName(path),
     tracto?.formato.toUpperCase(),
     state.capContagem && t('tratos.figura.contagem', { feixes }),
     decimado
       ? t('tratos.figura.amostra', { mostrados: feixes, total: number(totalFeixes), passo: number(passo) })
-      : t('tratos.figura.completo', { total: number(totalFeixes) }),
+      : !missing && t('tratos.figura.completo', { total: number(totalFeixes) }),
+    missing,
     isFiltered(state) &&
       t('tratos.figura.selecao', { selecionados: number(selecao!.quantos), desenhados: feixes }),
     t(`tratos.vista.${vista ?? 'livre'}`),
@@ -76,6 +79,6 @@ function legendaDeFiguraDeTratos(path: string, state: TractState): string {
   ])
 }
 
-function juntar(parts: (string | false | undefined)[]): string {
+function juntar(parts: (string | false | null | undefined)[]): string {
   return parts.flatMap((part) => (part || '').trim() || []).join(' · ')
 }

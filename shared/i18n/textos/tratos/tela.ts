@@ -160,6 +160,31 @@ export default textos({
     'No lengths to show.',
     'Ninguna longitud que mostrar.',
   ],
+  'tratos.incompleto.contagem': [
+    'Arquivo incompleto: {lidos} de {declarados} feixes',
+    'Incomplete file: {lidos} of {declarados} streamlines',
+    'Archivo incompleto: {lidos} de {declarados} trayectos',
+  ],
+  'tratos.incompleto.explicacao': [
+    'O arquivo acaba antes do fim. Copie-o ou gere-o de novo antes de contar ou comparar.',
+    'The file ends too early. Copy it or make it again before you count or compare.',
+    'El archivo acaba antes de tiempo. Cópielo o genérelo de nuevo antes de contar o comparar.',
+  ],
+  'tratos.incompleto.sem_fim': [
+    'Arquivo sem fim, talvez incompleto: {lidos} feixes',
+    'File without an end, maybe incomplete: {lidos} streamlines',
+    'Archivo sin fin, quizá incompleto: {lidos} trayectos',
+  ],
+  'tratos.longe.outros': [
+    '{n} pontos estão longe demais dos outros para caber na vista',
+    '{n} points lie too far from the others to be in view',
+    '{n} puntos están demasiado lejos de los demás para caber en la vista',
+  ],
+  'tratos.longe.um': [
+    '{n} ponto está longe demais dos outros para caber na vista',
+    '{n} point lies too far from the others to be in view',
+    '{n} punto está demasiado lejos de los demás para caber en la vista',
+  ],
   'tratos.mapa_cor.titulo': ['Mapa de cores', 'Colour map', 'Mapa de colores'],
   'tratos.motor.aviso_texto': [
     'Modo de desenho: {motor}.',
