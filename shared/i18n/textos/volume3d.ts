@@ -29,6 +29,11 @@ export default textos({
     'All voxels have the same value. In 3D only segments appear.',
     'Todos los vóxeles tienen el mismo valor. En 3D solo aparecen los segmentos.',
   ],
+  'volume3d.aviso.sem_valores': [
+    'Nenhum voxel tem um valor numérico. Em 3D só aparecem os segmentos.',
+    'No voxel holds a number. In 3D only segments appear.',
+    'Ningún vóxel tiene un valor numérico. En 3D solo aparecen los segmentos.',
+  ],
   'volume3d.barra.grade': ['{x} × {y} × {z}', '{x} × {y} × {z}', '{x} × {y} × {z}'],
   'volume3d.barra.titulo': ['Volume 3D', '3D volume', 'Volumen 3D'],
   'volume3d.corte.ativar': ['Cortar', 'Cut', 'Cortar'],

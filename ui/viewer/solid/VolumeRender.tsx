@@ -28,11 +28,12 @@ export function VolumeRender() {
   const dragging = useSolid((state) => state.arrastando !== 'nenhum')
   const texture = useSolid(textureText)
   const noPicture = useSolid((state) => isFinal(failureOf(state)))
-  const { min, max } = view.volume.stats
+  const { min, max, histogram } = view.volume.stats
+  const notice = histogram.counts.some((count) => count > 0) ? 'constante' : 'sem_valores'
   return (
     <div className="solid">
       {failure && <Failure failure={failure} onRetry={() => stage.current?.retry()} />}
-      {!noPicture && min === max && <Alert kind="info">{t('volume3d.aviso.constante')}</Alert>}
+      {!noPicture && min === max && <Alert kind="info">{t(`volume3d.aviso.${notice}`)}</Alert>}
       {/* It follows the volume also while there is a notice in its place: the next time point may be whole. */}
       <div ref={mount} className={classes('plane', dragging && 'dragged')} hidden={noPicture}>
         <Name />

@@ -1,5 +1,5 @@
 import { Alert, Button, baseName, number, Select, Switch, useI18n } from '../../../shell'
-import { Slider } from '../../kit'
+import { IntoView, Slider } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import {
   abrirGlifos,
@@ -54,16 +54,18 @@ export function GlyphSection() {
         </>
       )}
       {error !== null && (
-        <Alert
-          kind="error"
-          action={
-            <Button size="sm" onClick={() => glyphsOf(view).setState({ error: null })}>
-              {t('acao.fechar')}
-            </Button>
-          }
-        >
-          {error}
-        </Alert>
+        <IntoView>
+          <Alert
+            kind="error"
+            action={
+              <Button size="sm" onClick={() => glyphsOf(view).setState({ error: null })}>
+                {t('acao.fechar')}
+              </Button>
+            }
+          >
+            {error}
+          </Alert>
+        </IntoView>
       )}
     </section>
   )
