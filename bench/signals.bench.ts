@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openRecording, readRecordingWindow } from '../main/signals'
 import { edfFile, int16, notes } from '../main/signals/fixture'
+import type { DisplayFilters } from '../shared/signals'
 import type { Benchmark } from './frame'
 
 const CHANNELS = 20
@@ -34,6 +35,8 @@ writeNight()
 const READ = `
 import time
 import mne
+import numpy as np
+from scipy import signal
 mne.set_log_level("ERROR")
 start = time.perf_counter()
 raw = mne.io.read_raw_edf("${path}")
@@ -41,9 +44,35 @@ opened = time.perf_counter()
 for page in range(${PAGES}):
     first = ${RATE} * (page * 997 % ${SECONDS})
     raw.get_data(start=first, stop=first + ${RATE * PAGE_SECONDS})
-print(1000 * (opened - start), 1000 * (time.perf_counter() - opened))
+read = time.perf_counter()
+# As far around the page as such a high-pass reaches.
+sections = signal.butter(4, (0.5, 40), 'bandpass', fs=${RATE}, output='sos')
+notch = signal.tf2sos(*signal.iirnotch(60, 20, ${RATE}))
+for page in range(${PAGES}):
+    first = ${RATE} * (page * 997 % ${SECONDS})
+    before = min(first, 7 * ${RATE})
+    data = raw.get_data(start=first - before, stop=first + ${RATE * (PAGE_SECONDS + 7)})
+    signal.sosfiltfilt(np.vstack([sections, notch]), data)[:, before:before + ${RATE * PAGE_SECONDS}]
+print(1000 * (opened - start), 1000 * (read - opened), 1000 * (time.perf_counter() - read))
 `
 const mne = () => execFileSync('/usr/bin/python3', ['-c', READ], { encoding: 'utf8' }).split(' ').map(Number)
+
+async function readPages(filters?: DisplayFilters) {
+  const channels = Array.from({ length: CHANNELS }, (_, i) => i)
+  const lines = channels.map((index) => ({ index, less: null, isFiltered: true }))
+  const span = { durationSeconds: PAGE_SECONDS, maxPoints: 4000 }
+  for (let i = 0; i < PAGES; i++) {
+    const montage = filters && { montage: { lines, average: [], filters } }
+    const page = await readRecordingWindow({
+      path,
+      startSeconds: (i * 997) % SECONDS,
+      channels,
+      ...span,
+      ...montage,
+    })
+    if (!page.ok) throw new Error(page.error)
+  }
+}
 
 let turn = 0
 export default [
@@ -61,17 +90,15 @@ export default [
   },
   {
     name: `${PAGES} pages of it`,
-    ours: async () => {
-      const channels = Array.from({ length: CHANNELS }, (_, i) => i)
-      for (let i = 0; i < PAGES; i++) {
-        const startSeconds = (i * 997) % SECONDS
-        const request = { path, startSeconds, durationSeconds: PAGE_SECONDS, channels, maxPoints: 4000 }
-        const page = await readRecordingWindow(request)
-        if (!page.ok) throw new Error(page.error)
-      }
-    },
+    ours: () => readPages(),
     beside: 'MNE',
     theirs: () => mne()[1],
+  },
+  {
+    name: 'The same pages, filtered',
+    ours: () => readPages({ passaAlta: 0.5, passaBaixa: 40, notch: 60 }),
+    beside: 'MNE and scipy',
+    theirs: () => mne()[2],
     end: () => rmSync(folder, { recursive: true }),
   },
 ] satisfies Benchmark[]

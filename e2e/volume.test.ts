@@ -101,7 +101,7 @@ test('an overlay whose left is right is told, and what is on display becomes a f
     imgNifti(path) {
       const { orientation, affine, ...header } = data.header
       const place = path === '/d/map.nii'
-        ? { orientation: ['L', 'A', 'S'], affine: [[-2, 0, 0, 18], ...affine.slice(1)] }
+        ? { orientation: ['L', 'A', 'S'], affine: [[-2, 0, 0, 28], ...affine.slice(1)] }
         : { orientation, affine }
       return { ok: true, data: { ...data, filePath: path, header: { ...header, ...place } } }
     },

@@ -11,7 +11,7 @@ import { Html, html } from './html'
 import { type Answer, type PortalRequest, Refusal } from './http'
 import { type Language, say, type Text } from './language'
 import layout from './pages.css?raw'
-import { MISTAKES, PAGES, REFUSALS } from './texts'
+import { MISTAKES, PAGES, REFUSALS, STUDY } from './texts'
 
 const STYLE = [tokens, base, button, field, message, dataTable, layout].join('\n')
 const STYLE_HASH = createHash('sha256').update(STYLE).digest('base64')
@@ -82,6 +82,7 @@ function home(visit: Visit): Answer {
     visit,
     PAGES.homeTitle,
     html`<p>${say(language, PAGES.homeText)}</p>
+<p><a href="/documentacao">${say(language, PAGES.studyLink)}</a></p>
 <div class="actions">
 ${!visit.user && html`<a class="button primary large" href="/conta/registrar">${say(language, PAGES.signUp)}</a>`}
 <a class="button large" href="/portal/">${say(language, visit.user ? PAGES.account : PAGES.haveAccount)}</a>
@@ -192,8 +193,11 @@ ${columns.map(([, name]) => html`<td>${entry[name]}</td>`)}</tr>`,
 
 function documentation(visit: Visit): Answer {
   const { language } = visit.request
-  const steps = [PAGES.step1, PAGES.step2, PAGES.step3].map((step) => html`<li>${say(language, step)}</li>`)
-  const content = html`<p>${say(language, PAGES.documentationText)}</p><ol>${steps}</ol>
+  const steps = STUDY.map(
+    ({ title, text }) => html`<li><h2>${say(language, title)}</h2><p>${say(language, text)}</p></li>`,
+  )
+  const content = html`<p>${say(language, PAGES.documentationText)}</p>
+<ol>${steps}</ol>
 <p class="dim">${say(language, PAGES.documentationMore)}</p>`
   return show(visit, PAGES.documentation, content)
 }

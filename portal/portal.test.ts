@@ -4,12 +4,15 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import { catalogueOf } from '../shared/i18n/catalogue'
+import { IDIOMAS } from '../shared/i18n/languages'
 import { type Portal, startPortal } from '.'
 import { Accounts, EMPTY } from './accounts'
 import { DataFile } from './data-file'
 import { preferredLanguage } from './language'
 import { startPortalOfProfile } from './of-profile'
 import { signUp } from './sign-up'
+import { STUDY } from './texts'
 
 const EMAIL = 'Ana@lab.br'
 const PASSWORD = ' com espaços '
@@ -239,6 +242,14 @@ test('the pages show a person their own account, in their language, and nothing 
   const headers = { Cookie: signedIn.headers.get('set-cookie')!.split(';')[0]! }
   expect((await visit('/portal', { headers })).text).toContain('&lt;b&gt;Ana&lt;/b&gt;')
   expect((await visit('/portal', { method: 'POST', body })).status).toBe(422)
+})
+
+test('the documentation names buttons and screens as the application does', () => {
+  IDIOMAS.forEach((idioma, i) => {
+    const own = new Set(Object.values(catalogueOf(idioma)!).map((text) => `“${text}”`))
+    const names = STUDY.flatMap(({ text }) => text[i]!.match(/“[^”]+”/g)!)
+    expect(names.filter((name) => !own.has(name))).toEqual([])
+  })
 })
 
 test('the language is the first one wanted that we speak', () => {

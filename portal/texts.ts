@@ -118,25 +118,15 @@ export const PAGES = {
   dataset: ['Base', 'Dataset', 'Base de datos'],
   file: ['Arquivo', 'File', 'Archivo'],
 
+  studyLink: [
+    'Como se faz um estudo, passo a passo',
+    'How to do a study, step by step',
+    'Cómo se hace un estudio, paso a paso',
+  ],
   documentationText: [
-    'Como começar com o Trevalion Lumacrest:',
-    'How to start with Trevalion Lumacrest:',
-    'Cómo empezar con Trevalion Lumacrest:',
-  ],
-  step1: [
-    'Crie uma conta neste portal e entre com ela no aplicativo.',
-    'Create an account on this portal and sign in to the application with it.',
-    'Cree una cuenta en este portal y entre con ella en la aplicación.',
-  ],
-  step2: [
-    'Em “Explorar”, encontre uma base pública e baixe-a; ou traga os seus próprios arquivos em “Meus dados”.',
-    'Under “Explore”, find a public dataset and download it; or bring your own files under “My data”.',
-    'En “Explorar”, encuentre una base pública y descárguela; o traiga sus propios archivos en “Mis datos”.',
-  ],
-  step3: [
-    'Abra imagens e sinais no visualizador e rode as análises no laboratório. Cada execução fica em “Resultados”.',
-    'Open images and signals in the viewer and run the analyses in the lab. Every run is kept under “Results”.',
-    'Abra imágenes y señales en el visor y ejecute los análisis en el laboratorio. Cada ejecución queda en “Resultados”.',
+    'O caminho de um estudo, dos seus arquivos ao pacote que outra pessoa pode conferir. Você entra no aplicativo com uma conta deste portal.',
+    'The way of a study, from your files to the package that somebody else can check. You sign in to the application with an account on this portal.',
+    'El camino de un estudio, de sus archivos al paquete que otra persona puede comprobar. Usted entra en la aplicación con una cuenta de este portal.',
   ],
   documentationMore: [
     'O arquivo README.md, na pasta do aplicativo, conta o resto.',
@@ -150,6 +140,58 @@ export const PAGES = {
   ],
   back: ['Voltar ao início', 'Back to the start', 'Volver al inicio'],
 } satisfies Record<string, Text>
+
+/** The way of a study. Names in quotation marks are the application's own. */
+export const STUDY: { title: Text; text: Text }[] = [
+  {
+    title: ['Importe', 'Import', 'Importe'],
+    text: [
+      'Em “Meus dados”, aperte “Importar pasta” e escolha a pasta com as suas imagens, sinais e tabelas. Nada é movido nem copiado. Bases públicas estão em “Explorar”.',
+      'Under “My data”, press “Import folder” and choose the folder with your images, signals and tables. Nothing is moved or copied. Public datasets are under “Explore”.',
+      'En “Mis datos”, pulse “Importar carpeta” y elija la carpeta con sus imágenes, señales y tablas. No se mueve ni se copia nada. Las bases públicas están en “Explorar”.',
+    ],
+  },
+  {
+    title: ['Olhe', 'Look', 'Mire'],
+    text: [
+      'Na aba “Arquivos”, clique em um exame e aperte “Abrir no visualizador”. Antes de medir, veja se ele está inteiro, na orientação certa e sem artefatos.',
+      'On the “Files” tab, click a scan and press “Open in the viewer”. Before you measure, see that it is complete, the right way round and free of artefacts.',
+      'En la pestaña “Archivos”, haga clic en un examen y pulse “Abrir en el visor”. Antes de medir, vea que esté completo, en la orientación correcta y sin artefactos.',
+    ],
+  },
+  {
+    title: ['Exclua', 'Exclude', 'Excluya'],
+    text: [
+      'Na aba “BIDS” de “Meus dados”, “Ir a Coortes” leva a “Montar coorte”, que reúne os participantes. Na aba “Exclusões”, diga quem fica de fora e por quê; na aba “Tabela da análise”, “Exportar tabela” grava a tabela sem essas pessoas. As imagens delas continuam na pasta: não as escolha no Laboratório.',
+      'On the “BIDS” tab of “My data”, “Go to Cohorts” leads to “Build cohort”, which gathers the participants. On the “Exclusions” tab, say who is left out and why; on the “Analysis table” tab, “Export table” writes the table without them. Their images remain in the folder: do not choose them in the Lab.',
+      'En la pestaña “BIDS” de “Mis datos”, “Ir a Cohortes” lleva a “Formar cohorte”, que reúne a los participantes. En la pestaña “Exclusiones”, diga quién queda fuera y por qué; en la pestaña “Tabla del análisis”, “Exportar tabla” guarda la tabla sin esas personas. Sus imágenes siguen en la carpeta: no las elija en el Laboratorio.',
+    ],
+  },
+  {
+    title: ['Analise', 'Analyse', 'Analice'],
+    text: [
+      'Em “Laboratório”, procure o método pelo nome, como teste t ou Bland-Altman. Escolha a tabela ou as imagens, diga quais colunas usar e aperte “Executar”. O que sai fica em “Resultados”.',
+      'Under “Lab”, look for the method by its name, such as t-test or Bland-Altman. Choose the table or the images, say which columns to use and press “Run”. What comes out is kept under “Results”.',
+      'En “Laboratorio”, busque el método por su nombre, como prueba t o Bland-Altman. Elija la tabla o las imágenes, diga qué columnas usar y pulse “Ejecutar”. Lo que sale queda en “Resultados”.',
+    ],
+  },
+  {
+    title: ['Repita', 'Repeat', 'Repita'],
+    text: [
+      'Em “Histórico”, na aba “Execuções”, “Repetir” roda a análise de novo com os mesmos arquivos e parâmetros e compara os dois resultados.',
+      'Under “History”, on the “Runs” tab, “Repeat” runs the analysis again with the same files and parameters and compares the two results.',
+      'En “Historial”, en la pestaña “Ejecuciones”, “Repetir” ejecuta el análisis de nuevo con los mismos archivos y parámetros y compara los dos resultados.',
+    ],
+  },
+  {
+    title: ['Empacote', 'Package', 'Empaquete'],
+    text: [
+      'Ali mesmo, “Gerar pacote” grava um arquivo ZIP com o necessário para outra pessoa conferir e repetir o trabalho. Os seus arquivos de entrada não vão nele: guarde-os.',
+      'In the same place, “Write package” writes a ZIP file with what somebody else needs to check and repeat the work. Your input files are left out of it: keep them.',
+      'Ahí mismo, “Generar paquete” guarda un archivo ZIP con lo necesario para que otra persona compruebe y repita el trabajo. Sus archivos de entrada no van en él: consérvelos.',
+    ],
+  },
+]
 
 /** What is wrong with a form, by the field it belongs to. */
 export const MISTAKES = {

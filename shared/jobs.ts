@@ -24,6 +24,9 @@ export interface Artifact {
   table?: ArtifactTable
 }
 
+/** The most input files of a run. */
+export const MAX_ARQUIVOS_ENTRADA = 500
+
 export interface JobRequest {
   scriptId: string
   inputFiles: string[]
@@ -55,6 +58,8 @@ export interface JobRecord {
   error?: string
   progressMessage?: string
   projectId?: string
+  /** It ran other code than its card held. */
+  codeEdited?: true
   /** The batch that ran it. */
   batchId?: string
 }

@@ -70,7 +70,15 @@ export function secretParameter({ id, derivedFrom }: Pick<RScriptMeta, 'id' | 'd
   return [id, derivedFrom].includes('desidentificar-dicom') ? 'semente' : null
 }
 
+/** A piece of a card's header that counts for nothing, as it is written there. */
+export interface HeaderFault {
+  text: string
+  reason: 'name' | 'type' | 'value' | 'option' | 'key' | 'late'
+}
+
 export interface ScriptCode {
   meta: RScriptMeta
   code: string
+  /** What the card's author is told, if anything. */
+  faults?: HeaderFault[]
 }

@@ -55,6 +55,38 @@ export interface SignalWindowRequest {
   durationSeconds: number
   channels: number[]
   maxPoints: number
+  /** Its lines are answered in the place of the channels. */
+  montage?: SignalMontage
+}
+
+/** Lines made of channels, worked out on every sample before they are thinned. */
+export interface SignalMontage {
+  lines: MontageLine[]
+  /** The channels whose mean is the common average. */
+  average: WeighedChannel[]
+  filters: DisplayFilters
+}
+
+export interface MontageLine {
+  /** The channel that it shows, in whose unit it is. */
+  index: number
+  /** What is taken off it. */
+  less: WeighedChannel | { index: 'average'; times: number } | null
+  isFiltered: boolean
+}
+
+/** Channels in millivolts and in microvolts meet in one unit. */
+export interface WeighedChannel {
+  index: number
+  times: number
+}
+
+/** Only for the eye: the recording stays as it is. Frequencies in Hz; null is off. */
+export interface DisplayFilters {
+  passaAlta: number | null
+  passaBaixa: number | null
+  /** Of the mains, whose harmonics go as well. */
+  notch: number | null
 }
 
 export interface SignalWindowChannel {

@@ -12,6 +12,19 @@ const cases: [name: string, numbers: number[], written: string[]][] = [
   ['p', [6e-22, 0.0432, 1], ['< 0,001', '0,043', '1,000']],
   ['Valor de p da validação', [0.2], ['0,200']],
   ['Peso', [0.2], ['0,2']],
+  ['p < 0,05 (%)', [0], ['0']],
+  ['p abaixo de alfa (%)', [0, 1], ['0', '1']],
+  ['Valores de p significativos', [0], ['0']],
+  ['p menores que 5%', [1], ['1']],
+  ['p (IC 95%)', [0], ['< 0,001']],
+  ['p de riscos proporcionais', [0], ['< 0,001']],
+  ['p do maior grupo (AD < CN)', [0], ['< 0,001']],
+  ['P>|t|', [0], ['< 0,001']],
+  ['ano_do_exame', [2019, 2020.5], ['2019', '2020,5']],
+  ['Código do centro', [1001], ['1001']],
+  ['participantID', [123456], ['123456']],
+  ['Perda por ano (mm³)', [1234], ['1.234']],
+  ['Perda (mm³/ano)', [1234], ['1.234']],
 ]
 test.each(cases)('%s', (name, numbers, written) => {
   const [write] = numberWriters({ columns: [name], rows: numbers.map((number) => [number]) }, 'pt-BR')

@@ -4,6 +4,20 @@ import type { ArtifactTable } from './jobs'
 const MOST_DECIMALS = 6
 /** "p", "p corrigido", "Valor de p", "P-value" */
 const P_VALUE = /^(p|valor(es)?( de |[- ])p)(?![\p{L}\d])/iu
+/** How many p values are small, or how large a share of them: "p < 0,05 (%)", "p abaixo de alfa", "p significativos" */
+const OF_P_VALUES = new RegExp(
+  [
+    '[<>≤≥]=? ?([\\d.,]|alfa|alpha|α)',
+    '[^\\d ] ?%', // not "IC 95%"
+    '\\((n|contagem|count|recuento|propor\\S+|fra[cç]\\S+|share)\\)',
+    '\\b(abaixo|acima|below|above|under|debajo|encima|significa(tiv|nt)\\S*)(?!\\S)',
+    '\\b(menor|maior|mayor|inferior|superior|less|smaller|greater)(es)? (do )?(que|than|a|ao|al)(?!\\S)',
+  ].join('|'),
+  'i',
+)
+/** "ano", "exam_year", "Código do centro"; not "Perda por ano" */
+const YEAR_OR_IDENTIFIER =
+  /(?<!(\/|\b(por|per|ao|al|cada|each|a|no|in)) *)\b(ano|year|id|codigo|cod|code|identificador|identifier|prontuario|mrn|semente|semilla|seed)\b|^(participante?|sujeito|sujeto|subject|paciente|patient)$/
 
 export type NumberWriter = (value: number) => string
 
@@ -15,19 +29,33 @@ export type NumberWriter = (value: number) => string
 export function numberWriters({ columns, rows }: Pick<ArtifactTable, 'columns' | 'rows'>, local: string) {
   return columns.map((name, c): NumberWriter => {
     const numbers = rows.map((row) => row[c]).filter((cell) => typeof cell === 'number')
-    return isPValue(name, numbers) ? pWriter(local) : writer(local, decimalsOf(numbers))
+    return writerByName(name, numbers, local) ?? writer(local, decimalsOf(numbers))
   })
 }
 
-/** Whether numbers under this name are p values. */
-export function isPValue(name: string, numbers: number[]): boolean {
-  return P_VALUE.test(name.trim()) && numbers.every((p) => p >= 0 && p <= 1)
+/** For numbers whose name says how they are written: p values, years and identifiers. Else null. */
+export function writerByName(name: string, numbers: number[], local: string): NumberWriter | null {
+  if (P_VALUE.test(name.trim()) && !OF_P_VALUES.test(name) && numbers.every((p) => p >= 0 && p <= 1))
+    return pWriter(local)
+  if (!YEAR_OR_IDENTIFIER.test(wordsOf(name))) return null
+  return new Intl.NumberFormat(local, { useGrouping: false, maximumFractionDigits: 20 }).format
 }
 
 /** "0,043" and "< 0,001" */
-export function pWriter(local: string): NumberWriter {
+function pWriter(local: string): NumberWriter {
   const { format } = fixed(local, 3)
   return (p) => (p < 0.001 ? `< ${format(0.001)}` : format(p))
+}
+
+/** "AnoDoExame" and "ano_do_exame" are "ano do exame". */
+function wordsOf(name: string): string {
+  return name
+    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
+    .normalize('NFD')
+    .replace(/\p{Mn}/gu, '')
+    .replace(/[\s_.]+/g, ' ')
+    .trim()
+    .toLowerCase()
 }
 
 /** Three digits of the largest number and two decimals at least, but none that no number has. */

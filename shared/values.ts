@@ -27,6 +27,14 @@ export function numberIn(text: string): number | null {
   return Number.isFinite(value) ? value : null
 }
 
+/** What people and programs write for yes and no, in Portuguese, English and R. */
+export function parseBoolean(text: string): boolean | undefined {
+  const word = text.trim().normalize().toLowerCase()
+  if (['true', '1', 'sim', 's', 'verdadeiro', 'yes', 'y', 't'].includes(word)) return true
+  if (['false', '0', 'nao', 'não', 'n', 'falso', 'no', 'f'].includes(word)) return false
+  return undefined
+}
+
 export function lista(valor: unknown): unknown[] {
   return Array.isArray(valor) ? valor : []
 }

@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -237,6 +246,25 @@ test('a cancelled batch goes on later, and a restart takes nothing', async () =>
   const done = await ended(lote)
   expect([done.estado, states(done)]).toEqual(['concluido', 'ok ok ok erro'])
   expect(read(done, 'tabela-agregada.csv').split('\n')).toHaveLength(5)
+})
+
+test('a batch goes on, and keeps its results, after its profile and workspace have moved', async () => {
+  const before = await run()
+  const [userData, documents] = [`${paths.userDataDir()} novo`, dirname(paths.workspaceDir())]
+  await expect
+    .poll(() => readFileSync(join(paths.userDataDir(), 'lotes.json'), 'utf8'))
+    .toContain('terminadoEm')
+  renameSync(paths.userDataDir(), userData)
+  renameSync(documents, `${documents} novo`)
+  useHost(
+    createFakeHost({ folders: { resources: root, app: root, userData, documents: `${documents} novo` } }),
+  )
+
+  write(scan('sub-03'), 'bom')
+  const after = await ended(dataOf(await retomarLote(before.id)))
+  expect([after.estado, states(after)]).toEqual(['concluido', 'ok ok ok erro'])
+  expect(after.itens.slice(0, 2)).toEqual(before.itens.slice(0, 2))
+  expect(read(after, 'tabela-agregada.csv').split('\n')).toHaveLength(5)
 })
 
 test('a batch whose items are all done owes nothing but tables that were never written', async () => {

@@ -5,7 +5,7 @@ import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
 import { createStore, currentDigest, encodeRecords } from '../app'
 import { inputMarks, wouldReadTheSame } from '../rigor'
-import { haveFiles } from './output'
+import { haveFiles, resultsOf } from './output'
 
 /** Results that can be used again when card, software, parameters and inputs are the same. */
 export interface BatchCacheEntry {
@@ -38,7 +38,8 @@ export async function validResult(
   chave: string | null,
   { entradas }: Pick<CacheMaterial, 'entradas'>,
 ): Promise<BatchCacheEntry | null> {
-  const known = chave ? buscarNoCache(chave) : null
+  const stored = chave ? buscarNoCache(chave) : null
+  const known = stored && { ...stored, artefatos: resultsOf(stored) }
   if (!known || !(await haveFiles(known.artefatos))) return null
   const inputFiles = entradas.map(([, path]) => path)
   return (await wouldReadTheSame(known.jobId, inputFiles)) ? known : null

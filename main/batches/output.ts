@@ -52,7 +52,7 @@ export interface RunContext {
 export async function pastaDoLote(batchId: string, scriptId: string): Promise<string | null> {
   const stamp = new Date().toISOString().slice(0, 19).replace(/[:T]/g, '-')
   const name = `${stamp}-${slugificar(scriptId)}-${batchId.slice(0, 8)}`
-  const folder = join(paths.workspaceDir(), 'lotes', name)
+  const folder = folderInWorkspace(name)
   try {
     if (!isPathInside(folder, paths.workspaceDir())) return null
     await mkdir(folder, { recursive: true })
@@ -61,6 +61,10 @@ export async function pastaDoLote(batchId: string, scriptId: string): Promise<st
     log.warn('[lote] Não foi possível criar a pasta do lote:', messageOf(error))
     return null
   }
+}
+
+export function folderInWorkspace(name: string): string {
+  return join(paths.workspaceDir(), 'lotes', name)
 }
 
 export function gravarMapeamento(folder: string, mapeamento: Record<string, string>): void {
@@ -88,17 +92,25 @@ export type Collection = Map<string, BatchCollectionEntry>
 
 export async function lerColeta({ saida, itens }: BatchRecord): Promise<Collection> {
   const collection: Collection = new Map()
-  for (const entry of await lerEntradas(saida)) collection.set(chaveDoItem(entry), entry)
+  for (const entry of await lerEntradas(saida)) {
+    collection.set(chaveDoItem(entry), { ...entry, artefatos: resultsOf(entry) })
+    await pause.ifDue()
+  }
   for (const item of itens) {
     const { participanteId, sessaoId, jobId, estado } = item
     const key = chaveDoItem(item)
     if (!hasResult(item) || !jobId || collection.get(key)?.jobId === jobId) continue
-    const job = getJob(jobId)
-    const artefatos = withoutRows(job?.artifacts ?? [])
-    if (job)
+    const artefatos = resultsOf({ jobId, artefatos: [] })
+    if (getJob(jobId))
       collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: estado === 'pulado', artefatos })
   }
   return collection
+}
+
+/** As a job's record has them, which finds their files in a profile that has moved. */
+export function resultsOf({ jobId, artefatos }: { jobId: string; artefatos: Artifact[] }): Artifact[] {
+  const job = getJob(jobId)
+  return job ? withoutRows(job.artifacts) : artefatos
 }
 
 async function lerEntradas(folder: string | undefined): Promise<BatchCollectionEntry[]> {
@@ -114,7 +126,7 @@ async function lerEntradas(folder: string | undefined): Promise<BatchCollectionE
 }
 
 /** Tables as far as they are not in their files: thousands of first rows would make a text that is too long. */
-export function withoutRows(artefatos: Artifact[]): Artifact[] {
+function withoutRows(artefatos: Artifact[]): Artifact[] {
   return artefatos.map((artefato) =>
     artefato.table && artefato.path ? { ...artefato, table: { ...artefato.table, rows: [] } } : artefato,
   )

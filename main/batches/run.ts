@@ -13,7 +13,7 @@ import {
   haveFiles,
   lerColeta,
   type RunContext,
-  withoutRows,
+  resultsOf,
 } from './output'
 import { estimarRecursos, paralelismoEfetivo } from './parallelism'
 import { abandoned, gravarLote, markRunning } from './store'
@@ -154,7 +154,7 @@ class BatchRun {
     const done = await this.runAsJob(item, entradas)
     if (done.estado === 'ok' && done.jobId) {
       const { jobId } = done
-      const artefatos = withoutRows(getJob(jobId)?.artifacts ?? [])
+      const artefatos = resultsOf({ jobId, artefatos: [] })
       if (chave) guardarNoCache({ chave, jobId, criadoEm: new Date().toISOString(), artefatos })
       this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: false, artefatos })
     }

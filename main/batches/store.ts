@@ -1,5 +1,8 @@
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
 import type { BatchItem, BatchRecord } from '../../shared/batches'
 import { createStore, encodeRecords, log, perHost } from '../app'
+import { folderInWorkspace } from './output'
 
 const MAX_BATCHES = 100
 const WRITE_EVERY_MS = 500
@@ -36,12 +39,20 @@ export function gravarLote(lote: BatchRecord): void {
 /** The newest first. */
 export function listarLotes(limite = MAX_BATCHES): BatchRecord[] {
   repararInterrompidos()
-  return store.get().lotes.slice(0, limite >= 1 ? Math.floor(limite) : MAX_BATCHES)
+  const lotes = store.get().lotes.slice(0, limite >= 1 ? Math.floor(limite) : MAX_BATCHES)
+  return lotes.map(asItLiesNow)
 }
 
 export function obterLote(id: string): BatchRecord | null {
   repararInterrompidos()
-  return store.get().lotes.find((lote) => lote.id === id) ?? null
+  const lote = store.get().lotes.find((lote) => lote.id === id)
+  return lote ? asItLiesNow(lote) : null
+}
+
+/** Workspaces move: to another computer, with a renamed home. */
+function asItLiesNow(lote: BatchRecord): BatchRecord {
+  const saida = lote.saida && folderInWorkspace(basename(lote.saida))
+  return saida && saida !== lote.saida && existsSync(saida) ? { ...lote, saida } : lote
 }
 
 /** No run of an earlier start goes on. */

@@ -1,11 +1,12 @@
 import { readdir, stat } from 'node:fs/promises'
-import { extname, join, normalize } from 'node:path'
+import { extname, join, normalize, relative } from 'node:path'
 import type { Artifact, ArtifactType } from '../../shared/jobs'
 import { isPathInside, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
 import { announce } from './events'
 import { JOB_OUT_DIR } from './folders'
 import type { ResultsFile } from './results'
+import { moveStrays } from './strays'
 
 const MAX_SAIDAS_ADOTADAS = 100
 const PLOTS = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.bmp', '.svg'])
@@ -16,18 +17,25 @@ const MODELS = new Set(['.rds', '.rdata'])
  * folder without a word. What the interface hasn't heard of yet is announced now.
  */
 export async function gatherArtifacts(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
-  const artifacts = consolidarArtefatos(job, results)
-  const adopted = await unrecordedOutputs(job.task.diretorio, artifacts)
+  const { placeOf, folders } = await moveStrays(job.task.diretorio)
+  const artifacts = consolidarArtefatos(job, results, placeOf)
+  const adopted = await unrecordedOutputs(job.task.diretorio, artifacts, folders)
   for (const artifact of adopted) announce(job.registro, artifact)
   return [...artifacts, ...adopted]
 }
 
-function consolidarArtefatos(job: ActiveJob, results: ResultsFile | null): Artifact[] {
+function consolidarArtefatos(
+  job: ActiveJob,
+  results: ResultsFile | null,
+  placeOf: (path: string) => string,
+): Artifact[] {
   const merged = new Map<string, Artifact>()
   const keyOf = ({ type, title, path = '' }: Artifact) => `${type}|${title}|${path}`
-  for (const artifact of job.artefatos) merged.set(keyOf(artifact), artifact)
+  const placed = (artifact: Artifact) =>
+    artifact.path ? { ...artifact, path: placeOf(artifact.path) } : artifact
+  for (const artifact of job.artefatos.map(placed)) merged.set(keyOf(artifact), artifact)
   // The file's version is the complete one.
-  for (const artifact of results?.artifacts ?? []) {
+  for (const artifact of results?.artifacts.map(placed) ?? []) {
     if (!merged.has(keyOf(artifact))) announce(job.registro, artifact)
     merged.set(keyOf(artifact), artifact)
   }
@@ -40,13 +48,18 @@ function consolidarArtefatos(job: ActiveJob, results: ResultsFile | null): Artif
   return [...merged.values()]
 }
 
-async function unrecordedOutputs(jobDir: string, known: Artifact[]): Promise<Artifact[]> {
+/** `folders` are those that a script wrote as its own. What a card keeps in folders of `out` it announces itself. */
+async function unrecordedOutputs(jobDir: string, known: Artifact[], folders: string[]): Promise<Artifact[]> {
   const folder = join(jobDir, JOB_OUT_DIR)
   if (!isPathInside(folder, paths.jobsDir())) return []
   const registered = new Set(known.flatMap(({ path }) => (path ? normalize(path) : [])))
-  const names = await readdir(folder).catch(() => [])
+  const names = (await readdir(folder).catch(() => [])).sort()
+  for (const inner of folders) {
+    const below = await readdir(inner, { recursive: true }).catch(() => [])
+    names.push(...below.sort().map((name) => relative(folder, join(inner, name))))
+  }
   const adopted: Artifact[] = []
-  for (const title of names.sort()) {
+  for (const title of names) {
     if (adopted.length === MAX_SAIDAS_ADOTADAS) break
     const path = join(folder, title)
     if (registered.has(path)) continue

@@ -68,7 +68,9 @@ function decidirEstado(job: ActiveJob, end: ChildEnd, results: ResultsFile | nul
   if (job.cancelado) return { state: 'canceled', error: t('erro.execucao_r.cancelada_pelo_pesquisador') }
   if (job.expirou) {
     const limite = descreverLimite(job.task.tempoLimiteMs)
-    return failed(t('erro.execucao_r.tempo_limite_encerrada', { limite }))
+    const sentence = t('erro.execucao_r.tempo_limite_encerrada', { limite })
+    // Only what begins with a header can ask for more.
+    return failed(job.task.usaResults ? `${sentence} ${t('erro.execucao_r.tempo_limite_mais')}` : sentence)
   }
   if (end.error) return failed(t('erro.execucao_r.processo_falhou', { detalhe: end.error.message }))
   if (results?.status === 'failed') return failed(results.error || t('erro.execucao_r.script_com_erro'))

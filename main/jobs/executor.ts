@@ -5,6 +5,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
+import { parseScriptHeader } from '../scripts'
 import type { JobTask } from './active-job'
 import { buildCommand } from './command'
 import { emitirEstado } from './events'
@@ -52,7 +53,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const scriptId = trimmed(request.scriptId)
   if (!scriptId) throw new Refusal('SCRIPT_NAO_INFORMADO', t('erro.execucao_r.script_nao_informado'))
   const rscript = await verificarRuntime()
-  const { code, card } = await resolverCodigo(scriptId, request.code)
+  const { code, isEdited, card } = await resolverCodigo(scriptId, request.code)
   const inputs = await validarEntradas(request.inputFiles ?? [])
   const { params, given, secrets } = await separateSecret(request, inputs, { code, card })
   const models = await resolverModelos(code, params, card)
@@ -60,6 +61,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const check = () => requireFrozenWeights(models, inputs, request.projectId)
   await check()
 
+  const header = parseScriptHeader(code)
   const title = card?.title ?? scriptId
   const record = newRecord({
     scriptId,
@@ -68,6 +70,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     inputFiles: inputs,
     params,
     ...(request.projectId && { projectId: request.projectId }),
+    ...(isEdited && { codeEdited: true }),
     ...(batchId && { batchId }),
   })
   const input = gerarInputR({
@@ -77,6 +80,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     output_dir: join(record.jobDir, JOB_OUT_DIR),
     inputs,
     params: given,
+    declared: header.params ?? card?.params ?? [],
     lib_dir: join(paths.rLibraryDir(), 'lib'),
     user_lib: paths.rUserLibDir(),
     models: models.paths,
@@ -85,7 +89,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     models_frozen: await neighbours.frozenWeights(inputs, request.projectId),
   })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code, [JOB_INPUT_FILE]: input })
-  const limit = resolverTempoLimite(card?.tempoLimiteMin)
+  const limit = resolverTempoLimite(header.tempoLimiteMin ?? card?.tempoLimiteMin)
   await queue(record, rscript, limit.ms, { modelos: Object.keys(models.paths), check, secrets })
   log.info(`[R] Execução ${record.id}: ${scriptId}, ${inputs.length} arquivo(s) de entrada.`)
   log.info(`[R] Tempo limite: ${Math.round(limit.ms / 60_000)} min (${limit.origem}).`)

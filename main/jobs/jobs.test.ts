@@ -5,7 +5,7 @@ import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { JobEvent, JobRecord, JobRequest } from '../../shared/jobs'
 import { success } from '../../shared/result'
 import { paths, useHost } from '../app'
-import { cancelJob, getJob, getQueuedJobs, handToJobs, runJob, runRawR } from '.'
+import { cancelJob, filesLeft, getJob, getQueuedJobs, handToJobs, runJob, runRawR } from '.'
 import { JOB_CONSOLE_FILE, JOB_OUT_DIR, jobDirFor, jobTempDir } from './folders'
 import { extrairModelosDoCodigo, modelosDoCartao } from './models'
 import { agendar } from './queue'
@@ -135,6 +135,32 @@ test('a script that fails says why', async () => {
   expect(existsSync(jobTempDir(killed.id))).toBe(false)
 })
 
+test('what a script writes beside its outputs is a result, too', async () => {
+  const job = await start(
+    `write.csv(data.frame(a = 1), "resultado.csv")
+    writeLines("outro", "out/resultado.csv")
+    dir.create("figuras"); writeLines("x", "figuras/a.txt"); writeLines("y", "figuras/b.txt")
+    cat('[[TV:ARTIFACT]]{"type":"file","title":"Figura","path":"figuras/a.txt"}\n')`,
+  )
+  const { artifacts, jobDir } = await finalRecord(job)
+  const out = (name: string) => join(jobDir, JOB_OUT_DIR, name)
+  expect(artifacts.map(({ title, path }) => [title, path])).toEqual([
+    ['Figura', out('figuras/a.txt')],
+    ['resultado-2.csv', out('resultado-2.csv')],
+    ['resultado.csv', out('resultado.csv')],
+    ['figuras/b.txt', out('figuras/b.txt')],
+  ])
+  expect(artifacts.map(({ path }) => readFileSync(path!, 'utf8'))).toEqual([
+    'x\n',
+    '"","a"\n"1",1\n',
+    'outro\n',
+    'y\n',
+  ])
+  const left = (await filesLeft(getJob(job.id)!)).map(({ relativo, state }) => [relativo, state])
+  expect(left).toContainEqual(['figuras/a.txt', 'same'])
+  expect(existsSync(join(jobDir, 'script.R'))).toBe(true)
+})
+
 test('results that are too large to be read are no failure', async () => {
   const job = await start(`source(Sys.getenv("TV_INPUT"))
     results <- file(file.path(.tv_input$job_dir, "results.json"), "wb")
@@ -203,7 +229,7 @@ test('a job past its time is stopped, and long limits are no short ones', async 
   agendar({ ...task, rscript: '/bin/sleep', argumentos: ['60'], tempoLimiteMs: 200 })
   expect(await finalRecord(registro)).toMatchObject({
     state: 'failed',
-    error: expect.stringMatching(/limite de 1 segundo /),
+    error: expect.stringMatching(/limite de 1 segundo .*tempoLimiteMin/),
   })
 
   vi.useFakeTimers()

@@ -29,6 +29,8 @@ export async function verificarRuntime(): Promise<string> {
 
 export interface ResolvedCode {
   code: string
+  /** It isn't what the card holds. */
+  isEdited?: boolean
   /** What the library knows of the card; it may be gone, while its code is still on a person's desk. */
   card?: RScriptMeta
 }
@@ -40,7 +42,7 @@ export async function resolverCodigo(id: string, edited: JobRequest['code']): Pr
   }
   const found = await readScript(id)
   const card = found.ok ? found.data.meta : undefined
-  if (edited?.trim()) return { code: edited, card }
+  if (edited?.trim()) return { code: edited, isEdited: !found.ok || found.data.code !== edited, card }
   if (found.ok && found.data.code.trim()) return { code: found.data.code, card }
   const values = { script: id, detalhe: found.ok ? '' : found.error }
   const key = found.ok ? 'erro.execucao_r.script_nao_encontrado' : 'erro.execucao_r.script_ilegivel'

@@ -62,6 +62,7 @@ export function normalizarRegistro(value: unknown): JobRecord | null {
     ...optional('progressMessage', value.progressMessage, isText),
     ...optional('projectId', value.projectId, isText),
     ...optional('batchId', value.batchId, isText),
+    ...(value.codeEdited === true && { codeEdited: true }),
   }
 }
 

@@ -1,6 +1,6 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
-import type { JobRequest } from '../../shared/jobs'
+import { type JobRequest, MAX_ARQUIVOS_ENTRADA } from '../../shared/jobs'
 import { success } from '../../shared/result'
 import {
   exigirId,
@@ -19,7 +19,6 @@ import {
 } from '../app'
 import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
 
-const MAX_ARQUIVOS_ENTRADA = 500
 const MAX_PARAMETROS = 200
 const MAX_PARAMETER_NAME = 120
 

@@ -1,4 +1,5 @@
 import type { LogLevel } from '../../shared/jobs'
+import type { ScriptParam } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
 import { toRLiteral } from './literal'
 
@@ -22,6 +23,8 @@ export interface JobInput {
   output_dir: string
   inputs: string[]
   params: Record<string, unknown>
+  /** The parameters as the interface has read them. Without it, the library's catalogue says what they are. */
+  declared?: ScriptParam[]
   lib_dir: string
   user_lib: string
   /** Folder of the weights, by model. */

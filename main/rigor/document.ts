@@ -78,11 +78,12 @@ export function montarDocumento(
   return lines.join('\n')
 }
 
-function runLines({ scriptTitle, label, inputFiles }: JobRecord): string[] {
+function runLines({ scriptTitle, label, inputFiles, codeEdited }: JobRecord): string[] {
   const names = inputFiles.slice(0, NAMED_INPUTS).map((path) => code(basename(path)))
   const more = inputFiles.length > NAMED_INPUTS ? ', …' : ''
   return [
     `- ${t('rigor.doc.analise')}: ${[...new Set([scriptTitle, label])].filter(Boolean).join(' — ')}`,
+    ...(codeEdited ? [`- ${t('rigor.doc.codigo_editado')}`] : []),
     ...(names.length > 0 ? [`- ${t('rigor.doc.entradas')}: ${names.join(', ')}${more}`] : []),
   ]
 }

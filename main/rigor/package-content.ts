@@ -164,8 +164,21 @@ async function existing(pasta: string, files: [file: string, nome: string][]): P
 }
 
 function retratoDoRegistro(job: JobRecord) {
-  const { id, scriptId, scriptTitle, label, state, startedAt, finishedAt, durationMs, exitCode, error } = job
-  return { id, scriptId, scriptTitle, label, state, startedAt, finishedAt, durationMs, exitCode, error }
+  const { id, scriptId, scriptTitle, codeEdited, label, state, startedAt, finishedAt, durationMs } = job
+  const { exitCode, error } = job
+  return {
+    id,
+    scriptId,
+    scriptTitle,
+    codeEdited,
+    label,
+    state,
+    startedAt,
+    finishedAt,
+    durationMs,
+    exitCode,
+    error,
+  }
 }
 
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */

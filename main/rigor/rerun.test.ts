@@ -109,6 +109,7 @@ test('where neither run shows anything but drawings, nobody can say that the res
 
 test('inputs are compared when both runs recorded them, and grave differences come first', () => {
   const entradas = new Map([
+    ['/', 'still there'],
     ['/gone', 'x'],
     ['/same', 'y'],
     ['/other', 'z'],
@@ -123,7 +124,8 @@ test('inputs are compared when both runs recorded them, and grave differences co
     { ...FIRST, entradas: again, ambiente: null },
   )
   expect(veredito).toBe('diferente')
-  expect(diferencas.map((each) => /\/\w+|Faltam/.exec(each)![0])).toEqual([
+  expect(diferencas.map((each) => /não leu|\/\w+|Faltam/.exec(each)![0])).toEqual([
+    'não leu',
     '/gone',
     '/new',
     '/other',

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { EnvironmentSnapshot } from '../../shared/environment'
@@ -67,6 +68,8 @@ export interface RunSnapshot {
   changedSince: readonly string[]
   /** Empty when the code is gone. */
   scriptSha: string
+  /** It ran other code than its card held, which is what runs the second time. */
+  codeEdited?: boolean
   /** Digests of what it read, weights too; null without a record of that. */
   entradas: ReadonlyMap<string, string> | null
   /** What changed while it was read. */
@@ -94,6 +97,7 @@ export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
     arquivos,
     changedSince: await outputCaveats(own),
     scriptSha: (folder && (await digestOf(join(folder, JOB_SCRIPT_FILE)).catch(() => null))?.sha256) || '',
+    codeEdited: job.codeEdited,
     entradas:
       inputs &&
       new Map([
@@ -119,7 +123,8 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
     grave.push(t('rigor.rerun.estado', { antes: antes!, depois: depois! }))
   }
   if (a.scriptSha && b.scriptSha && a.scriptSha !== b.scriptSha) {
-    grave.push(t('rigor.rerun.codigo', shortDigests(a.scriptSha, b.scriptSha)))
+    const key = a.codeEdited ? 'rigor.rerun.edited_code' : 'rigor.rerun.codigo'
+    grave.push(t(key, shortDigests(a.scriptSha, b.scriptSha)))
   }
   for (const [nome, antes, depois] of differences(a.metricas, b.metricas)) {
     if (antes === undefined) grave.push(t('rigor.rerun.metrica_nova', { nome, valor: String(depois) }))
@@ -145,7 +150,11 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   for (const arquivo of changing) grave.push(t('rigor.entradas.mudou_durante', { arquivo }))
   if (a.entradas && b.entradas) {
     for (const [arquivo, antes = '', depois = ''] of differences(a.entradas, b.entradas)) {
-      if (!changing.has(arquivo)) grave.push(describeDifference(arquivo, antes, depois))
+      if (changing.has(arquivo)) continue
+      const isUnread = !depois && existsSync(arquivo)
+      grave.push(
+        isUnread ? t('rigor.entradas.unread', { arquivo }) : describeDifference(arquivo, antes, depois),
+      )
     }
   }
   if (a.ambiente && b.ambiente) {

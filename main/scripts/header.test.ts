@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { HeaderFault } from '../../shared/scripts'
 import { parseScriptHeader } from './header'
 import { applyHeaderFields } from './rewrite'
 
@@ -83,6 +84,25 @@ test.each([
   ['param: x | X | number | | min=0 | max=1', { params: [{ name: 'x', label: 'X', type: 'number' }] }],
 ])('%s', (line, expected) => {
   expect(header(line)).toEqual(expected)
+})
+
+test.each([
+  ['param: idade-min | Idade | number', 'name'],
+  ['param: n | N | numbr | 5', 'type'],
+  ['param: n | N | number | 5 | max=muito', 'value'],
+  ['param: n | N | number | cinco', 'option'],
+  ['param: m | M | select | Alfa | options=a:Alfa, b:Beta', 'option'],
+  ['parm: n | N | number | 5', 'key'],
+  ['packages: 9bad', 'value'],
+  ['param: n | N | number | 5 | min=1, max=9', undefined],
+  ['autor: Ana', undefined],
+])('whoever writes %j is told of a fault: %s', (line, reason) => {
+  const faults: HeaderFault[] = []
+  parseScriptHeader(`#' ${line}\nx <- 1`, faults)
+  expect(faults.map((fault) => fault.reason)).toEqual(reason ? [reason] : [])
+  const late: HeaderFault[] = []
+  parseScriptHeader(`x <- 1\n#' ${line}`, late)
+  expect(late.map((fault) => fault.reason)).toEqual(line.startsWith('param:') ? ['late'] : [])
 })
 
 test('directives are rewritten in place, and added where the header lacks them', () => {

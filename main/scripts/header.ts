@@ -1,5 +1,6 @@
 import type { ScriptCategory } from '../../shared/constants'
-import type { ParamType, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
+import type { HeaderFault, ParamType, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
+import { parseBoolean } from '../../shared/values'
 import { log, t } from '../app'
 import {
   comModelos,
@@ -13,7 +14,6 @@ import {
   PACKAGE_NAME_RE,
   PARAM_NAME_RE,
   PYTHON_PACKAGE_NAME_RE,
-  parseBoolean,
   parseKinds,
   parseList,
   parseMaxCount,
@@ -105,7 +105,8 @@ export function readHeaderDirectives(code: string): [key: string, value: string]
   return directives
 }
 
-export function parseScriptHeader(code: unknown): ScriptHeader {
+/** @param faults Gets what the header holds and doesn't count. */
+export function parseScriptHeader(code: unknown, faults: HeaderFault[] = []): ScriptHeader {
   const header: ScriptHeader = {}
   if (typeof code !== 'string') return header
 
@@ -114,9 +115,14 @@ export function parseScriptHeader(code: unknown): ScriptHeader {
   const models: string[] = []
   let declaresNoParams = false
 
+  const leaveOut = (key: string, raw: string, hint?: string) => {
+    malformed(key, raw, hint)
+    if (flatten(raw)) faults.push({ text: `${key}: ${flatten(raw)}`, reason: 'value' })
+  }
+
   /** Sets the field unless the value gives nothing, which is told when it isn't simply blank. */
   const take = <K extends keyof ScriptHeader>(field: K, raw: string, value: ScriptHeader[K] | undefined) => {
-    if (value === undefined || (Array.isArray(value) && value.length === 0)) malformed(field, raw)
+    if (value === undefined || (Array.isArray(value) && value.length === 0)) leaveOut(field, raw)
     else header[field] = value
   }
 
@@ -153,17 +159,17 @@ export function parseScriptHeader(code: unknown): ScriptHeader {
         take(key as 'pythonPackages', value, namesLike(PYTHON_PACKAGE_NAME_RE, value))
         break
       case 'inputs':
-        header.inputs = parseInputsSpec(value) ?? header.inputs
+        header.inputs = parseInputsSpec(value, faults) ?? header.inputs
         break
       case 'param': {
-        const param = parseParamLine(value)
+        const param = parseParamLine(value, faults)
         if (param) params.push(param)
         else malformed('param', value)
         break
       }
       case 'params':
         if (EMPTY_MARKERS.includes(line.toLowerCase())) declaresNoParams = true
-        else malformed('params', value, ' (use uma linha "param:" por parâmetro)')
+        else leaveOut('params', value, ' (use uma linha "param:" por parâmetro)')
         break
       case 'tags': {
         const tags = parseList(value).map((tag) => tag.slice(0, 40))
@@ -173,7 +179,7 @@ export function parseScriptHeader(code: unknown): ScriptHeader {
       case 'models': {
         const ids = namesLike(MODEL_ID_RE, value)
         if (ids.length) models.push(...ids)
-        else malformed('models', value)
+        else leaveOut('models', value)
         break
       }
       case 'tempoLimiteMin': {
@@ -187,8 +193,12 @@ export function parseScriptHeader(code: unknown): ScriptHeader {
         break
       default:
         log.debug(`[scripts] Chave de cabeçalho ignorada: "${key}".`)
+        // Authors write other things there too; only inputs and parameters have bars.
+        if (line.includes('|')) faults.push({ text: `${key}: ${line}`, reason: 'key' })
     }
   }
+
+  for (const text of lateDirectives(code)) faults.push({ text, reason: 'late' })
 
   if (params.length || declaresNoParams) header.params = params
   const cited = distinct(references.filter(Boolean)).slice(0, 40)
@@ -206,19 +216,40 @@ function namesLike(pattern: RegExp, value: string): string[] {
   return parseList(value).filter((name) => pattern.test(name))
 }
 
+/** Those that stand behind the first line of code. */
+function lateDirectives(code: string): string[] {
+  const lines = code.split(/\r?\n/)
+  const start = lines.findIndex((line) => line.trim() && !line.trim().startsWith('#'))
+  return start < 0
+    ? []
+    : lines.slice(start).flatMap((line) => {
+        const [, key = '', value = ''] = DIRECTIVE_RE.exec(line) ?? []
+        return value.includes('|') && canonicalKey(key) in KEY_WORDS ? `${key}: ${value.trim()}` : []
+      })
+}
+
+/** A choice that isn't offered can't be taken back either. */
+function amongOptions(value: ScriptParam['default'], options?: ScriptOption[]): ScriptParam['default'] {
+  if (!options?.length) return value
+  const offered = (item: unknown) => options.some((option) => option.value === item)
+  if (!Array.isArray(value)) return offered(value) ? value : undefined
+  const known = value.filter(offered)
+  return known.length > 0 ? known : undefined
+}
+
 function malformed(key: string, value: string, hint = ''): void {
   const text = flatten(value)
   if (text) warnOnce(`[scripts] Campo "${key}" ignorado por estar malformado${hint}: "${text}".`)
 }
 
 /** "nifti, dicom | 1 | * | Label | help=…" */
-export function parseInputsSpec(text: string): ScriptInputs | undefined {
+export function parseInputsSpec(text: string, faults: HeaderFault[] = []): ScriptInputs | undefined {
   const line = flatten(text)
   if (!line) return undefined
   const fields = line.split('|').map((field) => field.trim())
-  const kinds = parseKinds(fields[0] ?? '')
+  const kinds = parseKinds(fields[0] ?? '', (text) => faults.push({ text, reason: 'value' }))
   const min = parseMinCount(fields[1])
-  const extras = parseExtras(fields.slice(4).join('|'))
+  const extras = parseExtras(fields.slice(4).join('|'), faults)
   return {
     kinds,
     min,
@@ -235,13 +266,14 @@ export function defaultInputLabel(kinds: string[]): string {
 }
 
 /** "name | Label | type | default | min=0, max=1, help=…"; a label may hold vertical bars. */
-export function parseParamLine(text: string): ScriptParam | undefined {
+export function parseParamLine(text: string, faults: HeaderFault[] = []): ScriptParam | undefined {
   const line = flatten(text)
   if (!line) return undefined
   const fields = line.split('|').map((field) => field.trim())
   const name = fields[0]!
   if (!PARAM_NAME_RE.test(name)) {
     warnOnce(`[scripts] Nome de parâmetro inválido no cabeçalho: "${name}".`)
+    faults.push({ text: `param: ${line}`, reason: 'name' })
     return undefined
   }
 
@@ -251,11 +283,14 @@ export function parseParamLine(text: string): ScriptParam | undefined {
   const type = normalizeParamType(typeText)
   if (!type && typeText) {
     warnOnce(`[scripts] Tipo de parâmetro desconhecido em "${name}": "${typeText}" — usando texto.`)
+    faults.push({ text: `param: ${line}`, reason: 'type' })
   }
 
   const label = fields.slice(1, typeAt).join(' | ').trim() || name
-  const { help, options, min, max, step, required } = parseExtras(fields.slice(typeAt + 2).join('|'))
-  const defaultValue = parseDefaultValue(type ?? 'string', fields[typeAt + 1] ?? '')
+  const { help, options, min, max, step, required } = parseExtras(fields.slice(typeAt + 2).join('|'), faults)
+  const defaultText = fields[typeAt + 1] ?? ''
+  const defaultValue = amongOptions(parseDefaultValue(type ?? 'string', defaultText), options)
+  if (defaultValue === undefined && defaultText) faults.push({ text: `param: ${line}`, reason: 'option' })
   return {
     name,
     label: label.slice(0, 160),
@@ -275,7 +310,7 @@ type Extras = Pick<ScriptParam, 'help' | 'options' | 'min' | 'max' | 'step' | 'r
 const EXTRA_KEY_PATTERN =
   /(?:^|,)\s*(help|ajuda|options|op[cç][oõ]es|min|m[ií]nimo|max|m[aá]ximo|step|passo|required|obrigat[oó]rio)\s*=/gi
 
-function parseExtras(text: string): Extras {
+function parseExtras(text: string, faults: HeaderFault[]): Extras {
   const extras: Extras = {}
   const trimmed = text.trim()
   if (!trimmed) return extras
@@ -283,14 +318,20 @@ function parseExtras(text: string): Extras {
   const keys = [...trimmed.matchAll(EXTRA_KEY_PATTERN)]
   if (keys.length === 0) {
     if (/^(required|obrigatorio)$/.test(plain(trimmed))) extras.required = true
-    else warnOnce(`[scripts] Trecho de cabeçalho ignorado (esperado chave=valor): "${trimmed}".`)
+    else {
+      warnOnce(`[scripts] Trecho de cabeçalho ignorado (esperado chave=valor): "${trimmed}".`)
+      faults.push({ text: trimmed, reason: 'value' })
+    }
     return extras
   }
 
   if (/(^|,)\s*(required|obrigatorio)\s*(,|$)/.test(plain(trimmed))) extras.required = true
   keys.forEach((match, i) => {
     const value = trimmed.slice(match.index + match[0].length, keys[i + 1]?.index).trim()
-    applyExtra(extras, plain(match[1]!), value)
+    const key = plain(match[1]!)
+    applyExtra(extras, key, value)
+    if (/^(min|max|step|passo)/.test(key) && parseNumber(value) === undefined)
+      faults.push({ text: `${key}=${value}`, reason: 'value' })
   })
   return extras
 }

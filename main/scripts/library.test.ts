@@ -80,6 +80,23 @@ test('a built-in card is copied, its copy overwritten, and both can go', async (
   expect(ids()).toEqual(['comum', 'comum-editado-2', 'zebra'])
 })
 
+test('what is deleted from a header is gone, and what never stood there stays', async () => {
+  const lines = [
+    'inputs: tabela | 1 | 1',
+    'param: n | N | number | 5',
+    'packages: lme4',
+    'tempoLimiteMin: 60',
+  ]
+  const code = (...kept: string[]) => [...kept.map((line) => `#' ${line}`), 'n <- 1'].join('\n')
+  builtin('comum.R', code(...lines))
+  const none = { inputs: { kinds: [], min: 0, max: null }, params: [], packages: [] }
+  const copy = await saveUserCopy({ id: 'comum', code: code(lines[2]!) })
+  expect(copy).toMatchObject({ data: { ...none, packages: ['lme4'], category: 'qualidade' } })
+  expect(copy).not.toHaveProperty('data.tempoLimiteMin')
+  await saveUserCopy({ id: 'comum-editado', code: code() })
+  expect(listScripts().find(({ id }) => id === 'comum-editado')).toMatchObject(none)
+})
+
 test('new cards never replace one, and need a title', async () => {
   expect(await createScript({ code: '1' })).toMatchObject({ code: 'invalid-header' })
   expect(await createScript({ code: "#' title: Zebra\n1" })).toMatchObject({

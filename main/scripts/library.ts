@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { RScriptMeta, ScriptCode } from '../../shared/scripts'
+import type { HeaderFault, RScriptMeta, ScriptCode } from '../../shared/scripts'
 import { envelope, isPathInside, log, onSettingsChanged, paths, Refusal, t } from '../app'
 import { categoryOf, readCatalogFile, type ScriptCatalogEntry } from './catalog'
 import { defaultInputLabel, parseScriptHeader } from './header'
@@ -258,7 +258,9 @@ export async function loadScript(rawId: string): Promise<ScriptCode> {
     }
     const code = decode(await readFile(path))
     const meta = findMeta(id) ?? buildMetaFromCode(id, path, !ownFile, code)
-    return { meta, code }
+    const faults: HeaderFault[] = []
+    parseScriptHeader(code, faults)
+    return { meta, code, ...(faults.length > 0 && { faults }) }
   } catch (error) {
     if (error instanceof Refusal) throw error
     const detalhe = messageOf(error)

@@ -27,6 +27,7 @@ import {
   listScripts,
   loadScript,
   MAX_SCRIPT_BYTES,
+  readScript,
   requireId,
   resolveScriptFile,
   userCatalogPath,
@@ -35,6 +36,8 @@ import { applyHeaderFields, sanitizeHeaderValue } from './rewrite'
 import { ID_RE, MAX_ID_LENGTH, plain } from './values'
 
 const EDIT_SUFFIX = '-editado'
+/** A card has these whatever its header says; by what it is derived from, its secret is known. */
+const IDENTITY = ['id', 'title', 'derivedFrom']
 const byId = new Intl.Collator('pt-BR')
 
 const inTurn = createTurns()
@@ -60,12 +63,13 @@ export function saveUserCopy(request: { id: string; code: string }): Promise<Ipc
     ensureUserScriptsDir()
 
     const existing = findMeta(id)
+    const seed = existing && (await inherited(existing, request.code))
     if (!existing?.builtin) {
       const saved = await storeCard({
         id,
         code: request.code,
         updates: { id },
-        seed: existing && toCatalogEntry(existing),
+        seed,
       })
       log.info(`[scripts] Script do pesquisador salvo: "${id}".`)
       return saved
@@ -82,11 +86,22 @@ export function saveUserCopy(request: { id: string; code: string }): Promise<Ipc
       id: copyId,
       code: request.code,
       updates: identity,
-      seed: { ...toCatalogEntry(existing), ...identity },
+      seed: { ...seed!, ...identity },
     })
     log.info(`[scripts] Cópia editável criada: "${copyId}" (a partir de "${id}").`)
     return saved
   })
+}
+
+/** What a card keeps where its header is silent; what its author has just deleted there isn't among it. */
+async function inherited(card: RScriptMeta, code: string): Promise<ScriptCatalogEntry> {
+  const entry = toCatalogEntry(card)
+  const stored = await readScript(card.id)
+  const before = stored.ok ? parseScriptHeader(stored.data.code) : {}
+  const now = parseScriptHeader(code)
+  const deleted = Object.keys(before).filter((key) => !(key in now) && !IDENTITY.includes(key))
+  for (const key of deleted) delete entry[key as keyof ScriptCatalogEntry]
+  return entry
 }
 
 /** Makes a new card of complete code; never overwrites one. */

@@ -95,14 +95,17 @@ export function normalizeParamType(value: string): ParamType | undefined {
   return PARAM_TYPES.find((type) => type === word) ?? PARAM_TYPE_ALIASES.get(word)
 }
 
-export function parseKinds(text: string): ImageKind[] {
+export function parseKinds(text: string, onUnknown?: (token: string) => void): ImageKind[] {
   const kinds: ImageKind[] = []
   for (const token of text.split(',').map((item) => item.trim())) {
     if (!token) continue
     const word = plain(token)
     const kind = KIND_ALIASES.get(word) ?? IMAGE_KINDS.find((name) => name === word)
     if (kind) kinds.push(kind)
-    else warnOnce(`[scripts] Tipo de entrada desconhecido no cabeçalho: "${token}".`)
+    else {
+      warnOnce(`[scripts] Tipo de entrada desconhecido no cabeçalho: "${token}".`)
+      onUnknown?.(token)
+    }
   }
   return distinct(kinds)
 }
@@ -122,13 +125,6 @@ export function parseNumber(value: unknown): number | undefined {
   let text = value.trim()
   if (!text.includes('.') && text.split(',').length === 2) text = text.replace(',', '.')
   return numberIn(text) ?? undefined
-}
-
-export function parseBoolean(text: string): boolean | undefined {
-  const word = plain(text)
-  if (['true', '1', 'sim', 's', 'verdadeiro', 'yes', 'y', 't'].includes(word)) return true
-  if (['false', '0', 'nao', 'n', 'falso', 'no', 'f'].includes(word)) return false
-  return undefined
 }
 
 export function parseMinCount(value: unknown): number {

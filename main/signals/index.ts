@@ -12,6 +12,7 @@ import { parseBrainVision } from './brainvision'
 import { convertedReader } from './converted'
 import { parseEdfOrBdf } from './edf'
 import { loadRecording } from './load'
+import { readMontage } from './montage'
 import { parseSnirf, resolveSnirf } from './snirf'
 import type { SignalReader, SignalSource } from './source'
 import { formatOf, resolveSignalTarget } from './target'
@@ -33,7 +34,12 @@ export async function openRecording(path: string): Promise<IpcResult<SignalRecor
 
 export async function readRecordingWindow(request: SignalWindowRequest): Promise<IpcResult<SignalWindow>> {
   const { reader, source } = await loadRecording(request.path, READERS)
-  return envelope(async () => reader.readWindow(await source, request), reader.windowFailed)
+  const { montage } = request
+  return envelope(
+    async () =>
+      montage ? readMontage(await source, request, montage) : reader.readWindow(await source, request),
+    reader.windowFailed,
+  )
 }
 
 const PARSERS: Record<RecordingFormat, (header: string) => Promise<SignalSource>> = {

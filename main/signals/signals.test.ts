@@ -94,20 +94,24 @@ test('after a pause, markers stand beside their samples', async () => {
   ])
 })
 
+const withNotes = [
+  { label: 'Cz', perRecord: 1 },
+  { label: 'EDF Annotations', perRecord: 20 },
+]
+
 test('a long night keeps its last marker; of too many, a notice tells where they end', async () => {
-  const signals = [{ label: 'EDF Annotations', perRecord: 20 }]
   const night = (count: number, every: number) =>
     Array.from({ length: count }, (_, i) =>
-      notes(40, `+${i}\x14`, ...(i % every ? [] : [`+${i}\x14Sleep stage N2`])),
+      Buffer.concat([int16(i), notes(40, `+${i}\x14`, ...(i % every ? [] : [`+${i}\x14Sleep stage N2`]))]),
     )
-  write('night.edf', edfFile({ signals, records: night(40_001, 4000) }))
+  write('night.edf', edfFile({ signals: withNotes, records: night(40_001, 4000) }))
   const { annotations, avisos } = await open('night.edf')
   expect([annotations.length, annotations.at(-1), avisos]).toEqual([
     11,
     { onset: 40_000, duration: 0, label: 'Sleep stage N2' },
     undefined,
   ])
-  write('crowded.edf', edfFile({ signals, records: night(6000, 1) }))
+  write('crowded.edf', edfFile({ signals: withNotes, records: night(6000, 1) }))
   const crowded = await open('crowded.edf')
   expect([crowded.annotations.length, crowded.avisos]).toEqual([5000, [expect.stringContaining('4.999 s')]])
 })
@@ -115,8 +119,7 @@ test('a long night keeps its last marker; of too many, a notice tells where they
 test('notes in Latin-1 keep their accents', async () => {
   const note = Buffer.alloc(40)
   note.write('+0\x14\x14\0+0.5\x14Convulsão à direita\x14', 'latin1')
-  const signals = [{ label: 'EDF Annotations', perRecord: 20 }]
-  write('accents.edf', edfFile({ signals, records: [note] }))
+  write('accents.edf', edfFile({ signals: withNotes, records: [Buffer.concat([int16(0), note])] }))
   expect((await open('accents.edf')).annotations).toMatchObject([{ label: 'Convulsão à direita' }])
 })
 

@@ -1,6 +1,5 @@
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
 import type { Refusal } from '../app'
-import type { MinMaxDecimator } from './decimator'
 import type { FileState } from './files'
 
 /** What a header may hold; more channels than this mean that it is damaged. */
@@ -28,10 +27,14 @@ export interface SignalSource {
 }
 
 /** The samples that one channel has in a window, and the decimator that takes them in their order. */
-export interface WindowPlan {
+export interface WindowPlan<D extends Decimator = Decimator> {
   index: number
   label: string
   startSample: number
   count: number
-  decimator: MinMaxDecimator
+  decimator: D
+}
+
+export interface Decimator {
+  pushRun(values: Float64Array | Float32Array): void
 }

@@ -13,7 +13,7 @@ const MAX_CHANNELS_PER_WINDOW = 128
 const MIN_POINTS = 32
 const MAX_POINTS = 20_000
 
-type Span = Pick<SignalWindow, 'startSeconds' | 'durationSeconds'>
+export type Span = Pick<SignalWindow, 'startSeconds' | 'durationSeconds'>
 
 export async function readWindow(source: SignalSource, request: SignalWindowRequest): Promise<SignalWindow> {
   const span = chooseSpan(source.recording, request)
@@ -22,13 +22,13 @@ export async function readWindow(source: SignalSource, request: SignalWindowRequ
   return buildWindow(plans, span)
 }
 
-export function buildWindow(plans: WindowPlan[], span: Span): SignalWindow {
+export function buildWindow(plans: WindowPlan<MinMaxDecimator>[], span: Span): SignalWindow {
   const channels = plans.map(({ index, label, decimator }) => ({ index, label, ...decimator.finish() }))
   const longest = Math.max(...channels.map(({ data }) => data.length))
   return { ...span, channels, samplingRate: longest / span.durationSeconds }
 }
 
-function chooseSpan({ durationSeconds: total }: SignalRecording, request: SignalWindowRequest): Span {
+export function chooseSpan({ durationSeconds: total }: SignalRecording, request: SignalWindowRequest): Span {
   if (!(total > 0)) throw new Refusal('empty-recording', t('erro.sinal.registro_sem_amostras'))
   const { startSeconds } = request
   if (startSeconds >= total) {
@@ -39,7 +39,11 @@ function chooseSpan({ durationSeconds: total }: SignalRecording, request: Signal
 }
 
 /** Each channel has the samples that its own rate puts into the span. */
-function planChannels(recording: SignalRecording, request: SignalWindowRequest, span: Span): WindowPlan[] {
+function planChannels(
+  recording: SignalRecording,
+  request: SignalWindowRequest,
+  span: Span,
+): WindowPlan<MinMaxDecimator>[] {
   const maxPoints = Math.min(Math.max(request.maxPoints, MIN_POINTS), MAX_POINTS)
   const plans = chooseChannels(request.channels, recording.channels.length).map((index) => {
     const { label, type, samplingRate } = recording.channels[index]!

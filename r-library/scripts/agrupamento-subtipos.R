@@ -1,8 +1,8 @@
 #' id: agrupamento-subtipos
 #' title: Agrupamento para identificação de subtipos
-#' summary: Agrupa os participantes pelas variáveis numéricas escolhidas, para achar subtipos da
-#'   doença que não se observam diretamente, e testa se eles se sustentam em uma variável clínica
-#'   que ficou fora do agrupamento.
+#' summary: Faz uma análise de cluster dos participantes (hierárquica, k-means ou PAM) para achar
+#'   subtipos da doença que não se observam diretamente, mostra-os nos componentes principais (PCA)
+#'   e os testa contra uma variável clínica que ficou de fora.
 #' description: Todo método de agrupamento devolve grupos, mesmo onde eles não existem. A silhueta diz quanto os grupos se separam, e é comparada com a que a mesma busca acha em dados de um grupo só. A variável de validação diz se eles querem dizer algo fora dos dados que os formaram.
 #' As variáveis do agrupamento diferem entre os subtipos por construção; testá-las entre eles não prova nada.
 #' category: machine-learning

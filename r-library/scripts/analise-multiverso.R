@@ -1,8 +1,8 @@
 #' id: analise-multiverso
 #' title: Análise multiverso (curva de especificação)
-#' summary: Executa todas as escolhas analíticas declaradas antes de ver o resultado e devolve a
-#'   distribuição dos efeitos: mediana, dispersão, sinal e fração abaixo de alfa. Ramos que falham
-#'   ficam à vista, e nenhuma especificação é eleita.
+#' summary: Compara dois grupos por regressão linear (ANCOVA, quando há covariáveis) com todas as
+#'   escolhas analíticas declaradas antes de ver o resultado, e devolve a distribuição dos efeitos.
+#'   Ramos que falham ficam à vista, e nenhuma especificação é eleita.
 #' description: A mesma pergunta pode ser analisada de muitas formas defensáveis: com ou sem covariáveis, com ou sem valores extremos, em outra escala. Este cartão faz todas as que você declarar e mostra se a conclusão depende delas.
 #' O efeito de cada especificação é o coeficiente do segundo grupo contra o primeiro em uma regressão linear. Quando há mais de um desfecho ou transformação, as unidades diferem, e os efeitos são mostrados em desvios-padrão do desfecho.
 #' Junto da tabela pode entrar o plano selado que o aplicativo exporta. Dele vem a especificação confirmatória.

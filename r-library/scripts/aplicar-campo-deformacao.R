@@ -1,7 +1,7 @@
 #' id: aplicar-campo-deformacao
 #' title: Aplicar campo de deformação a um volume
-#' summary: Leva um volume através de um campo de deformação já estimado, do exame ao espaço comum
-#'   ou de volta, com a parte afim e a não linear reunidas numa só reamostragem.
+#' summary: Leva um volume através de um campo de deformação (warp) já estimado, do exame ao espaço
+#'   comum ou de volta, com a parte afim e a não linear reunidas numa só reamostragem.
 #' description: Serve para levar ao espaço comum o que acompanha um exame já normalizado (lesões, PET, mapas de tecido) e para trazer um atlas do espaço comum ao exame.
 #' Os campos são os que o cartão “Normalização para o espaço comum” grava: campo-direto.nii.gz para a ida, campo-inverso.nii.gz para a volta, e a ficha campo-deformacao.json com a parte afim.
 #' category: preparacao

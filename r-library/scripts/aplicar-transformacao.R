@@ -1,7 +1,7 @@
 #' id: aplicar-transformacao
 #' title: Aplicar transformação a um volume
 #' summary: Aplica a um volume uma transformação espacial já estimada, lida do arquivo do registro,
-#'   de doze números da matriz ou de translação, rotação e escala digitadas, com inversão e
+#'   de doze números da matriz afim ou de translação, rotação e escala digitadas, com inversão e
 #'   composição opcionais.
 #' description: Serve para levar ao mesmo lugar tudo o que acompanha um exame já registrado: máscaras, mapas, outras sequências.
 #' As transformações são reunidas numa só antes de calcular, e o volume é reamostrado uma única vez.

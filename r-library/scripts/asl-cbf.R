@@ -1,8 +1,9 @@
 #' id: asl-cbf
 #' title: Perfusão ASL: mapa de fluxo sanguíneo cerebral (compartimento único)
-#' summary: Subtrai rótulo e controle, calibra pelo M0 e converte em mL/100 g/min com a fórmula de
-#'   compartimento único do consenso de 2015. Quando o tipo de rotulagem ou um tempo não pode ser
-#'   lido com segurança, não calcula e diz o que falta.
+#' summary: Mede o fluxo sanguíneo cerebral (CBF) por marcação de spins arteriais (ASL), em mL/100
+#'   g/min, com a calibração pelo M0 e a fórmula de compartimento único do consenso de 2015. Quando
+#'   o tipo de rotulagem ou um tempo não pode ser lido com segurança, não calcula e diz o que
+#'   falta.
 #' description: Os tempos vêm do arquivo JSON ao lado da série, com os campos do BIDS, e a ordem dos volumes, de _aslcontext.tsv. O que faltar ali pode ser declarado nos parâmetros. A tabela “Registro do cálculo” traz cada constante com sua origem.
 #' Com PCASL e CASL, o fluxo é 6000·λ·ΔM·e^(PLD/T1b) / (2·α·T1b·M0·(1 − e^(−τ/T1b))); com PASL (QUIPSS II), 6000·λ·ΔM·e^(TI/T1b) / (2·α·TI1·M0). Em leituras 2-D, cada corte tem seu próprio tempo. Onde o M0 é só ruído, como no ar, o mapa traz 0.
 #' A fórmula supõe que todo o sangue marcado já chegou ao tecido. Com chegada lenta, como em idosos e em estenoses, o fluxo sai baixo demais.
@@ -88,14 +89,16 @@ analysis <- function() {
   mask <- known & read_mask(series, if (length(m0$values) > 1 || is.null(control)) m0$values else control)
   if (!any(mask)) tv_fail("Nenhum voxel da máscara tem sinal e M0. Confira se os arquivos são do mesmo exame.")
   table <- judge_pairs(pairs, mask)
-  signal <- rowMeans(pairs$difference[, table$Usado == "sim", drop = FALSE])
+  signal <- mean_of(pairs, table$Usado == "sim")
   value <- function(name) constants[[name]]$value
   travelled <- exp((value("delay") + delays$seconds) / value("blood"))
   bolus <- if (value("type") == "PASL") value("cut") else {
     value("blood") * (1 - exp(-value("duration") / value("blood")))
   }
-  flow <- 6000 * value("lambda") * signal * travelled / (2 * value("efficiency") * bolus * m0$values)
-  flow <- array(ifelse(known, flow, 0), series$dim)
+  factor <- 6000 * value("lambda") * travelled / (2 * value("efficiency") * bolus * m0$values)
+  flow <- array(ifelse(known, signal * factor, 0), series$dim)
+  odd <- table$Atípico == "sim"
+  if (any(odd & table$Usado == "sim")) warn_of_odd(table, mean(flow[mask]), mean((mean_of(pairs, !odd) * factor)[mask]))
 
   report(flow[mask], table, series)
   tv_progress(70, "Desenhando")
@@ -439,6 +442,18 @@ judge_pairs <- function(pairs, mask) {
   data.frame(
     Par = seq_along(mean), pairs$volumes, `ΔM médio` = mean, `Distância (MAD)` = if (spread > 0) away / spread else NA,
     Atípico = ifelse(odd, "sim", "não"), Usado = ifelse(dropped, "não", "sim"), check.names = FALSE
+  )
+}
+
+mean_of <- function(pairs, chosen) rowMeans(pairs$difference[, chosen, drop = FALSE])
+
+warn_of_odd <- function(table, flow, without) {
+  odd <- table$Par[table$Atípico == "sim"]
+  one <- length(odd) == 1
+  tv_warn_first(
+    if (one) "Um par atípico" else paste(length(odd), "pares atípicos"), " de ", nrow(table), if (one) " continua" else " continuam",
+    " na média (", tv_listed(odd), "). Sem ", if (one) "ele" else "eles", ", o fluxo médio seria de ", tv_number(without),
+    ", e não de ", tv_number(flow), " mL/100 g/min. “Descartar pares atípicos” ", if (one) "o" else "os", " deixa de fora."
   )
 }
 

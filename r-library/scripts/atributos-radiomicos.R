@@ -1,8 +1,8 @@
 #' id: atributos-radiomicos
 #' title: Atributos radiômicos conforme a IBSI
-#' summary: Extrai de um volume, ou de uma região dele, atributos de intensidade e de textura pelas
-#'   definições da IBSI, numa tabela longa, com a discretização escrita no resultado e a
-#'   conferência com 122 valores publicados.
+#' summary: Extrai de um volume, ou de uma região dele, atributos de radiômica, de intensidade e de
+#'   textura (como os do GLCM), pelas definições da IBSI, numa tabela longa, com a discretização
+#'   escrita no resultado e a conferência com 122 valores publicados.
 #' description: Atributos de textura dependem de como a intensidade é dividida em níveis e do tamanho dos voxels, mais que de qualquer outra escolha. Compare só exames extraídos com os mesmos parâmetros, e publique a tabela de parâmetros junto com os números.
 #' Em cada execução o cartão passa o fantoma digital da IBSI pelo mesmo código e mostra, atributo por atributo, se os valores publicados saem iguais.
 #' category: imagem

@@ -1,8 +1,8 @@
 #' id: auditar-aprendizado
 #' title: Arnês de integridade do aprendizado
 #' summary: Examina se um resultado de aprendizado de máquina é real antes que outros perguntem:
-#'   procura vazamento, vê se o modelo reconhece o sítio, valida com um sítio inteiro de fora, mede
-#'   a calibração e escreve a ficha TRIPOD+AI.
+#'   procura vazamento de dados, vê se o modelo reconhece o sítio, valida com um sítio inteiro de
+#'   fora, mede a calibração e escreve a ficha TRIPOD+AI.
 #' description: O cartão lê a ordem em que os dados foram preparados e diz em que passo quem testa o modelo já o ensinou. Procura também na tabela marcas desses passos: preditores com média 0 em todos os participantes, valores preenchidos com a média, linhas repetidas, um preditor que já contém o desfecho.
 #' Depois treina o classificador em dobras por participante e refaz tudo com os grupos embaralhados, com o sítio no lugar do desfecho e com um sítio inteiro de fora. Com dois grupos mede se as probabilidades são confiáveis e monta conjuntos que erram no máximo tanto quanto você aceita.
 #' A ficha TRIPOD+AI traz o que foi medido e deixa em aberto o que só os autores sabem.
@@ -105,10 +105,8 @@ read_study <- function(path) {
   data <- tv_read_table(path)
   columns <- list(outcome = tv_columns(data, "desfecho"), site = tv_columns(data, "sitio"), person = tv_columns(data, "sujeito"))
   if (is.null(columns$person)) {
-    known <- tv_known_column(names(data), c("participant_id", "participante", "sujeito", "subject", "id"))
-    columns$person <- setdiff(names(data)[known[!is.na(known)]], unlist(columns))
-    if (length(columns$person) == 0) {
-      columns$person <- NULL
+    columns$person <- tv_person_column(data[setdiff(names(data), unlist(columns))])
+    if (is.null(columns$person)) {
       tv_warn(
         "Não há coluna de participante, e cada linha contou como uma pessoa. Se alguém tem várias linhas, o acerto sai ",
         "inflado: escolha a coluna em “Participante”."
@@ -121,12 +119,11 @@ read_study <- function(path) {
   }
   text <- function(column) {
     if (is.null(column)) return(NULL)
-    values <- trimws(as.character(data[[column]]))
+    values <- tv_labels(data[[column]])
     replace(values, values %in% "", NA)
   }
   label <- text(columns$outcome)
-  person <- text(columns$person)
-  if (is.null(person)) person <- as.character(seq_len(nrow(data)))
+  person <- if (is.null(columns$person)) as.character(seq_len(nrow(data))) else one_spelling(data[[columns$person]], columns$person)
   site <- text(columns$site)
 
   told <- !is.na(label) & !is.na(person)
@@ -150,6 +147,22 @@ read_study <- function(path) {
     harmonised_whole = any(grepl("com vazamento", data[["harmonizacao"]])),
     all = list(features = features, class = class[told], person = person[told], site = site[told])
   )
+}
+
+# Each person as the first of their rows writes them; NA where nobody is named.
+one_spelling <- function(identifiers, column) {
+  key <- tv_person_keys(identifiers)
+  text <- trimws(tv_as_text(identifiers))
+  person <- text[match(key, key)]
+  other <- which(text != person)
+  if (length(other)) {
+    tv_warn(
+      "Em “", column, "”, “", person[other[1]], "” e “", text[other[1]], "” contaram como a mesma pessoa",
+      if (length(unique(person[other])) > 1) paste0(", e assim ", length(unique(person[other])), " pessoas escritas de mais de um modo"),
+      ". Se são pessoas diferentes, dê a cada uma um identificador que não difira só em maiúsculas, sinais ou zeros à esquerda."
+    )
+  }
+  replace(person, is.na(key), NA)
 }
 
 features_of <- function(data, parts) {
@@ -501,11 +514,20 @@ report <- function(audit) {
   case <- audit$study$names[2]
   slope <- audit$trust$slope
   c(
-    if (nrow(accused)) {
-      paste0("A auditoria acusou problema em ", tv_enumeration(in_words("exame", accused$exam)), ".")
-    } else {
-      "A auditoria não acusou problema no que examinou."
-    },
+    paste0(
+      if (nrow(accused)) {
+        paste0("A auditoria acusou problema em ", tv_enumeration(in_words("exame", accused$exam)))
+      } else {
+        "A auditoria não acusou problema no que examinou"
+      },
+      if (is.null(audit$steps)) {
+        paste0(
+          if (nrow(accused)) "; e, como" else ", mas, como", " a ordem das operações não foi declarada, ela não sabe se os preditores ",
+          "foram escolhidos com os dados de todos, o que infla o acerto e passa nos exames"
+        )
+      },
+      "."
+    ),
     accused$seen,
     paste0(
       "Entre participantes que não viu, o modelo (", in_words("modelo", audit$model), ") tem AUC de ",

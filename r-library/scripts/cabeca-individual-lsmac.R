@@ -109,6 +109,8 @@ analysis <- function() {
     white <- tv_whitener(rbind(stretch$noise, stretch$data), stretch$noise)
     tv_tell_baseline(stretch$noise, white)
   }
+  rises <- simulated || tv_rises_above_noise(stretch$noise, stretch$data)
+  tv_tell_rise(rises)
   if (!is.null(atlas)) check_regions(atlas, white$rank)
   data <- tcrossprod(stretch$data, white$whitener)
 
@@ -126,11 +128,13 @@ analysis <- function() {
       "mediana de 200 sorteios do ruído; em um de cada dez passa de ", tv_number(control$high), " mm"
     ))
   }
-  tv_metric("Pico da fonte", tv_place_text(head$grid[peaks[1], ]), "mm", paste0(
-    "no espaço da ressonância", if (!simulated) paste0(", aos ", tv_number(found$instant, 4), " s")
-  ))
+  if (rises) {
+    tv_metric("Pico da fonte", tv_place_text(head$grid[peaks[1], ]), "mm", paste0(
+      "no espaço da ressonância", if (!simulated) paste0(", aos ", tv_number(found$instant, 4), " s")
+    ))
+  }
   tv_metric("Espessura do crânio", mean(head$layers$thickness[, "cranio"]), "mm", "média dos eletrodos")
-  tv_text("Resultado", report(recording, stretch, head, white, choice, method, found, peaks, control))
+  tv_text("Resultado", report(recording, stretch, head, white, choice, method, found, if (rises) peaks, control))
 
   tv_progress(65, "Desenhando")
   map <- on_volume(head, volume, found$map, tissues[1])
@@ -183,7 +187,7 @@ chosen_tissues <- function(volume) {
 
 electrodes_of <- function(files) {
   if (is.na(files$recording)) tv_fail("Falta o registro de EEG. Junte-o ao volume de rótulos, ou escolha o controle positivo.")
-  tv_scalp_electrodes(tv_chosen_signal(files$recording), tv_param_path("posicoes_eletrodos"))
+  tv_scalp_electrodes(tv_chosen_signal(files$recording, pauses = FALSE), tv_param_path("posicoes_eletrodos"))
 }
 
 # The positive control needs no more than places.
@@ -294,12 +298,13 @@ report <- function(recording, stretch, head, white, choice, method, found, peaks
         " mm; sem ruído, de ", tv_number(control$clean), " mm. O modelo que a simula é o mesmo que a procura: o erro com dados ",
         "reais é maior."
       )
-    } else {
+    } else if (length(peaks)) {
       paste0(
         "O mapa de ", tv_inverse_name(method), " é mais forte em (", tv_place_text(head$grid[peaks[1], ]), ") mm, no espaço da ",
         "ressonância, aos ", tv_number(found$instant, 4), " s do registro."
       )
     },
+    if (is.null(control)) tv_tell_data(stretch),
     tv_source_limits(nrow(recording$channels), white$rank, nrow(head$grid), method, FALSE),
     paste0(
       "Uma esfera de ", tv_number(head$radius), " mm para cada eletrodo, com ", tv_enumeration(paste0(

@@ -1,7 +1,8 @@
 #' id: classificacao-diagnostico
 #' title: Classificação diagnóstica com validação cruzada
-#' summary: Treina e avalia um classificador diagnóstico com validação cruzada estratificada, sem
-#'   vazamento de dados.
+#' summary: Treina por aprendizado de máquina um classificador diagnóstico (regressão logística,
+#'   lasso, random forest, SVM) e o avalia com validação cruzada estratificada, sem vazamento de dados:
+#'   curva ROC, AUC, sensibilidade e especificidade.
 #' description: Cada participante é classificado por um modelo que não o viu: padronização, balanceamento e escolha da regularização são refeitos só com os participantes de treino de cada dobra.
 #' O resultado vale para pessoas como as da tabela. Para outros centros e aparelhos é preciso testar com dados de lá. Se uma pessoa ocupa mais de uma linha, junte-as antes: em dobras diferentes elas fariam o modelo parecer melhor do que é.
 #' category: machine-learning

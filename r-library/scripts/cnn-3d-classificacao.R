@@ -1,7 +1,8 @@
 #' id: cnn-3d-classificacao
 #' title: Classificação por CNN 3D volumétrica
-#' summary: Treina uma rede convolucional 3D no volume inteiro e compara o que ela acerta em
-#'   participantes que não viu com um modelo nulo, que não olha para as imagens.
+#' summary: Treina uma rede convolucional 3D (aprendizado profundo, deep learning) no volume
+#'   inteiro e compara o que ela acerta em participantes que não viu com um modelo nulo, que não
+#'   olha para as imagens.
 #' description: Cada volume é reamostrado para um cubo e entra na sua própria escala de intensidade, para que a rede não aprenda a reconhecer o aparelho. Isso não basta quando um grupo foi examinado num aparelho e o outro em outro: compare grupos dos mesmos aparelhos.
 #' O modelo nulo dá a todos o diagnóstico mais comum. Uma rede que não acerta mais do que ele não aprendeu nada que sirva.
 #' Uma rede treinada com poucas dezenas de pessoas serve para ver se há algo a aprender, e não para diagnosticar.

@@ -187,7 +187,8 @@ draw_maps <- function(maps, slices, places) {
   colours <- grDevices::hcl.colors(120, "inferno")[21:120]
   for (method in names(maps)) {
     map <- maps[[method]]
-    cut <- stats::quantile(map, tv_param("percentil_corte") / 100, names = FALSE)
+    # Of what is shown: most other slices may be empty.
+    cut <- stats::quantile(map[, , places], tv_param("percentil_corte") / 100, names = FALSE)
     level <- array(0L, dim(map))
     shown <- map > cut
     level[shown] <- 1L + as.integer(99 * (map[shown] - cut) / (1 - cut))

@@ -4,7 +4,7 @@
 #'   participantes que ela não viu quanto ela acerta: Dice, IoU, sensibilidade e valor preditivo
 #'   positivo.
 #' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa. Quando volumes e máscaras estão em duas pastas, escolha todos de uma e depois todos da outra: os nomes dizem quem é par de quem. A tabela dos pares mostra o que foi entendido. Tudo o que não é 0 na máscara conta como lesão; uma máscara vazia é um exame sem lesão.
-#' Todos os exames de uma pessoa ficam do mesmo lado, treino ou teste. O cartão reconhece a pessoa por nomes como sub-01, no arquivo ou na pasta; sem eles, cada par conta como uma pessoa.
+#' Todos os exames de uma pessoa ficam do mesmo lado, treino ou teste. O cartão reconhece a pessoa por nomes como sub-01, no arquivo ou na pasta. Sem eles, exames cujos nomes só diferem na visita ou na data, como PAC01_v1 e PAC01_v2, contam como de uma pessoa, e os outros como de uma cada.
 #' As medidas são feitas na grade original da máscara. Quem não tem lesão não tem Dice: ali o cartão mede quanto a rede marca sem razão.
 #' A rede fica num arquivo .pt. O cartão “Explicabilidade” mostra para onde ela olha.
 #' category: aprendizado-profundo
@@ -49,6 +49,7 @@ analysis <- function() {
     read_pair(pairs[[i]], size, side, file.path(folder, i))
   })
   person <- people_of(exams)
+  tell_people(person)
   set.seed(tv_param("seed"))
   tested <- held_out(person, vapply(exams, function(exam) any(exam$marked), NA))
   learned <- choose_slices(exams, !tested)
@@ -68,7 +69,7 @@ analysis <- function() {
     data.frame(exam = i, person = person[i], compare(tv_read_mask(exams[[i]]$mask), answer_of(exams[[i]])))
   }))
   names <- vapply(exams, `[[`, "", "name")
-  report(measured, names, lengths(learned), person[!tested], vapply(told$losses, `[`, 0, 2))
+  report(measured, names, lengths(learned), person[!tested], vapply(told$losses, `[`, 0, 2), any(attr(person, "guessed")))
   tv_plot("Erro ao longo do treino", tv_draw_losses(list(told$losses), "Erro"))
   typical <- order(measured$dice)[ceiling(sum(!is.na(measured$dice)) / 2)]
   draw_exam(exams[[measured$exam[typical]]], measured$dice[typical])
@@ -153,7 +154,7 @@ which_is_mask <- function(volumes, names) {
   which.min(values)
 }
 
-# Whose each exam is. Where no name tells, each exam is somebody's own.
+# Whose each exam is, and, in the attribute "guessed", which of them no "sub-" names.
 people_of <- function(exams) {
   names <- vapply(exams, `[[`, "", "name")
   person <- tv_named_people(vapply(exams, `[[`, "", "volume"))
@@ -165,7 +166,52 @@ people_of <- function(exams) {
       other[apart[1]], ". Confira a ordem dos arquivos."
     )
   }
-  ifelse(is.na(person), ifelse(is.na(other), names, other), person)
+  person <- ifelse(is.na(person), other, person)
+  guessed <- is.na(person)
+  person[guessed] <- people_in_names(vapply(exams, `[[`, "", "volume"), names)[guessed]
+  key <- paste(guessed, tv_person_keys(person))
+  structure(person[match(key, key)], guessed = guessed)
+}
+
+# People as files without "sub-" name them: what the part of the path nearest to the file has besides visits, dates and what all
+# have in common. Where nothing is left, each file is somebody's own and has its name.
+people_in_names <- function(files, names) {
+  parts <- lapply(strsplit(sub("\\.(nii|hdr|img)(\\.gz)?$", "", files, ignore.case = TRUE), "[/\\\\]+"), rev)
+  person <- rep(NA_character_, length(files))
+  for (level in seq_len(min(lengths(parts)))) {
+    left <- gsub(VISIT, " ", vapply(parts, `[`, "", level), ignore.case = TRUE, perl = TRUE)
+    words <- strsplit(trimws(gsub("[^\\p{L}\\p{N}]+", " ", left, perl = TRUE)), " ", fixed = TRUE)
+    own <- vapply(words, function(some) paste(setdiff(some, Reduce(intersect, words)), collapse = " "), "")
+    person <- ifelse(is.na(person) & nzchar(own), own, person)
+  }
+  ifelse(is.na(person), names, person)
+}
+
+# Dates, moments, and words for groups: none of them is a person.
+VISIT <- paste0("(?<![\\p{L}\\p{N}])(?:", paste(collapse = "|", c(
+  "(?:19|20)\\d\\d(?:[-_.]?[01]\\d(?:[-_.]?[0-3]\\d(?:[-_t]?\\d{6})?)?)?", "[0-3]?\\d[-_.]?[01]?\\d[-_.]?(?:19|20)\\d\\d",
+  "\\d{1,2}[-_ ]?(?:m|mes|meses|months?|anos?|a\u00f1os?|years?|semanas?|weeks?|dias?|d\u00edas?|days?)",
+  "baseline|basal|bl|inicial|final|pre|pr\u00e9|pos|p\u00f3s|post|antes|depois|despu\u00e9s|before|after|follow[-_ ]?up|retorno",
+  "(?:controle|control|paciente|patient|caso|case)s?"
+)), ")(?![\\p{L}\\p{N}])|(?<!\\p{L})(?:", paste(collapse = "|", c(
+  "ses|sess\u00e3o|sessao|session|sesi\u00f3n|sesion|visita?|v|tp?|time(?:point)?|tempo|tiempo|exame?n?|scan|fu|follow[-_ ]?up|seguimento",
+  "seguimiento|retorno|m|mes|m\u00eas|month|ano|a\u00f1o|year|y|semana|week|w|dia|d\u00eda|day|d"
+)), ")[-_ ]?\\d{1,3}(?![\\p{L}\\p{N}])")
+
+# Whoever isn't surely another person can't be called unseen.
+tell_people <- function(person) {
+  guessed <- attr(person, "guessed")
+  if (!any(guessed)) return(invisible())
+  several <- unique(person[guessed][duplicated(person[guessed])])
+  alone <- !all(person[guessed] %in% several)
+  tv_warn_first(
+    "Nem todos os nomes dizem a pessoa como em sub-01. ",
+    if (length(several)) {
+      paste0("Exames cujos nomes só diferem na visita ou na data contaram como de uma pessoa (", tv_listed(several, 5), "). ")
+    },
+    if (alone) paste0("Cada um dos ", if (length(several)) "outros" else "exames sem esse nome", " contou como de uma pessoa própria. "),
+    "Confira na tabela “Pares”: quem está dos dois lados infla as medidas."
+  )
 }
 
 # Which exams only measure the network: all those of some participants, with lesions and without them.
@@ -220,8 +266,11 @@ compare <- function(mask, answer) {
   )
 }
 
-# "losses" are those of each epoch outside of training.
-report <- function(measured, names, slices, trained, losses) {
+# "losses" are those of each epoch outside of training. Where people were "guessed", exams are spoken of.
+report <- function(measured, names, slices, trained, losses, guessed) {
+  counted <- function(people) {
+    if (guessed) tv_counted(length(people), "exame", "exames") else tv_counted(length(unique(people)), "participante", "participantes")
+  }
   # Several exams of one person count as one.
   people <- stats::aggregate(
     measured[c("dice", "iou", "sensitivity", "precision")], measured["person"],
@@ -240,17 +289,18 @@ report <- function(measured, names, slices, trained, losses) {
   }
   healthy <- measured[is.na(measured$dice), ]
   if (nrow(healthy)) tv_metric("Marcado em exames sem lesão", mean(healthy$wrong), "mL", "Média por exame.")
-  tv_metric("Participantes fora do treino", nrow(people))
+  if (guessed) tv_metric("Exames fora do treino", nrow(measured)) else tv_metric("Participantes fora do treino", nrow(people))
+  with_lesion <- counted(measured$person[!is.na(measured$dice)])
   if (ill < 5) {
     tv_warn(
-      "Só ", tv_counted(ill, "participante com lesão mede", "participantes com lesão medem"), " a rede: outra divisão pode dar ",
-      "um resultado bem diferente. Escolha mais pares, ou deixe mais participantes fora do treino."
+      "Só ", with_lesion, " com lesão ", if (ill == 1) "mede" else "medem", " a rede: outra divisão pode dar um resultado bem ",
+      "diferente. Escolha mais pares, ou deixe mais participantes fora do treino."
     )
   }
   worst <- which.min(measured$dice)
   tv_text("Resultado", c(
     paste0(
-      "Em ", tv_counted(ill, "participante", "participantes"), " com lesão que a rede não viu, o Dice entre a marca dela e a sua máscara ",
+      "Em ", with_lesion, " com lesão que a rede não viu, o Dice entre a marca dela e a sua máscara ",
       "é em média ", tv_number(found$dice$media), " (1: iguais; 0: nada em comum). O pior exame é “", names[measured$exam[worst]],
       "”, com ", tv_number(measured$dice[worst]), "."
     ),
@@ -266,8 +316,7 @@ report <- function(measured, names, slices, trained, losses) {
     },
     told_by_losses(losses),
     paste0(
-      "A rede treinou com ", sum(slices), " cortes de ", tv_counted(length(unique(trained)), "participante", "participantes"),
-      ". ", if (ill >= 5) "Os intervalos contam o acaso de quem foi medido, e não o do treino. ", "Outra semente dá outra rede."
+      "A rede treinou com ", sum(slices), " cortes de ", counted(trained), ". ", if (ill >= 5) "Os intervalos contam o acaso de quem foi medido, e não o do treino. ", "Outra semente dá outra rede."
     )
   ))
 }

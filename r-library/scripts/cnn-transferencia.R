@@ -1,7 +1,8 @@
 #' id: cnn-transferencia
 #' title: Transferência de aprendizado com rede pré-treinada
-#' summary: Classifica participantes por cortes das suas imagens com uma ResNet-18 que já aprendeu
-#'   a ver em fotografias, e a compara com uma rede que aprende a mesma tarefa do zero.
+#' summary: Transfer learning: classifica participantes por cortes das suas imagens com uma
+#'   ResNet-18 que já aprendeu a ver em fotografias, e a compara com uma rede que aprende a mesma
+#'   tarefa do zero.
 #' description: Os pesos da ResNet-18 não vêm com o aplicativo, que também não os baixa. Quem os tem põe o arquivo publicado, resnet18-f37072fd.pth, na pasta “resnet18-imagenet” da pasta dos modelos; sem ele, o cartão diz onde ela fica. O resultado traz o SHA-256 do arquivo usado.
 #' Cada participante é classificado por redes que não o viram, com todos os seus cortes na mesma dobra. A probabilidade dele é a média das dos cortes.
 #' Cada volume entra na sua própria escala de intensidade. Isso não basta quando um grupo foi examinado num aparelho e o outro em outro: compare grupos dos mesmos aparelhos.

@@ -1,6 +1,7 @@
 #' id: comparacao-grupos
 #' title: Comparação entre grupos
-#' summary: Compara uma medida contínua entre dois ou mais grupos, escolhe o teste adequado e
+#' summary: Compara uma medida contínua entre dois ou mais grupos pelo teste adequado (teste t de
+#'   Student ou de Welch, teste t pareado, Mann-Whitney ou Wilcoxon, ANOVA, Kruskal-Wallis) e
 #'   informa o tamanho do efeito com seu intervalo de confiança.
 #' description: A tabela traz uma linha por participante, uma coluna com a medida e outra com o grupo. Linhas sem um dos dois valores ficam de fora, e o resultado diz quantas são.
 #' No modo automático, dois grupos são comparados pelo t de Student, pelo t de Welch quando as variâncias diferem ou pelo teste de Mann-Whitney quando a medida não é normal; três ou mais, pela ANOVA, pela ANOVA de Welch ou pelo teste de Kruskal-Wallis. Os pares de grupos são então comparados com a mesma família de testes.

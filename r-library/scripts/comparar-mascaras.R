@@ -1,7 +1,7 @@
 #' id: comparar-mascaras
 #' title: Comparar duas máscaras
 #' summary: Mede quanto duas máscaras da mesma grade coincidem (Dice, IoU) e a distância entre suas
-#'   superfícies em milímetros (HD95, ASSD), e grava o mapa das diferenças.
+#'   superfícies em milímetros (Hausdorff HD95, ASSD), e grava o mapa das diferenças.
 #' description: A superfície de uma máscara são os seus voxels com uma face para fora. De cada um mede-se a distância até a superfície da outra máscara. ASSD é a média das distâncias nos dois sentidos, juntas; HD95 é o maior dos percentis 95 dos dois sentidos.
 #' category: imagem
 #' inputs: nifti | 2 | 2 | As duas máscaras, na mesma grade (.nii ou .nii.gz)
@@ -58,7 +58,7 @@ analysis <- function() {
 
   if (all(count[1:2] > 0)) {
     tv_progress(30, "Medindo as distâncias")
-    distances <- tv_surface_distances(a, b, first$spacing)
+    distances <- tv_surface_distances(a, b, first$affine)
     tv_metric(
       "HD95", max(vapply(distances, stats::quantile, 0, 0.95)), "mm",
       "O maior dos percentis 95 das distâncias em cada sentido."

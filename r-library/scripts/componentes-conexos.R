@@ -1,7 +1,8 @@
 #' id: componentes-conexos
 #' title: Componentes conexos de uma máscara (contagem e volume lesão a lesão)
-#' summary: Separa uma máscara nas partes que não se tocam e dá de cada uma o volume, o centro, o
-#'   maior diâmetro e a caixa que a contém, com um aviso quando ela toca a borda do campo de visão.
+#' summary: Separa uma máscara nas partes que não se tocam (contagem de lesões) e dá de cada uma o
+#'   volume, o centro, o maior diâmetro e a caixa que a contém, com um aviso quando ela toca a
+#'   borda do campo de visão.
 #' description: Os componentes são numerados do maior para o menor. Voxels são contados a partir de 0, como no visualizador, e o centro em milímetros vem da matriz do arquivo.
 #' category: imagem
 #' inputs: nifti | 1 | 1 | Uma máscara ou um mapa de rótulos (.nii ou .nii.gz)
@@ -124,7 +125,7 @@ measure <- function(labels, mask, voxels) {
     Componente = seq_along(voxels), `Volume (mm³)` = voxels * prod(mask$spacing),
     `Volume (mL)` = voxels * prod(mask$spacing) / 1000, Voxels = voxels, check.names = FALSE
   )
-  if (tv_param("calcular_diametro")) table <- cbind(table, diameters(labels, mask$spacing))
+  if (tv_param("calcular_diametro")) table <- cbind(table, diameters(labels, mask$affine))
   across <- function(x) paste(x[, 1], x[, 2], x[, 3], sep = " × ")
   box <- first
   box[] <- paste0(first, "–", last)
@@ -136,9 +137,9 @@ measure <- function(labels, mask, voxels) {
 }
 
 # The largest distance between two surface voxels of each component.
-diameters <- function(labels, spacing) {
+diameters <- function(labels, affine) {
   surface <- tv_surface(labels > 0L)
-  place <- (arrayInd(surface, dim(labels)) - 1) * rep(spacing, each = length(surface))
+  place <- (arrayInd(surface, dim(labels)) - 1) %*% t(tv_axes_in_mm(affine))
   groups <- split(seq_along(surface), labels[surface])
   limit <- tv_param("limite_diametro_exato")
   data.frame(

@@ -1,7 +1,7 @@
 #' id: comprometimento-cognitivo-brainiac
 #' title: Probabilidade de comprometimento cognitivo leve
-#' summary: Dá a probabilidade de comprometimento cognitivo leve que uma rede já treinada atribui a
-#'   cada T1, ao lado da distribuição da coorte.
+#' summary: Dá a probabilidade de comprometimento cognitivo leve (CCL) que uma rede já treinada
+#'   atribui a cada T1, ao lado da distribuição da coorte.
 #' description: O modelo vê só a imagem: queixas, idade e testes cognitivos não entram. O número não é um diagnóstico, e o cartão não separa doentes de saudáveis.
 #' Antes de usá-lo num estudo, confira numa coorte sua se ele distingue os grupos: preencha a coluna do grupo.
 #' category: imagem

@@ -1,8 +1,9 @@
 #' id: concordancia-e-erro-de-medida
 #' title: Concordância entre avaliadores e erro de medida
-#' summary: Diz quanto avaliadores, sessões, aparelhos ou métodos concordam: ICC com o modelo
-#'   escolhido pelo desenho, kappa simples e ponderado, Bland-Altman com limites corrigidos para
-#'   medidas repetidas, erro-padrão da medida e menor diferença detectável.
+#' summary: Diz quanto avaliadores, sessões, aparelhos ou métodos concordam: correlação intraclasse
+#'   (ICC) com o modelo escolhido pelo desenho, kappa de Cohen simples e ponderado, Bland-Altman
+#'   com limites corrigidos para medidas repetidas, erro-padrão da medida e menor diferença
+#'   detectável.
 #' description: A tabela é longa: uma linha por avaliação, com a unidade avaliada, quem avaliou e o valor. Serve para qualquer medida do aplicativo, contínua ou em categorias.
 #' Quando os mesmos avaliadores avaliam todas as unidades, só entram as que todos avaliaram. O resultado diz quantas ficaram de fora.
 #' O kappa ponderado usa pesos quadráticos. Com eles ele responde à mesma pergunta que o ICC nas posições das categorias, e os dois ficam próximos. Com mais de dois avaliadores o kappa é a média dos pares; quando cada unidade tem avaliadores próprios, é o kappa de Fleiss.

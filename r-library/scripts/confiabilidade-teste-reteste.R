@@ -1,8 +1,8 @@
 #' id: confiabilidade-teste-reteste
 #' title: Confiabilidade teste-reteste (ICC, SEM e SDC95)
-#' summary: Mede o erro do próprio método a partir de medidas repetidas: o ICC com o modelo
-#'   declarado, o erro-padrão da medida (SEM) e o SDC95, a menor diferença que se distingue do
-#'   ruído.
+#' summary: Mede o erro do próprio método a partir de medidas repetidas: a correlação intraclasse
+#'   (ICC) com o modelo declarado, o erro-padrão da medida (SEM) e o SDC95, a menor diferença que
+#'   se distingue do ruído.
 #' description: O ICC compara o erro com a diferença entre as pessoas e por isso depende de quem foi medido. O SEM e o SDC95 estão na unidade da medida e dizem o que esperar de uma medida só.
 #' Entram só os participantes com todas as medidas.
 #' category: estatistica

@@ -1,7 +1,8 @@
 #' id: correcao-campo-vies
 #' title: Corrigir o campo de viés de intensidade
-#' summary: Estima e retira de um volume estrutural a variação lenta de brilho que a antena do
-#'   aparelho deixa, à maneira do N3 e do N4, e devolve o volume corrigido e o campo estimado.
+#' summary: Faz a correção do campo de viés (bias field) à maneira do N3 e do N4: retira de um
+#'   volume estrutural a variação lenta de brilho que a antena do aparelho deixa, e devolve o
+#'   volume corrigido e o campo estimado.
 #' description: O mesmo tecido fica mais claro de um lado da cabeça que do outro. O olho quase não nota, mas limiares e segmentações erram. O cartão procura o campo suave que, retirado, deixa o histograma do tecido mais nítido.
 #' O campo tem média 1 dentro da máscara, e por isso a correção não muda o brilho médio do exame. Uma máscara só do encéfalo dá um campo mais exato que a da cabeça inteira.
 #' category: preparacao

@@ -1,7 +1,7 @@
 #' id: correlacao-multivariada
 #' title: Matriz de correlação e associações
-#' summary: Calcula a matriz de correlação entre várias medidas, corrige os valores de p pelas
-#'   múltiplas comparações e destaca os pares mais associados.
+#' summary: Calcula a matriz de correlação entre várias medidas (Pearson, Spearman ou Kendall),
+#'   corrige os valores de p pelas múltiplas comparações e destaca os pares mais associados.
 #' description: Cada par usa os participantes que têm as duas medidas, e a tabela diz quantos são. Colunas que não variam ficam de fora.
 #' Uma correlação não diz qual medida influencia a outra, e um valor extremo pode criá-la ou escondê-la: olhe os gráficos dos pares em destaque.
 #' category: estatistica

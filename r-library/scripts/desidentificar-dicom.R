@@ -1,11 +1,11 @@
 #' id: desidentificar-dicom
 #' title: Desidentificar cabeçalho DICOM (perfil PS3.15)
-#' summary: Aplica o perfil básico de confidencialidade do DICOM PS3.15 aos cabeçalhos de uma
-#'   pessoa e grava cópias com um pseudônimo estável, um relatório por atributo e a conferência do
-#'   que foi gravado. Não toca nos pixels.
+#' summary: Faz o que se costuma chamar de anonimizar: tira dos cabeçalhos DICOM o que identifica a
+#'   pessoa, conforme parte do perfil básico do PS3.15, e grava cópias com um pseudônimo estável,
+#'   um relatório por atributo e a conferência do que foi gravado. Não toca nos pixels.
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
 #' O registro desta execução guarda os nomes dos arquivos de origem, como o de toda execução. Não o publique junto com as cópias: esses nomes podem identificar a pessoa.
-#' Além dos atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Onde um texto que fica traz uma palavra do nome ou o número da pessoa, ela é coberta com X.
+#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, e todo comentário. Onde um texto que fica traz o número da pessoa ou uma palavra de algum nome do cabeçalho, ela é coberta com X. O resultado lista os atributos em que ficaram textos.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
 #'   por todos os dessa pessoa na pasta dele
@@ -41,7 +41,7 @@ analysis <- function() {
   pseudonym <- read_pseudonym()
   shift <- read_shift()
   person <- find_person(tv_files())
-  if (grepl(person$words, pseudonym, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)) {
+  if (stands(person$words, pseudonym)) {
     tv_fail("O pseudônimo repete o nome ou o número da pessoa. Escolha outro e execute de novo.")
   }
   secret <- tv_param("semente")
@@ -72,6 +72,7 @@ analysis <- function() {
     for (i in seq_along(sets)) {
       copies <- copies + 1
       copy <- file.path(folder, sprintf("%05d.dcm", copies))
+      person$everybody <- everybody_in(sets[[i]], plans[[i]], person)
       done[[copies]] <- rewrite(sets[[i]], plans[[i]], copy, rules, person)
       check(copy, rules, person)
     }
@@ -137,9 +138,14 @@ find_person <- function(chosen) {
   }
   names <- unique(vapply(people[same], `[[`, "", "name"))
   numbers <- unique(vapply(people[same], `[[`, "", "number"))
+  # Some write the name there too.
+  named <- !grepl("[0-9]", numbers, useBytes = TRUE)
+  names <- c(names, numbers[named])
+  numbers <- numbers[!named]
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
-    words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5)
+    words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5),
+    numbers = pattern_of(NULL, numbers, 3)
   )
 }
 
@@ -189,18 +195,30 @@ tolower_ascii <- function(texts) {
   }, "", USE.NAMES = FALSE)
 }
 
-# Short words count only where they stand alone: "Ana" is no part of "anatomia".
+# Short words count unless letters touch them: "Ana" is in "ANA2021", and no part of "anatomia". Numbers count unless digits do.
 pattern_of <- function(words, numbers, shortest) {
   words <- words[nchar(words, "bytes") >= shortest]
   numbers <- numbers[nchar(numbers, "bytes") >= shortest]
   quoted <- function(texts) paste0("\\Q", texts, "\\E", recycle0 = TRUE)
   short <- nchar(words, "bytes") < 5
   parts <- c(
-    quoted(words[!short]),
-    paste0("(?<![A-Za-z0-9])", quoted(words[short]), "(?![A-Za-z0-9])", recycle0 = TRUE),
-    paste0("(?<![A-Za-z0-9])", quoted(numbers), "(?![A-Za-z0-9])", recycle0 = TRUE)
+    quoted(words[!short]), paste0(NO_LETTER_BEFORE, quoted(words[short]), NO_LETTER_AFTER, recycle0 = TRUE),
+    paste0("(?<![0-9])", c(quoted(numbers), digits_of(numbers)), "(?![0-9])", recycle0 = TRUE)
   )
   if (length(parts)) paste(parts, collapse = "|") else "(?!)"
+}
+
+# What is a letter in UTF-8 and in Latin 1; quotes and dashes are none.
+NO_LETTER_BEFORE <- "(?<![A-Za-z\\xc0-\\xff])(?<![\\xc3-\\xc5][\\x80-\\xbf])"
+NO_LETTER_AFTER <- "(?![A-Za-z]|(?!\\xe2\\x80|\\xc2[\\x80-\\xbf])[\\xc0-\\xff])"
+
+# HC0048213 is also written 48213 or 48.213: patterns of the digits that say as much alone.
+digits_of <- function(numbers) {
+  numbers <- c(numbers, gsub("[ ./-]", "", numbers, useBytes = TRUE))
+  digits <- unlist(regmatches(numbers, gregexpr("[0-9]+", numbers, useBytes = TRUE)))
+  digits <- unique(sub("^0+", "", digits))
+  digits <- digits[nchar(digits) >= 5]
+  paste0("0*", gsub("(?<=.)(?=.)", "[ ./-]?", digits, perl = TRUE), recycle0 = TRUE)
 }
 
 # ---- What becomes of each element ----
@@ -220,11 +238,17 @@ read_profile <- function() {
 read_types <- function() {
   lines <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "dicom-types.txt"))
   parts <- strsplit(lines[!startsWith(lines, "#")], " ")
+  elements <- unlist(lapply(parts, `[`, -1))
+  keyword <- substring(elements, 10)
   data.frame(
-    type = rep(vapply(parts, `[`, "", 1), lengths(parts) - 1),
-    tag = as.numeric(paste0("0x", unlist(lapply(parts, `[`, -1))))
+    type = rep(vapply(parts, `[`, "", 1), lengths(parts) - 1), tag = as.numeric(paste0("0x", substr(elements, 1, 8))), keyword,
+    # What a device says of itself.
+    device = grepl("Manufacturer|ModelName|Software|ImplementationVersion|SequenceName|PrivateCreator", keyword)
   )
 }
+
+# Types of which a text may be.
+TEXTS <- c("SH", "LO", "UC", "ST", "LT", "UT", "CS", "AE", "AS", "UR")
 
 # Types that can't tell a person, though the digits of the number may stand there.
 NUMBERS <- c(
@@ -235,13 +259,16 @@ NUMBERS <- c(
 plan_for <- function(set, rules) {
   tags <- set$tags
   type <- set$types
-  known <- rules$types$type[match(tags, rules$types$tag)]
+  entry <- match(tags, rules$types$tag)
+  known <- rules$types$type[entry]
   untold <- !is.na(known) & (type %in% c("", "UN") | known == "kind")
   type[untold] <- known[untold]
   group <- tags %/% 65536
+  private <- group %% 2 == 1
   leaf <- set$last == seq_along(tags) & group != 0xfffe
   action <- rep("manter", length(tags))
-  action[type == "PN"] <- "zerar"
+  typed <- type %in% c("LT", "ST", "UT") & !private | type %in% c("SH", "LO", "UC") & group %in% TYPED
+  action[type == "PN" | typed] <- "zerar"
   action[type == "UI"] <- "uid"
   action[type %in% c("DA", "DT")] <- if (is.null(rules$shift)) "zerar" else "deslocar"
   action[type == "TM"] <- if (is.null(rules$shift)) "zerar" else "escolhido"
@@ -254,10 +281,19 @@ plan_for <- function(set, rules) {
   action[listed] <- rules$profile$action[row[listed]]
   if (demanding) action[listed & action == "remover" & grepl("D", rules$profile$code[row]) & filled] <- "substituir"
   action[!leaf & !action %in% "remover"] <- "manter"
-  action[tags %% 65536 == 0 & group != 2] <- "remover"
-  if (!rules$private) action[group %% 2 == 1] <- "remover"
-  list(action = action, type = type, leaf = leaf)
+  action[tags %% 65536 == 0 & group != 2 | group %/% 256 %in% DRAWN | tags == CLAIMS] <- "remover"
+  if (!rules$private) action[private] <- "remover"
+  creator <- private & tags %% 65536 %in% 0x10:0xff
+  for (i in which(action == "remover" & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
+  list(action = action, type = type, leaf = leaf, private = private, device = rules$types$device[entry] %in% TRUE | creator)
 }
+
+# Groups in which people type: on the patient, a trial, the order, the visit and the procedure.
+TYPED <- c(0x10, 0x12, 0x32, 0x38, 0x40)
+# Curves and planes over the image, whose groups begin with these.
+DRAWN <- c(0x50, 0x60)
+# What somebody did to the header before, in codes that may claim more of the profile.
+CLAIMS <- 0x00120064
 
 # Plain images do without dates of their own. Those of the enhanced kind, PET, documents and curves may not.
 needs_all <- function(set) {
@@ -344,17 +380,34 @@ padded <- function(text, filler = 32) {
   if (length(bytes) %% 2 == 1) c(bytes, as.raw(filler)) else bytes
 }
 
-# Elements in which a word of the name or the number stands.
+# What is looked for in the texts that stay: whose file it is, and whom else it names.
+everybody_in <- function(set, plan, person) {
+  others <- words_in(texts_of(set, which(plan$type == "PN")))
+  paste0(person$words, "|", pattern_of(others, NULL, 3))
+}
+
+# Elements in which somebody's name or the person's number stands, and the patterns that found it there.
 naming <- function(set, plan, person) {
   places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
   places <- setdiff(places, set$pixels)
   texts <- texts_of(set, places)
-  hit <- grepl(person$words, texts, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
+  device <- plan$device[places]
+  # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
+  pattern <- ifelse(device | plan$type[places] == "CS", person$words, person$everybody)
+  hit <- logical(length(places))
+  for (one in unique(pattern)) hit[pattern == one] <- stands(one, texts[pattern == one])
+  # The person may be called so too: there one word alone tells of nobody.
+  hit[device & hit] <- vapply(texts[device & hit], function(text) {
+    found <- gregexpr(person$words, text, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
+    stands(person$numbers, text) || length(unique(tolower_ascii(regmatches(text, found)[[1]]))) > 1
+  }, NA)
   # In bytes that are no text, a short word turns up by chance.
   binary <- hit & grepl("[\x01-\x08\x0e-\x1a\x1c-\x1f]", texts, useBytes = TRUE)
-  hit[binary] <- grepl(person$long, texts[binary], perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
-  list(places = places[hit], binary = binary[hit])
+  hit[binary] <- stands(person$long, texts[binary])
+  list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
+
+stands <- function(pattern, texts) grepl(pattern, texts, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
 
 covered <- function(bytes, pattern) {
   readable <- replace(bytes, bytes == 0, as.raw(32))
@@ -374,22 +427,32 @@ rewrite <- function(set, plan, copy, rules, person) {
     values[[at]] <- new_value(action[at], plan$type[at], texts[i], rules)
   }
   named <- naming(set, plan, person)
-  for (i in named$places[!named$binary]) {
-    values[[i]] <- covered(set$bytes[set$from[i]:set$end[i]], person$words)
+  for (k in which(!named$binary)) {
+    i <- named$places[k]
+    values[[i]] <- covered(set$bytes[set$from[i]:set$end[i]], named$pattern[k])
     action[i] <- "cobrir"
   }
   tv_write_dicom(set, copy, action != "remover", values, marks(rules), set$name)
   told <- plan$action != "manter" & !set$tags %in% MARKS | action == "cobrir"
-  burnt <- texts_of(set, which(set$tags == 0x00280301 & set$depth == 0))
-  list(tags = set$tags[told], actions = action[told], burnt = "YES" %in% burnt)
+  stayed <- plan$leaf & action %in% c("manter", "escolhido", "cobrir") & (plan$type %in% TEXTS | plan$private) & set$end >= set$from
+  burnt <- "YES" %in% texts_of(set, which(set$tags == 0x00280301 & set$depth == 0)) || has_plane_in_pixels(set)
+  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt)
+}
+
+# Old files keep planes over the image in bits of its pixels.
+has_plane_in_pixels <- function(set) {
+  group <- set$tags %/% 65536
+  of <- function(element) group[group %/% 256 == 0x60 & set$tags %% 65536 == element]
+  length(setdiff(of(0x10), of(0x3000))) > 0
 }
 
 MARKS <- c(0x00120062, 0x00120063)
 
 marks <- function(rules) {
   method <- c(
-    "Trevalion Lumacrest: DICOM PS3.15 basic profile", if (!is.null(rules$shift)) "Shifted dates kept",
-    if (rules$descriptions) "Descriptions kept", if (rules$private) "Private attributes kept unchecked"
+    "Trevalion Lumacrest: part of the DICOM PS3.15 basic profile", "Header only, some texts kept",
+    if (!is.null(rules$shift)) "Shifted dates kept", if (rules$descriptions) "Descriptions kept",
+    if (rules$private) "Private attributes kept unchecked"
   )
   list(
     list(tag = MARKS[1], type = "CS", value = padded("YES")),
@@ -438,23 +501,8 @@ ACTIONS <- c(
 )
 
 report <- function(done, folder, person, copies, rules) {
-  tags <- unlist(lapply(done, `[[`, "tags"))
-  actions <- match(unlist(lapply(done, `[[`, "actions")), names(ACTIONS))
-  # Private ones are counted by group.
-  private <- tags %/% 65536 %% 2 == 1
-  tags[private] <- tags[private] %/% 65536 * 65536
-  rows <- tags * 10 + actions
-  each <- !duplicated(rows)
-  times <- tabulate(match(rows, rows[each]))
-  tags <- tags[each]
-  private <- private[each]
-  label <- ifelse(private, sub(",0000", ",…", labels_of(tags)), labels_of(tags))
-  keyword <- rules$profile$keyword[match(tags, rules$profile$tag)]
-  type <- rules$types$type[match(tags, rules$types$tag)]
-  other <- c(PN = "outro nome de pessoa", DA = "outra data", DT = "outra data", TM = "outra hora", UI = "outro identificador")
-  keyword <- ifelse(is.na(keyword), other[type], keyword)
-  keyword <- ifelse(private, "atributos privados", ifelse(is.na(keyword), "", keyword))
-  table <- data.frame(Etiqueta = label, Atributo = keyword, Tratamento = ACTIONS[actions[each]], Vezes = times)
+  treated <- counted(unlist(lapply(done, `[[`, "tags")), rules, unlist(lapply(done, `[[`, "actions")))
+  stayed <- counted(unlist(lapply(done, `[[`, "stayed")), rules)
   burnt <- vapply(done, `[[`, NA, "burnt")
 
   tv_metric("Cópias", copies)
@@ -462,9 +510,15 @@ report <- function(done, folder, person, copies, rules) {
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     paste0(
-      "O número da pessoa e as palavras do nome, a partir de três letras ou algarismos, foram procurados em cada cabeçalho ",
-      "gravado e não estão lá."
+      "O número da pessoa e as palavras de todos os nomes no cabeçalho, a partir de três letras ou algarismos, foram procurados em ",
+      "cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
     ),
+    if (nrow(stayed)) {
+      paste0(
+        "Ficaram textos em ", tv_counted(nrow(stayed), "atributo", "atributos"), ", que “Textos que ficaram” lista: do perfil básico do ",
+        "PS3.15 o cartão faz só uma parte. Leia-os nas cópias antes de publicar."
+      )
+    },
     if (rules$private) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
     if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
@@ -482,8 +536,33 @@ report <- function(done, folder, person, copies, rules) {
     tv_warn(tv_counted(sum(burnt), "cópia declara", "cópias declaram"), " ter texto gravado na imagem. Olhe-as antes de publicar.")
     tv_table("Cópias que declaram texto na imagem", data.frame(Arquivo = sprintf("%05d.dcm", which(burnt))))
   }
-  tv_table("O que foi feito por atributo", table[order(tags), ])
+  tv_table("O que foi feito por atributo", treated)
+  if (nrow(stayed)) tv_table("Textos que ficaram", stayed)
   tv_save_file("Primeira cópia", file.path(folder, "00001.dcm"), over = NA)
+}
+
+# How often each element was met, and each with which action. Private ones are counted by group.
+counted <- function(tags, rules, actions = rep("", length(tags))) {
+  private <- tags %/% 65536 %% 2 == 1
+  tags[private] <- tags[private] %/% 65536 * 65536
+  rows <- paste(tags, actions)
+  each <- which(!duplicated(rows))
+  times <- tabulate(match(rows, rows[each]))
+  order <- order(tags[each])
+  each <- each[order]
+  tags <- tags[each]
+  entry <- match(tags, rules$types$tag)
+  other <- c(PN = "outro nome de pessoa", DA = "outra data", DT = "outra data", TM = "outra hora", UI = "outro identificador")
+  keyword <- rules$profile$keyword[match(tags, rules$profile$tag)]
+  keyword <- ifelse(is.na(keyword), rules$types$keyword[entry], keyword)
+  keyword <- ifelse(keyword %in% c(NA, ""), other[rules$types$type[entry]], keyword)
+  keyword[private[each]] <- "atributos privados"
+  table <- data.frame(
+    Etiqueta = ifelse(private[each], sub(",0000", ",…", labels_of(tags)), labels_of(tags)),
+    Atributo = ifelse(is.na(keyword), "", keyword), Tratamento = ACTIONS[actions[each]], Vezes = times[order]
+  )
+  if (all(actions == "")) table$Tratamento <- NULL
+  table
 }
 
 tv_run(analysis())

@@ -1,7 +1,8 @@
 #' id: diagnostico-de-lote
 #' title: Diagnóstico do efeito de lote entre sítios
-#' summary: Mede quanto o sítio ou o aparelho desloca cada medida, testa se ele já prevê o efeito
-#'   de interesse e responde se vale a pena harmonizar, também quando a resposta é não.
+#' summary: Mede quanto o sítio ou o aparelho desloca cada medida (efeito de sítio ou de scanner),
+#'   testa se ele já prevê o efeito de interesse e responde se vale a pena harmonizar, também
+#'   quando a resposta é não.
 #' description: Cada medida é comparada entre os sítios depois de descontar as covariáveis e o efeito de interesse: no nível (teste F e eta² parcial) e na dispersão (Brown-Forsythe). A harmonização é indicada quando algum desses testes passa pela correção e o sítio não está confundido com o efeito de interesse.
 #' O registro em JSON pode acompanhar a tabela no cartão de harmonização, que confere se os dois são do mesmo estudo.
 #' category: estatistica

@@ -1,7 +1,7 @@
 #' id: dwi-metricas-dti
 #' title: Métricas do tensor de difusão (DTI)
 #' summary: Ajusta o tensor de difusão por mínimos quadrados sobre os logaritmos e produz os mapas
-#'   de FA, MD, AD e RD e o mapa direcional de cores.
+#'   de anisotropia fracionada (FA) e de difusividade (MD, AD e RD) e o mapa direcional de cores.
 #' description: A anisotropia fracionada (FA) vai de 0, quando a água se espalha por igual, a 1, quando segue uma só direção. MD é a difusividade média; AD e RD são as difusividades ao longo da fibra e através dela.
 #' Onde fibras se cruzam, a FA cai sem que haja lesão, e o tensor mostra uma direção que não é de nenhuma delas. Para cruzamentos, use o cartão da fODF.
 #' category: imagem

@@ -1,7 +1,8 @@
 #' id: dwi-preparo
 #' title: Preparo da difusão: MP-PCA, anel de Gibbs e controle de qualidade
-#' summary: Tira o ruído (MP-PCA) e as ondulações ao lado das bordas (Gibbs), mede o resíduo de
-#'   cada volume, a perda de sinal de cada fatia e o movimento, e diz o que não corrigiu.
+#' summary: Tira o ruído (denoising por MP-PCA) e as ondulações ao lado das bordas (Gibbs), mede o
+#'   resíduo de cada volume, a perda de sinal de cada fatia e o movimento, e diz o que não
+#'   corrigiu.
 #' description: Este é o primeiro passo depois da conversão: o ruído só se deixa separar enquanto ninguém interpolou o volume. Depois de corrigir movimento, reamostrar ou suavizar, é tarde.
 #' Movimento, correntes parasitas e distorções são medidos ou citados, não corrigidos. Volumes e fatias suspeitos ficam na série.
 #' category: preparacao
@@ -164,10 +165,10 @@ expected_signals <- function(diffusion) {
   for (shell in c(0, seq_along(table$shells))) {
     own <- table$shell == shell
     if (shell == 0) {
-      expected[, own] <- rowMeans(expected[, own, drop = FALSE])
+      expected[, own] <- rowMeans(expected[, own & !diffusion$empty, drop = FALSE])
       next
     }
-    used <- own | table$shell == 0 | few[shell]
+    used <- (own | table$shell == 0 | few[shell]) & !diffusion$empty
     fit <- tv_fit_tensor(diffusion$signals[, used], table$b[used], table$directions[used, ])
     expected[, own] <- tv_tensor_signals(fit, table$b[own], table$directions[own, , drop = FALSE])
   }

@@ -74,7 +74,7 @@ NETWORKS <- list(
   eegdino = list(name = "EEG-DINO", electrodes = TEN_TWENTY, rate = 200, seconds = 5, scale = 100),
   labram = list(name = "LaBraM", electrodes = TEN_TWENTY, rate = 200, seconds = 15, scale = 100),
   biot = list(name = "BIOT", electrodes = DERIVATIONS, rate = 200, seconds = 5, scale = NA),
-  eegpt = list(name = "EEGPT", electrodes = SIXTY_TWO, rate = 250, seconds = 4, scale = 1000, unsure = TRUE)
+  eegpt = list(name = "EEGPT", electrodes = SIXTY_TWO, rate = 250, seconds = 4, scale = 1000, unsure = TRUE, average = TRUE)
 )
 
 analysis <- function() {
@@ -247,7 +247,9 @@ windows_of <- function(path, network) {
   if (amplitude < 0.5 || amplitude > 5000) {
     tv_fail("A amplitude é de ", tv_number(amplitude), " µV, que não é a de um EEG. Corrija a unidade que o arquivo declara.")
   }
-  list(windows = windows[whole], rate = rate, minutes = samples / rate / 60, amplitude = amplitude)
+  windows <- windows[whole]
+  if (isTRUE(network$average)) windows <- lapply(windows, function(data) data - rowMeans(data))
+  list(windows = windows, rate = rate, minutes = samples / rate / 60, amplitude = amplitude)
 }
 
 # The numbers of the channels that the network reads, or of the two that each of its derivations lies between.
@@ -305,7 +307,7 @@ learn <- function(people, found, used, features, network, provenance) {
     },
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate,
-      " Hz, sem a média e a deriva de cada canal. ",
+      " Hz, sem a média e a deriva de cada canal", if (isTRUE(network$average)) " e com a referência média destes canais", ". ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
         "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
       )

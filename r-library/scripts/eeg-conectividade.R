@@ -1,8 +1,8 @@
 #' id: eeg-conectividade
 #' title: Conectividade funcional entre canais
 #' summary: Mede como os canais de M/EEG andam juntos em uma banda de frequência, com uma de oito
-#'   medidas, forma a rede dos pares acima de um limiar e mostra quanto do resultado sobrevive sem
-#'   o acoplamento de fase zero.
+#'   medidas (como coerência, PLV e PLI), forma a rede dos pares acima de um limiar e mostra quanto
+#'   do resultado sobrevive sem o acoplamento de fase zero.
 #' description: Uma só fonte no cérebro chega a vários eletrodos no mesmo instante, e por isso dois canais podem parecer ligados sem que duas regiões conversem. Acoplamento com atraso não nasce assim. Mas uma ligação verdadeira sem atraso também se perde quando a fase zero é descartada, e em volta de duas regiões ligadas os eletrodos vizinhos também parecem ligados, com atraso.
 #' A referência média e os canais repostos por interpolação criam ligações. O cartão deixa de fora os canais que o registro diz terem sido repostos e avisa da referência. Ele não filtra nem limpa: passe antes o registro pelo cartão de higiene.
 #' category: sinais

@@ -1,7 +1,8 @@
 #' id: eeg-espectro-bandas
 #' title: Espectro de potência e bandas do EEG
-#' summary: Calcula o espectro de potência de cada canal pelo método de Welch e a potência absoluta
-#'   e relativa nas bandas delta, teta, alfa, beta e gama, com os eventos e a unidade do registro.
+#' summary: Calcula a densidade espectral de potência (PSD) de cada canal pelo método de Welch e a
+#'   potência absoluta e relativa nas bandas delta, teta, alfa, beta e gama, com os eventos e a
+#'   unidade do registro.
 #' description: As bandas vão de 0,5 a 4 Hz (delta), 4 a 8 (teta), 8 a 13 (alfa), 13 a 30 (beta) e 30 a 45 (gama). A potência relativa é a parte de cada banda na soma das cinco, então artefatos lentos ou musculares mudam a parte de todas.
 #' O cartão não filtra nem limpa o registro. Trechos com piscadas, movimento ou eletrodos soltos devem ser retirados antes, ou deixados fora pelos eventos.
 #' category: sinais

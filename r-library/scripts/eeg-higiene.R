@@ -1,7 +1,8 @@
 #' id: eeg-higiene
 #' title: Higiene de M/EEG: filtragem declarada, rerreferenciamento e reposição de canal
-#' summary: Filtra o registro com um filtro inteiramente declarado e medido, repõe os canais
-#'   marcados como ruins e muda a referência, nesta ordem, e grava o sinal preparado.
+#' summary: Faz o pré-processamento de M/EEG: filtra o registro (passa-banda e notch) com um filtro
+#'   inteiramente declarado e medido, interpola os canais marcados como ruins e muda a referência,
+#'   nesta ordem, e grava o sinal preparado.
 #' description: O cartão não julga canais: junte ao registro a tabela do cartão “Qualidade do sinal de EEG”, ou escreva os nomes. Um canal ruim dentro da referência média espalharia o seu ruído por todos, e por isso a reposição vem antes dela.
 #' Só canais de sinal cerebral são repostos e mudam de referência. Os de olhos, coração e músculo passam pelo mesmo filtro; marcadores e os demais ficam como estão.
 #' category: preparacao
@@ -99,7 +100,7 @@ analysis <- function() {
   head$places[!electrode, ] <- NA
 
   # In this order: a bad channel must not reach the reference, nor a drift the splines.
-  filtered <- filter_channels(recording, plan$design, tv_is_brain(channels) | kind %in% c("EOG", "ECG", "EMG"))
+  filtered <- filter_channels(recording, plan$design, tv_is_electrode(channels))
   repaired <- repair(channels, electrode, bad, head)
   left <- bad & !channels$label %in% repaired$replaced
   referenced <- reference(plan$reference, channels, electrode, bad, left, head)
@@ -301,6 +302,7 @@ bad_channels <- function(quality, channels, electrode) {
 filter_channels <- function(recording, design, filtered) {
   if (is.null(design)) return(list(read = recording$read, columns = recording$channels$column, which = filtered & FALSE))
   samples <- recording$samples
+  edges <- tv_pause_edges(recording)
   if (samples < 3 * length(design$kernel)) {
     tv_warn("O registro é curto para este filtro: o começo e o fim pesam no resultado.")
   }
@@ -317,7 +319,7 @@ filter_channels <- function(recording, design, filtered) {
         gaps[some[i]] <<- sum(missing[, i])
         data[, i] <- tv_fill_gaps(data[, i])
       }
-      if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
+      if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE], edges)
       put(as.vector(data), 8)
     }
   })
@@ -492,8 +494,8 @@ report <- function(plan, recording, repaired, referenced, rank) {
       "3. Referência: ", REFERENCES[[plan$reference]],
       if (length(referenced$base)) paste0(", de ", paste(referenced$base, collapse = ", ")), "."
     ),
-    if (length(recording$breaks)) {
-      paste0("O aparelho fez ", length(recording$breaks), " pausas: perto delas o filtro mistura o que veio antes e depois.")
+    if (!is.null(plan$design) && length(tv_pause_edges(recording))) {
+      "O filtro não passa por cima das pausas: cada parte do registro foi filtrada por si."
     }
   )
 }
@@ -526,7 +528,7 @@ draw_change <- function(recording, prepared, electrode) {
   stretch <- data.frame(from = from, to = min(seconds, from + 300))
   spectrum <- function(recording, which) {
     recording$channels <- recording$channels[which, ]
-    found <- tv_recording_spectrum(recording, stretch, progress = c(75, 80))
+    found <- tv_recording_spectrum(recording, tv_cut_out(stretch, tv_bad_stretches(recording)), progress = c(75, 80))
     list(frequency = found$frequency, power = apply(found$power, 1, stats::median, na.rm = TRUE))
   }
   before <- spectrum(recording, electrode)

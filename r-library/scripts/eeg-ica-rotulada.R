@@ -1,6 +1,6 @@
 #' id: eeg-ica-rotulada
 #' title: Componentes independentes do EEG, rotulados por regra
-#' summary: Separa o EEG em componentes independentes e diz quais parecem piscada, coração,
+#' summary: Separa o EEG em componentes independentes (ICA) e diz quais parecem piscada, coração,
 #'   músculo, rede elétrica ou eletrodo ruim. Os escores vêm de uma regra, não são probabilidades aprendidas:
 #'   a decisão fica para a sua revisão, em Resultados.
 #' description: Use depois da higiene, com o preparo “ICA com rotulagem automática”. Com canais de EOG e de ECG no registro, piscadas e batimentos se reconhecem melhor; sem ECG, o coração não é procurado.
@@ -82,17 +82,20 @@ analysis <- function() {
   sources <- (signals$data - rep(colMeans(signals$data), each = nrow(signals$data))) %*% weights$unmixing
   spectrum <- spectrum_of(recording, own, weights)
   head <- tv_head(channels[own, ])
+  unsought <- unsought_artefacts(recording, own, weights, head$places[, 2] / head$radius)
   scores <- score(list(
     spectrum = spectrum, maps = weights$maps, places = head$places / head$radius, reach = highest(recording),
-    eyes = likeness(recording, "EOG", sources, step), heart = likeness(recording, "ECG", sources, step)
+    eyes = likeness(recording, "EOG", sources, step), heart = likeness(recording, "ECG", sources, step),
+    unnamed = seq_len(count) %in% unlist(lapply(unsought, `[[`, "components"))
   ), recording)
   variance <- apply(sources, 2, stats::var) * rowSums(weights$maps^2)
   total <- sum(apply(signals$data, 2, stats::var))
   table <- decide(scores, 100 * variance / total, lists)
   removed <- which(table$decisao == "removido")
-  solution$removed <- removed
+  # MNE takes out what the file lists: a suggestion alone is nothing taken out.
+  solution$removed <- if (tv_param("salvar_sinal_limpo")) removed else lists$out
 
-  tell(table, rank, length(own), solution, path)
+  tell(table, rank, length(own), solution, path, unsought)
   draw_components(weights$maps, spectrum, head$places, highest(recording), channels$label[own])
   name <- tools::file_path_sans_ext(basename(tv_file()))
   tv_save_tsv("Componentes para revisar", table, paste0(name, "-componentes.tsv"), paste(
@@ -150,9 +153,11 @@ channels_of <- function(solution, channels, path) {
   own
 }
 
-# Every step-th sample of some channels without drifts, and the means that they had.
+# Every step-th sample of some channels without drifts, and the means that they had. Pauses are left out.
 read_signals <- function(recording, which, step, progress) {
   rows <- seq(1, recording$samples, by = step)
+  good <- tv_good_samples(recording)
+  rows <- rows[good[rows]]
   data <- matrix(0, length(rows), length(which), dimnames = list(NULL, recording$channels$label[which]))
   means <- numeric(length(which))
   low <- tv_param("passa_alta_hz")
@@ -162,8 +167,8 @@ read_signals <- function(recording, which, step, progress) {
     if (!all(is.finite(read))) {
       tv_fail("Faltam valores no registro. Passe-o antes pelo cartão de higiene, que liga as falhas.")
     }
-    means[some] <- colMeans(read)
-    data[, some] <- tv_filter(read, recording$rate, low = if (low > 0) low)[rows, ]
+    means[some] <- colMeans(read[good, , drop = FALSE])
+    data[, some] <- tv_filter(read, recording$rate, low = if (low > 0) low, edges = tv_pause_edges(recording))[rows, ]
   }
   list(data = data, means = means)
 }
@@ -216,7 +221,8 @@ spectrum_of <- function(recording, own, weights) {
   recording$channels <- data.frame(label = names, column = seq_along(names))
   from <- max(0, seconds / 2 - 150)
   stretch <- data.frame(from = from, to = min(seconds, from + 300))
-  tv_recording_spectrum(recording, stretch, min(4, seconds), progress = c(60, 70))
+  stretches <- tv_cut_out(stretch, tv_bad_stretches(recording))
+  tv_recording_spectrum(recording, stretches, min(4, max(stretches$to - stretches$from)), progress = c(60, 70))
 }
 
 # How far up (Hz) the recording tells anything.
@@ -232,6 +238,54 @@ likeness <- function(recording, type, sources, step) {
   data <- read_signals(recording, which, step, c(70, 75))$data
   data <- data[, apply(data, 2, stats::sd) > 0, drop = FALSE]
   if (ncol(data)) apply(abs(stats::cor(sources, data)), 1, max) else 0
+}
+
+# What can't be told from the brain here, for want of a channel or of places: why, and the "components" that have its course.
+unsought_artefacts <- function(recording, own, weights, forward) {
+  types <- tv_types_of(recording$channels)
+  reasons <- list(
+    piscadas = if (!"EOG" %in% types && !any(is_frontal(forward))) {
+      "o registro não tem um canal dos olhos (EOG), nem se sabe que eletrodos ficam na testa"
+    },
+    batimentos = if (!"ECG" %in% types) "o registro não tem um canal de ECG"
+  )
+  reasons <- Filter(Negate(is.null), reasons)
+  if (length(reasons) == 0) return(list())
+  # Up to five minutes from the middle tell the course.
+  rate <- recording$rate
+  stretches <- tv_stretches(recording)
+  longest <- stretches[which.max(stretches$to - stretches$from), ]
+  from <- max(longest$from, (longest$from + longest$to) / 2 - 150)
+  first <- round(from * rate)
+  data <- recording$read(recording$channels$column[own], first, round(min(longest$to, from + 300) * rate) - first)
+  courses <- tv_apply_filter(tv_design_filter(rate, 1), data %*% weights$unmixing)
+  shows <- list(piscadas = has_blinks, batimentos = has_beats)
+  sapply(names(reasons), function(name) {
+    list(why = reasons[[name]], components = which(apply(courses, 2, shows[[name]], rate)))
+  }, simplify = FALSE)
+}
+
+is_frontal <- function(forward) forward > 0.55 & !is.na(forward)
+
+# Blinks are rare, last some tenths of a second and all point the same way.
+has_blinks <- function(signal, rate) {
+  signal <- tv_moving_mean(signal, 0.04 * rate)
+  away <- (signal - stats::median(signal)) / stats::mad(signal)
+  # The filter lets each of them swing back a little.
+  runs <- tv_true_runs(abs(away) > max(5, 0.4 * stats::quantile(abs(away), 0.995)))
+  up <- away[runs$first] > 0
+  seconds <- (runs$last - runs$first + 1) / rate
+  alike <- seconds > 0.06 & seconds < 0.6 & up == (mean(up) > 0.5)
+  a_minute <- sum(alike) / length(signal) * rate * 60
+  a_minute >= 2 && a_minute <= 60 && mean(alike) >= 0.8
+}
+
+has_beats <- function(signal, rate) {
+  beats <- tv_find_beats(list(
+    rate = rate, samples = length(signal), channels = data.frame(label = "", column = 1),
+    read = function(column, from, count) matrix(signal[from + seq_len(count)])
+  ))
+  !is.na(tv_heart_pace(beats$time))
 }
 
 # A row for each component and a column for each class; a row sums to 1.
@@ -261,8 +315,7 @@ score <- function(seen, recording) {
   }
 
   weight <- seen$maps^2 / rowSums(seen$maps^2)
-  forward <- seen$places[, 2] > 0.55 & !is.na(seen$places[, 2])
-  frontal <- between(rowSums(weight[, forward, drop = FALSE]), 0.6, 0.9)
+  frontal <- between(rowSums(weight[, is_frontal(seen$places[, 2]), drop = FALSE]), 0.6, 0.9)
   slow <- between(share(frequency >= 1 & frequency < 4, frequency >= 1 & frequency < 30), 0.5, 0.8)
   peak <- level(abs(frequency - hum) <= 0.5) - level(abs(frequency - hum) > 3 & abs(frequency - hum) < 8)
   humming <- share(near_hum, frequency >= 1)
@@ -275,7 +328,7 @@ score <- function(seen, recording) {
   most <- apply(artefact, 1, max)
   rhythm <- between(apply(decibels[alpha, , drop = FALSE] - expected, 2, max), 3, 10)
   # The root keeps apart what falls much and what falls more.
-  brain <- sqrt(between(-slope[2, ], 0, 30)) * (0.75 + 0.25 * rhythm) * (1 - most)
+  brain <- sqrt(between(-slope[2, ], 0, 30)) * (0.75 + 0.25 * rhythm) * (1 - most) * ifelse(seen$unnamed, 0.35, 1)
   scores <- cbind(cerebro = brain, artefact, outro = pmax(0.05, 0.8 - pmax(brain, most)))
   round(scores / rowSums(scores), 8)
 }
@@ -308,7 +361,7 @@ decide <- function(scores, variance, lists) {
   )
 }
 
-tell <- function(table, rank, channels, solution, path) {
+tell <- function(table, rank, channels, solution, path, unsought) {
   artefact <- !table$rotulo_sugerido %in% c("cerebro", "outro")
   out <- table$decisao == "removido"
   found <- vapply(setdiff(names(CLASSES), c("cerebro", "outro")), function(class) {
@@ -325,6 +378,19 @@ tell <- function(table, rank, channels, solution, path) {
     } else {
       "Nenhum componente parece artefato."
     },
+    vapply(names(unsought), function(name) {
+      own <- unsought[[name]]$components
+      own <- own[table$rotulo_sugerido[own] == "outro"]
+      paste0(
+        "Não foram procurados os componentes de ", name, ", porque ", unsought[[name]]$why, ".", if (length(own)) {
+          one <- length(own) == 1
+          paste0(
+            if (one) " Tem" else " Têm", " esse andamento no tempo, e por isso ", if (one) "conta" else "contam", " como “outro”: ",
+            tv_listed(paste0("C", own)), "."
+          )
+        }
+      )
+    }, "", USE.NAMES = FALSE),
     "Os escores vêm de uma regra com medidas declaradas, não de uma rede treinada. Eles ordenam a revisão e não a substituem.",
     if (!is.null(path)) {
       paste0("Nada foi decomposto de novo: os componentes são os de “", basename(path), "”.")

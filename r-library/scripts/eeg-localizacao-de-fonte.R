@@ -1,8 +1,8 @@
 #' id: eeg-localizacao-de-fonte
 #' title: Localização de fonte no EEG (problema inverso)
 #' summary: Estima de onde no cérebro vem a atividade medida no escalpo, com um modelo esférico da
-#'   cabeça e cinco métodos inversos, e ajusta, se quiser, um ou dois dipolos. O mapa sai em volume
-#'   e em superfície, com os limites do método ao lado.
+#'   cabeça e cinco métodos inversos (como sLORETA e beamformer LCMV), e ajusta, se quiser, um ou
+#'   dois dipolos. O mapa sai em volume e em superfície, com os limites do método ao lado.
 #' description: O que se localiza é quase sempre uma média: o cartão de potenciais evocados a grava como registro, pronta para entrar aqui. Ali as condições vêm uma atrás da outra, com uma marca em cada evento; escolha a base antes da marca e a janela depois dela.
 #' As posições dos eletrodos importam mais que o método. Quando não foram digitalizadas, um molde pelos nomes toma o seu lugar, e o resultado avisa.
 #' category: sinais
@@ -38,8 +38,9 @@
 #'   na janela. Só decide na regra da relação declarada; nas outras serve de comparação. Em geral 3
 #'   para a média de muitas épocas e 1 para uma só.
 #' param: regularizacao_covariancia | Regularização da covariância | number | 0.1 | min=0, max=1,
-#'   step=0.05, help=Que parte da covariância do ruído é substituída por uma diagonal do mesmo
-#'   traço. 0 usa a covariância como foi medida.
+#'   step=0.05, help=Que parte da covariância do ruído é, no mínimo, substituída por uma diagonal
+#'   do mesmo traço. Quanto menos amostras a base tem para cada canal, maior a parte. 0 usa a
+#'   covariância como foi medida, se ela puder ser invertida.
 #' param: peso_profundidade | Peso de profundidade | number | 0 | min=0, max=1, step=0.1,
 #'   help=Compensa a preferência da norma mínima por fontes superficiais: cada posição pesa pelo
 #'   quadrado do seu ganho elevado a menos este expoente. 0 desliga. Deixe 0 no sLORETA, cuja
@@ -98,6 +99,8 @@ analysis <- function() {
   head <- head_model(recording)
   white <- tv_whitener(rbind(stretch$noise, stretch$data), stretch$noise, tv_param("regularizacao_covariancia"))
   tv_tell_baseline(stretch$noise, white)
+  rises <- tv_rises_above_noise(stretch$noise, stretch$data, tv_param("regularizacao_covariancia"))
+  tv_tell_rise(rises)
   gain_at <- function(places) white$whitener %*% tv_sphere_gain(head$model, places)
   gain <- gain_at(head$grid)
   data <- tcrossprod(stretch$data, white$whitener)
@@ -111,11 +114,13 @@ analysis <- function() {
   peaks <- tv_source_peaks(head$grid, found$height, tv_param("n_curvas"), 2 * tv_param("espacamento_mm"))
 
   unit <- tv_inverse_unit(method)
-  tv_metric("Pico da fonte", tv_place_text(head$grid[peaks[1], ]), "mm", paste0(
-    "x para a direita, y para a frente, z para cima", if (!is.null(found$series)) paste0("; aos ", tv_number(found$instant, 4), " s")
-  ))
+  if (rises) {
+    tv_metric("Pico da fonte", tv_place_text(head$grid[peaks[1], ]), "mm", paste0(
+      "x para a direita, y para a frente, z para cima", if (!is.null(found$series)) paste0("; aos ", tv_number(found$instant, 4), " s")
+    ))
+  }
   tv_metric("Medidas independentes", white$rank, description = paste("de", nrow(recording$channels), "eletrodos"))
-  tv_text("Resultado", report(recording, stretch, head, white, choice, rule, method, found, peaks))
+  tv_text("Resultado", report(recording, stretch, head, white, choice, rule, method, found, if (rises) peaks))
 
   tv_progress(60, "Desenhando")
   draw_map(head, found, unit)
@@ -126,7 +131,7 @@ analysis <- function() {
       "Em ", tv_number(found$instant, 4), " s, com referência média. Azul: positivo; laranja: negativo."
     ))
   } else {
-    fit_dipoles(head, gain, gain_at, data[moment, ], topography, recording$head$places, found$instant)
+    fit_dipoles(head, gain, gain_at, data[moment, ], topography, recording$head$places, found$instant, rises)
   }
   if (tv_param("dipolo_no_tempo")) follow_dipole(head, gain, gain_at, data, stretch$time)
   if (!is.null(found$series)) tv_draw_source_courses(head$grid, found, peaks, unit)
@@ -190,10 +195,13 @@ MODELS <- list(
 report <- function(recording, stretch, head, white, choice, rule, method, found, peaks) {
   kind <- MODELS[[tv_param("modelo_cabeca")]]$name
   c(
-    paste0(
-      "O mapa de ", tv_inverse_name(method), " é mais forte em (", tv_place_text(head$grid[peaks[1], ]), ") mm",
-      if (!is.null(found$series)) paste0(", aos ", tv_number(found$instant, 4), " s do registro"), "."
-    ),
+    if (length(peaks)) {
+      paste0(
+        "O mapa de ", tv_inverse_name(method), " é mais forte em (", tv_place_text(head$grid[peaks[1], ]), ") mm",
+        if (!is.null(found$series)) paste0(", aos ", tv_number(found$instant, 4), " s do registro"), "."
+      )
+    },
+    tv_tell_data(stretch),
     tv_source_limits(nrow(recording$channels), white$rank, nrow(head$grid), method, recording$template),
     paste0(
       "Modelo: esfera de ", kind, " com ", tv_number(head$radius), " mm de raio",
@@ -201,8 +209,8 @@ report <- function(recording, stretch, head, white, choice, rule, method, found,
         residual <- format(head$model$residual, digits = 2, decimal.mark = ",")
         paste0(", resolvida por três dipolos equivalentes (resíduo relativo de ", residual, ")")
       },
-      "; ", nrow(head$grid), " posições a cada ", tv_number(head$spacing), " mm. Dados em µV (unidade ", stretch$unit$source,
-      "), com referência média e sem a média da linha de base."
+      "; ", nrow(head$grid), " posições a cada ", tv_number(head$spacing), " mm. Dados em µV, com referência média e sem a média da linha ",
+      "de base; ", tv_number(100 * white$share), "% da covariância do ruído são uma diagonal."
     ),
     if (method != "lcmv") tv_tell_lambda(choice, rule),
     if (method == "sloreta" && tv_param("peso_profundidade") > 0) {
@@ -234,12 +242,12 @@ draw_map <- function(head, found, unit) {
 }
 
 # One dipole or two at the instant of the map, with what they leave unexplained.
-fit_dipoles <- function(head, gain, gain_at, data, topography, electrodes, instant) {
+fit_dipoles <- function(head, gain, gain_at, data, topography, electrodes, instant, rises) {
   tv_progress(70, "Ajustando o dipolo")
   count <- if (tv_param("ajuste_dipolo") == "dois") 2 else 1
   fit <- tv_fit_dipoles(data, head$grid, gain, gain_at, head$centre, head$reach, count)
   far <- sqrt(rowSums(sweep(fit$places, 2, head$centre)^2))
-  tv_metric(if (count == 1) "Dipolo" else "Dipolos", paste(apply(fit$places, 1, tv_place_text), collapse = " e "), "mm")
+  if (rises) tv_metric(if (count == 1) "Dipolo" else "Dipolos", paste(apply(fit$places, 1, tv_place_text), collapse = " e "), "mm")
   tv_metric("Variância explicada pelo dipolo", 100 * fit$explained, "%")
   tv_text("Como ler o dipolo", c(
     paste(

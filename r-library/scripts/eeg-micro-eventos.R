@@ -21,9 +21,9 @@
 #'   sono. A taxa é sempre dada estágio por estágio, pelos minutos analisados de cada um.
 #' param: espicula_k | Limiar da espícula (vezes o fundo) | number | 4.5 | min=1, max=50,
 #'   step=0.05, help=Quanto maior, menos marcas. O fundo é medido só na banda da espícula: com 4,5
-#'   sobre a mediana são achadas quase todas as que têm o dobro da altura das ondas em volta, e um
-#'   fundo sem espículas dá no máximo cerca de uma marca por hora e canal. O autoteste de cada
-#'   execução mede essa taxa. Sobre a distribuição log-normal, o valor publicado é 3,65.
+#'   sobre a mediana são achadas quase todas as que têm o dobro da altura das ondas em volta, mas
+#'   com um ritmo alfa forte cerca de um quarto delas se perde. Um fundo sem espículas dá no máximo
+#'   cerca de uma marca por hora e canal. O autoteste de cada execução mede essa taxa.
 #' param: espicula_limiar_modo | Fundo da espícula | select | fundo | options=fundo:A mediana da
 #'   envoltória, moda:O ajuste log-normal da envoltória, help=De que o limiar é múltiplo. O ajuste
 #'   log-normal soma a moda e a mediana da distribuição, como no detector publicado para eletrodos
@@ -106,15 +106,16 @@ analysis <- function() {
   }
   unit <- amplitude_unit(recording)
   events <- gather("events")
+  heart <- heart_of(recording)
   coupling <- if (plan$coupling) measure_coupling(gather("waves"), events, plan, recording, unit)
-  events <- judge(events, plan, recording, unit)
+  events <- judge(events, plan, recording, unit, heart)
 
   tv_progress(82, "Fazendo o autoteste")
   chance <- if ("espícula" %in% plan$kinds) self_test(plan)
   rates <- count_rates(events, time, plan)
   tell_metrics(rates, events, coupling)
   tv_text("Resultado", c(
-    describe_run(recording, plan, stages, time), describe_spikes(events, rates, chance, plan),
+    describe_run(recording, plan, stages, time), describe_spikes(events, rates, chance, plan), describe_heart(events, heart),
     describe_oscillations(events, rates, plan), describe_coupling(coupling, stages), unit$sentence
   ))
 
@@ -257,7 +258,7 @@ pieces_of <- function(recording, stages) {
         "estágios escolhidos."
       )
     }
-    return(data.frame(from = from, to = to, stage = WHOLE))
+    return(tv_cut_out(data.frame(from = from, to = to, stage = WHOLE), tv_bad_stretches(recording)))
   }
   gaps <- data.frame(from = c(from, stages$to), to = c(stages$from, to), stage = UNSCORED)
   pieces <- rbind(stages, gaps)
@@ -266,7 +267,7 @@ pieces_of <- function(recording, stages) {
   kept <- switch(wanted,
     todos = c(tv_stage_names(), UNSCORED), vigilia = "W", nrem = c("N1", "N2", "N3"), n2n3 = c("N2", "N3"), rem = "R"
   )
-  pieces <- pieces[pieces$to > pieces$from & pieces$stage %in% kept, ]
+  pieces <- tv_cut_out(pieces[pieces$to > pieces$from & pieces$stage %in% kept, ], tv_bad_stretches(recording))
   if (nrow(pieces) == 0) {
     tv_fail("O trecho analisado não tem os estágios escolhidos. Escolha outros, ou confira se os estágios são deste registro.")
   }
@@ -372,8 +373,37 @@ analysed_minutes <- function(pieces, lost, channels) {
   matrix(minutes, length(channels), dimnames = list(channels, stages))
 }
 
-# The events to report, with their stage and amplitude, and which oscillations coincide with a spike.
-judge <- function(events, plan, recording, unit) {
+# The beats (s) that a channel of the file shows, whichever channels are analysed; NULL without such a channel.
+heart_of <- function(recording) {
+  channels <- recording$all
+  own <- which(tv_types_of(channels) == "ECG")
+  if (length(own) == 0) return(NULL)
+  own <- channels[own[1], ]
+  heart <- list(rate = own$rate, samples = own$samples, channels = own, read = recording$read, breaks = recording$breaks)
+  tv_find_beats(heart)$time
+}
+
+# Which marks of a kind lie on beats, on the channels where more do than chance would put there.
+on_beats <- function(events, heart) {
+  found <- logical(nrow(events))
+  if (length(heart) < 10) return(found)
+  middles <- (heart[-1] + heart[-length(heart)]) / 2
+  away <- abs(events$peak - heart[findInterval(events$peak, middles) + 1])
+  near <- away <= BEAT_REACH
+  chance <- min(1, 2 * BEAT_REACH / stats::median(diff(heart)))
+  groups <- split(seq_len(nrow(events)), list(events$channel, events$kind), drop = TRUE)
+  for (own in groups) {
+    p <- stats::pbinom(sum(near[own]) - 1, length(own), chance, lower.tail = FALSE)
+    if (p < 0.001 / length(groups)) found[own] <- near[own]
+  }
+  found
+}
+
+# How far (s) the mark of a beat may lie from its peak in the ECG.
+BEAT_REACH <- 0.06
+
+# The events to report, with their stage and amplitude, and which coincide with a beat or, of oscillations, with a spike.
+judge <- function(events, plan, recording, unit, heart) {
   if (NROW(events) == 0) return(NULL)
   spike <- events$kind == "espícula"
   events$with_spike <- !spike & plan$control != "nao" & on_spike(events$channel, events$onset, events$duration, events[spike, ])
@@ -384,7 +414,8 @@ judge <- function(events, plan, recording, unit) {
   events$amplitude <- events$height * unit$factor[events$channel]
   events$unit <- unit$unit[events$channel]
   events$label <- recording$channels$label[events$channel]
-  events$counted <- !(events$with_spike & plan$control == "excluir")
+  events$with_beat <- on_beats(events, heart)
+  events$counted <- !events$with_beat & !(events$with_spike & plan$control == "excluir")
   events[order(events$onset, events$channel), ]
 }
 
@@ -545,6 +576,30 @@ describe_spikes <- function(events, rates, chance, plan) {
   )
 }
 
+# What may be the heart's among the marks.
+describe_heart <- function(events, heart) {
+  if (is.null(events)) return(NULL)
+  by_channel <- split(events, factor(events$label, unique(events$label)))
+  if (!is.null(heart)) {
+    number <- vapply(by_channel, function(own) sum(own$with_beat), 0)
+    number <- sort(number[number > 0], decreasing = TRUE)
+    if (length(number) == 0) return(NULL)
+    return(paste0(
+      "Caem em batimentos do coração, mais do que o acaso poria ali, e por isso não contam: ",
+      tv_listed(paste(number, "marcas em", names(number))), "."
+    ))
+  }
+  pace <- vapply(by_channel, function(own) tv_heart_pace(own$peak[own$kind == "espícula"]), 0)
+  pace <- pace[!is.na(pace)]
+  if (length(pace) == 0) return(NULL)
+  sentence <- paste0(
+    "São suspeitas as espículas em ", tv_enumeration(names(pace)), ": vêm no ritmo de um coração, a uns ", tv_number(stats::median(pace), 2),
+    " por minuto, e o registro não tem um canal de ECG para conferir."
+  )
+  tv_warn(sentence)
+  sentence
+}
+
 describe_oscillations <- function(events, rates, plan) {
   unlist(lapply(names(plan$bands), function(kind) {
     own <- events[events$kind == kind, ]
@@ -637,7 +692,7 @@ events_table <- function(events, examined) {
     `Coincide com espícula` = ifelse(
       events$kind == "espícula" | !examined, NA, ifelse(events$with_spike, "sim", "não")
     ),
-    Contado = ifelse(events$counted, "sim", "não"), check.names = FALSE
+    `Coincide com batimento` = ifelse(events$with_beat, "sim", "não"), Contado = ifelse(events$counted, "sim", "não"), check.names = FALSE
   )
 }
 
@@ -718,6 +773,7 @@ draw_coupling <- function(coupling) {
 save_marks <- function(events, coupling, recording, path) {
   if (tv_param("salvar_marcacoes") && !is.null(events)) {
     kind <- ifelse(events$with_spike, paste(events$kind, "com espícula"), events$kind)
+    kind <- ifelse(events$with_beat, paste(events$kind, "em batimento"), kind)
     tv_save_events("Marcações dos eventos", data.frame(
       onset = round(events$onset, 4), duration = round(events$duration, 4), label = paste0(kind, "/", events$label),
       canal = events$label, estagio = events$stage, razao_ao_limiar = signif(events$ratio, 4)
@@ -737,6 +793,7 @@ save_marks <- function(events, coupling, recording, path) {
 }
 
 save_szcore <- function(events, recording) {
+  events <- events[!events$with_beat, ]
   names <- c(`espícula` = "spike", ripple = "ripple", `ripple rápido` = "fast ripple")
   table <- data.frame(
     onset = round(events$onset, 4), duration = round(events$duration, 4), eventType = names[events$kind], confidence = "n/a",

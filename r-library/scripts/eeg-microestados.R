@@ -79,12 +79,25 @@ analysis <- function() {
   )
   curve$range <- counts >= tv_param("k_min") & counts <= tv_param("k_max")
   chosen <- choose_count(curve)
-  states <- follow(read, stretches, found[[match(chosen$count, counts)]]$maps, recording$rate)
+  at <- match(chosen$count, counts)
+  beyond <- 100 * tv_classes_beyond_noise(peaks$maps, chosen$count, tv_param("semente"), freedom)
+  none <- beyond[["found"]] < 1.1 * beyond[["noise"]]
+  states <- follow(read, stretches, found[[at]]$maps, recording$rate)
 
-  tv_metric("Número de classes", chosen$count, description = chosen$because)
+  tv_metric(
+    "Número de classes", if (none) 0 else chosen$count,
+    description = if (none) paste(chosen$count, "não explicam mais do que explicariam de um ruído") else chosen$because
+  )
   tv_metric("Variância explicada", states$explained, "%", "Em todas as amostras analisadas")
-  tv_metric("Duração média", mean_duration(states$segments, recording$rate), "ms")
-  tv_metric("Mudanças de classe por segundo", sum(states$segments$begins) / states$seconds)
+  tv_metric("Duração média", if (none) NA else mean_duration(states$segments, recording$rate), "ms")
+  tv_metric("Mudanças de classe por segundo", if (none) NA else sum(states$segments$begins) / states$seconds)
+  if (none) {
+    tv_warn_first(
+      "Não há classes de que se possa falar: ", chosen$count, " mapas achados em metade do trecho explicam ",
+      tv_number(beyond[["found"]]), "% da outra, e de um ruído sem nenhuma relação entre os canais explicariam ",
+      tv_number(beyond[["noise"]]), "%. Os números abaixo só descrevem a divisão do ruído."
+    )
+  }
   tv_text("Resultado", report(recording, stretches, peaks, curve, chosen, states))
 
   tv_progress(95, "Desenhando")

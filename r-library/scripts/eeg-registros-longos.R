@@ -1,8 +1,8 @@
 #' id: eeg-registros-longos
 #' title: Registros longos: aEEG, densidade espectral e razão de supressão
 #' summary: Resume horas de registro em três medidas por época: as margens do EEG integrado em
-#'   amplitude (aEEG), o espectro ao longo do tempo e a razão de supressão, com os surtos contados
-#'   e os trechos suprimidos marcados no registro.
+#'   amplitude (aEEG), o espectro ao longo do tempo e a razão de supressão (surto-supressão), com
+#'   os surtos contados e os trechos suprimidos marcados no registro.
 #' description: O cartão analisa uma derivação: um canal, ou a diferença entre dois. A supressão é definida por uma amplitude em µV, e por isso a unidade do sinal decide tudo: o resultado diz de onde ela veio. Confira-a antes de interpretar os números.
 #' Trechos sem nenhum sinal, como um eletrodo solto que grava um valor parado, contam como perdidos, e não como suprimidos. Artefatos não são retirados: abra as marcações sobre o registro e confira os trechos que importam.
 #' category: sinais
@@ -31,7 +31,8 @@
 #'   baixo de zero. 5 µV é o usual. Por ser absoluto, depende de a unidade do sinal estar certa.
 #' param: bs_dur_min_s | Duração mínima da supressão (s) | number | 0.5 | min=0.1, max=60,
 #'   step=0.1, help=O menor tempo seguido abaixo do limiar que conta como supressão; meio segundo é
-#'   o usual. Um surto, entre duas supressões, precisa durar o mesmo.
+#'   o usual. Um surto, entre duas supressões, precisa durar o mesmo. O EEG de baixa voltagem de
+#'   alguém acordado também tem supressões e surtos por esta regra.
 #' param: bs_banda_min | Passa-alta da supressão (Hz) | number | 0.5 | min=0.1, max=20, step=0.1,
 #'   help=Sem ele, um desvio da linha de base de poucos µV manteria o sinal sempre acima do limiar,
 #'   e a razão sairia zero.
@@ -109,11 +110,14 @@ analysis <- function() {
   }
 
   columns <- recording$channels$column[derivation$channels]
+  good <- tv_good_samples(recording)
   trends <- tv_trends(
     function(from, count) {
-      recording$read(columns, span$first + from, count) * rep(unit$factors, each = count)
+      data <- recording$read(columns, span$first + from, count) * rep(unit$factors, each = count)
+      data[!good[span$first + from + seq_len(count)], ] <- NA
+      data
     },
-    span$samples, rate, epoch, round(recording$breaks * rate) - span$first, settings$aeeg, settings$suppression,
+    span$samples, rate, epoch, tv_pause_edges(recording, span$first) - 1, settings$aeeg, settings$suppression,
     settings$spectrum, function(share) tv_progress(5 + 80 * share, "Medindo as épocas")
   )
   epochs <- trends$epochs
@@ -260,7 +264,8 @@ describe_suppression <- function(trends, epochs, settings, first, rate) {
     if (nrow(with_bursts)) {
       paste0(
         " Entre as supressões há ", tv_counted(sum(with_bursts$bursts), "surto", "surtos"), ", de ",
-        tv_number(stats::weighted.mean(with_bursts$burst_length, with_bursts$bursts)), " s em média."
+        tv_number(stats::weighted.mean(with_bursts$burst_length, with_bursts$bursts)), " s em média. Um EEG de baixa voltagem ",
+        "de alguém acordado também tem surtos assim: veja no traçado se são de surto-supressão."
       )
     }
   )

@@ -61,7 +61,8 @@ analysis <- function() {
 
   tv_progress(5, "Lendo os olhos")
   ocular <- ocular_signals(recording, eyes)
-  blinks <- find_blinks(ocular[, 1], recording$rate)
+  good <- tv_good_samples(recording)
+  blinks <- find_blinks(ocular[, 1], recording$rate, good)
   blinking <- near_blinks(blinks, recording$samples, recording$rate)
   if (length(blinks) == 0) {
     tv_warn(
@@ -69,9 +70,10 @@ analysis <- function() {
       "limite da piscada."
     )
   }
-  model <- estimate(recording, eyes, ocular, blinking, corrected)
+  model <- estimate(recording, eyes, ocular, blinking, corrected, good)
   clean <- correct(recording, ocular, blinking, corrected, model)
   check <- compare_blinks(recording, clean, blinks, corrected)
+  failed <- length(blinks) > 0 && check$reduction < 0
   clean$correcaoOcular <- list(
     piscadasDetectadas = length(blinks), reducaoMedianaPct = if (length(blinks)) round(check$reduction, 2)
   )
@@ -100,7 +102,7 @@ analysis <- function() {
       stats::setNames(as.data.frame(check$after), paste(labels, "depois")), check.names = FALSE
     ))
   }
-  if (tv_param("salvar_sinal")) tv_save_signal("Sinal corrigido", clean)
+  if (tv_param("salvar_sinal") && !failed) tv_save_signal("Sinal corrigido", clean)
 }
 
 warn_of_history <- function(recording) {
@@ -200,7 +202,7 @@ ocular_signals <- function(recording, eyes) {
   }
   still <- apply(signals, 2, function(signal) diff(range(signal)) == 0)
   if (any(still)) tv_fail("A derivação ", eyes$direction[still][1], " (", eyes$name[still][1], ") está sem sinal. Escolha outra.")
-  signals - rep(apply(signals, 2, stats::median), each = nrow(signals))
+  signals - rep(apply(signals[tv_good_samples(recording), , drop = FALSE], 2, stats::median), each = nrow(signals))
 }
 
 needed <- function(eyes) unique(stats::na.omit(c(eyes$first, eyes$second)))
@@ -213,9 +215,9 @@ derive <- function(data, eyes) {
 }
 
 # The samples at which blinks are highest.
-find_blinks <- function(vertical, rate) {
-  away <- abs(vertical - stats::median(vertical)) / stats::mad(vertical)
-  beyond <- which(away > tv_param("limiar_piscada"))
+find_blinks <- function(vertical, rate, good) {
+  away <- abs(vertical - stats::median(vertical[good])) / stats::mad(vertical[good])
+  beyond <- which(away > tv_param("limiar_piscada") & good)
   if (length(beyond) == 0) return(integer(0))
   # What lies within one blink's length belongs together.
   length <- tv_param("janela_piscada_ms") / 1000 * rate
@@ -233,9 +235,10 @@ near_blinks <- function(blinks, samples, rate) {
 }
 
 # The factors: a row for each derivation and a column for each corrected channel, inside blinks and outside.
-estimate <- function(recording, eyes, ocular, blinking, corrected) {
+estimate <- function(recording, eyes, ocular, blinking, corrected, good) {
   by_epoch <- tv_param("modo") == "por_epoca"
-  repeated <- names(which(table(recording$events$label) >= 5))
+  labels <- recording$events$label
+  repeated <- names(which(table(labels[!tv_is_remark(labels)]) >= 5))
   if (by_epoch && length(repeated) == 0) {
     tv_warn("O registro não tem eventos que se repitam. Os fatores foram medidos no registro inteiro, e não por época.")
     by_epoch <- FALSE
@@ -247,8 +250,9 @@ estimate <- function(recording, eyes, ocular, blinking, corrected) {
   }
   regressors <- if (by_epoch) derive(pick$read(needed(eyes)), eyes) else ocular
   inside <- blinking[pick$at]
-  separate <- tv_param("separar_piscada") && min(sum(inside), sum(!inside)) > 100
-  sets <- if (separate) list(blink = inside, rest = !inside) else list(all = rep(TRUE, nrow(regressors)))
+  good <- good[pick$at]
+  separate <- tv_param("separar_piscada") && min(sum(inside & good), sum(!inside & good)) > 100
+  sets <- if (separate) list(blink = inside & good, rest = !inside & good) else list(all = good)
 
   factors <- lapply(sets, function(set) matrix(0, nrow(eyes), length(corrected)))
   for (some in tv_channel_groups(length(corrected), nrow(regressors))) {
@@ -317,7 +321,8 @@ compare_blinks <- function(recording, clean, blinks, corrected) {
   if (length(blinks) == 0) return(NULL)
   tv_progress(55, "Conferindo as piscadas")
   average <- function(recording) {
-    recording$events <- data.frame(onset = (blinks - 1) / recording$rate, duration = 0, label = "piscada")
+    bad <- recording$events[tv_is_remark(recording$events$label), ]
+    recording$events <- rbind(data.frame(onset = (blinks - 1) / recording$rate, duration = 0, label = "piscada"), bad)
     recording$breaks <- numeric(0)
     recording$channels <- recording$channels[corrected, ]
     epochs <- tv_epochs(recording, NULL, -0.5, 0.5)
@@ -341,7 +346,12 @@ compare_blinks <- function(recording, clean, blinks, corrected) {
 
 report <- function(recording, eyes, model, check, blinks) {
   c(
-    if (length(blinks)) {
+    if (length(blinks) && check$reduction < 0) {
+      paste0(
+        "A correção falhou: depois dela a piscada média fica ", tv_number(-check$reduction), "% maior, e por isso nenhum sinal ",
+        "corrigido foi gravado. Filtre antes todos os canais, também os dos olhos, no cartão de higiene, e confira as derivações."
+      )
+    } else if (length(blinks)) {
       paste0(
         "A correção tirou ", tv_number(check$reduction), "% da piscada média. ",
         if (check$reduction >= 90) {

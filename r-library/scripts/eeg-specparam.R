@@ -1,8 +1,8 @@
 #' id: eeg-specparam
 #' title: Separação aperiódica e periódica do espectro (specparam)
-#' summary: Separa o espectro de cada canal em um fundo que cai com a frequência (nível, joelho e
-#'   expoente 1/f) e em picos, os ritmos, e deixa fora dos resumos os canais em que o modelo não
-#'   serve.
+#' summary: Separa, à maneira do FOOOF, o espectro de cada canal em um fundo que cai com a
+#'   frequência (nível, joelho e expoente 1/f) e em picos, os ritmos, e deixa fora dos resumos os
+#'   canais em que o modelo não serve.
 #' description: A potência de uma banda, como alfa, soma o ritmo e o fundo. Se o fundo muda, a banda parece mudar sem que o ritmo mude. Este cartão mede os dois em separado: o desfecho de cada canal é o expoente aperiódico, e os picos dizem onde há ritmos.
 #' Um expoente só se compara com outro medido na mesma faixa de frequências e com o mesmo modo. O cartão não limpa o registro: músculo achata o espectro nas frequências altas, e piscadas o levantam nas baixas.
 #' category: sinais

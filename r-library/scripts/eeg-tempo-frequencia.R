@@ -1,8 +1,9 @@
 #' id: eeg-tempo-frequencia
 #' title: Plano tempo-frequência por tentativa (Morlet, multitaper, Hilbert)
-#' summary: Mostra como a potência de cada ritmo muda em torno de um evento, separa a parte evocada
-#'   da induzida e mede se a fase se repete de uma tentativa para outra. Também testa se a
-#'   amplitude de um ritmo rápido segue a fase de um lento.
+#' summary: Faz a análise tempo-frequência por wavelets, multitaper ou Hilbert: mostra como a
+#'   potência de cada ritmo muda em torno de um evento (ERSP, ERD/ERS), separa a parte evocada da
+#'   induzida e mede se a fase se repete entre tentativas (ITC). Também testa o acoplamento
+#'   fase-amplitude (PAC).
 #' description: Use depois da higiene e da correção dos olhos: uma piscada que acompanha o estímulo aparece aqui como um ritmo lento.
 #' A potência evocada é a da resposta média de cada condição; a induzida é o que sobra nas tentativas quando se tira essa resposta. A consistência da fase vai sem o viés de ter poucas tentativas: fica em torno de 0 quando a fase é aleatória e chega a 1 quando é sempre a mesma.
 #' Os mapas descrevem um registro. Para saber se uma mudança vale para um grupo, compare os participantes entre si.
@@ -533,12 +534,30 @@ report <- function(found, plan, trials) {
     }
   }
   c(
-    changes, phases, coupled,
+    changes, phases, if (is.null(tv_param("canal_destaque"))) better_channel(found, plan, limit), coupled,
     paste0(
       "Tentativas: ", trials$count, if (trials$rejected) paste0("; rejeitadas por amplitude: ", trials$rejected),
       if (trials$lost) paste0("; eventos perto demais do começo, do fim ou de uma pausa do registro: ", trials$lost), "."
     ),
     "Tudo isto descreve este registro. Para saber se vale para um grupo, compare os participantes entre si."
+  )
+}
+
+# The figures show the channel that is most consistent in phase. Where chance explains that, another may have more to show.
+better_channel <- function(found, plan, limit) {
+  planes <- found$planes
+  shown <- dimnames(planes$total)[[3]][found$highlight]
+  if (plan$how == "nenhuma" || max(planes$consistency[planes$time >= 0, , found$highlight], na.rm = TRUE) > limit) return(NULL)
+  proven <- found$bands[abs(found$bands$total) >= found$bands$chance, ]
+  first <- proven[which.max(abs(proven$total)), ]
+  paste0(
+    "As figuras mostram ", shown, ", onde a fase é a mais consistente, mas não mais do que ao acaso.",
+    if (nrow(first) && first$channel != shown) {
+      paste0(
+        " A mudança mais forte que o acaso não explica está em ", first$channel, " (", tolower(first$band), ", ", signed(first$total), " ",
+        plan$unit, "): para vê-la, escolha ", first$channel, " em “Canal das figuras”."
+      )
+    }
   )
 }
 

@@ -1,7 +1,8 @@
 #' id: equalizar-histograma
 #' title: Padronizar a intensidade entre exames
-#' summary: Leva dois ou mais volumes da mesma modalidade a uma escala comum de intensidade, medida
-#'   dentro do tecido, por percentis de referência ou pela forma do histograma.
+#' summary: Faz a normalização de intensidade de dois ou mais volumes da mesma modalidade: leva-os
+#'   a uma escala comum, medida dentro do tecido, por percentis de referência ou pela forma do
+#'   histograma (histogram matching).
 #' description: Em ressonância, a intensidade não tem unidade: o mesmo tecido sai com valores diferentes em cada exame. Os percentis são medidos só no tecido, e a escala encontrada vale para o volume inteiro. O zero continua zero.
 #' category: preparacao
 #' inputs: nifti | 2 | * | Dois ou mais volumes da mesma modalidade

@@ -1,7 +1,8 @@
 #' id: escore-visual
 #' title: Escores visuais por avaliador: formulário, conferência e empilhamento
-#' summary: Emite o formulário em branco de uma escala visual publicada, confere item por item o
-#'   formulário preenchido e monta as tabelas que o cartão de concordância lê.
+#' summary: Emite o formulário em branco de uma escala visual publicada (Fazekas, MTA, ARWMC,
+#'   STRIVE), confere item por item o formulário preenchido e monta as tabelas que o cartão de
+#'   concordância lê.
 #' description: O cartão registra o que os avaliadores marcaram e não interpreta nenhuma marcação: não há pontos de corte por idade nem diagnóstico.
 #' Comece com “Emitir o formulário” e a lista de exames. Depois de preenchido, o mesmo arquivo volta em “Conferir”.
 #' category: qualidade
@@ -250,7 +251,9 @@ why_not <- function(found, number, items) {
   counted <- !is.na(values) & values == "n"
   fits <- mapply(function(value, all) value %in% strsplit(all, " ")[[1]], toupper(found), toupper(values), USE.NAMES = FALSE)
   fits[counted] <- grepl("^[0-9]+$", found[counted])
-  dated <- grepl("^[0-9]{1,4}[-/.][0-9]{1,2}([-/.][0-9]{1,4})?$|[0-9][-/ ][[:alpha:]]{3}|[[:alpha:]]{3}[-/ ][0-9]", found)
+  # "2.5" is a number.
+  dated <- grepl("^[0-9]{1,4}[-/][0-9]{1,2}([-/][0-9]{1,4})?$|^[0-9]{1,4}[.][0-9]{1,2}[.][0-9]{1,4}$", found) |
+    grepl("[0-9][-/ ][[:alpha:]]{3}|[[:alpha:]]{3}[-/ ][0-9]", found)
   reason <- rep(NA_character_, length(found))
   wrong <- found != "" & !fits
   reason[wrong] <- paste0("a escala só admite ", admitted(values[wrong]))

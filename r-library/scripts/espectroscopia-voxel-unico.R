@@ -1,8 +1,8 @@
 #' id: espectroscopia-voxel-unico
 #' title: Espectroscopia de RM de voxel único
-#' summary: Alinha e soma os transientes, remove a água residual, ajusta uma base de metabólitos e
-#'   dá a razão de cada um para um metabólito de referência, com seu limite de Cramér-Rao. Não dá
-#'   concentrações absolutas.
+#' summary: Na espectroscopia por ressonância magnética (MRS), alinha e soma os transientes, remove
+#'   a água residual, ajusta uma base de metabólitos e dá a razão de cada um para um metabólito de
+#'   referência, com seu limite de Cramér-Rao. Não dá concentrações absolutas.
 #' description: O espectro pode ser DICOM (também o formato próprio da Siemens) ou texto. No texto, cada linha é um ponto do sinal no tempo, com a parte real e a imaginária; mais transientes são mais pares de colunas. O arquivo JSON ao lado traz SpectralWidth (Hz) e SpectrometerFrequency (MHz).
 #' A base própria tem só NAA, creatina total (tCr) e colina total (tCho), e só os prótons que não se acoplam. Glutamato, mio-inositol, lactato e GABA precisam de uma base simulada para a sequência usada, no segundo arquivo: ou uma tabela de picos com as colunas metabolito, ppm, amplitude e largura_hz, ou os sinais no tempo, com duas colunas por metabólito, como NAA_re e NAA_im, e um JSON ao lado.
 #' O limite de Cramér-Rao é o menor desvio-padrão que o ruído permite. Ele não conta os erros de uma base incompleta. As razões não são corrigidas pela relaxação: só se comparam entre exames com os mesmos tempos de eco e de repetição.
@@ -191,6 +191,7 @@ text_numbers <- function(path) {
   lines <- sub("^[^!-~]+", "", readLines(path, warn = FALSE, encoding = "latin1"))
   first <- grep("^[-+.0-9][-+.,;eE0-9[:space:]]*$", lines)[1]
   if (is.na(first)) return(NULL)
+  above <- sub("^#[[:space:]]*", "", lines[seq_len(first - 1)])
   lines <- lines[seq(first, length(lines))]
   lines <- lines[nzchar(lines)]
   # Only where something else divides the numbers is a comma decimal.
@@ -199,7 +200,16 @@ text_numbers <- function(path) {
   parts <- strsplit(lines, "[,;[:space:]]+")
   if (length(unique(lengths(parts))) > 1) return(NULL)
   numbers <- suppressWarnings(as.numeric(unlist(parts)))
-  if (anyNA(numbers)) NULL else matrix(numbers, length(lines), byrow = TRUE)
+  if (anyNA(numbers)) return(NULL)
+  numbers <- matrix(numbers, length(lines), byrow = TRUE)
+  # Some programs write the spectrum beside the signal, in columns headed "fft(real)" and "fft(imag)".
+  headings <- c(strsplit(above, "[\t;,]+"), strsplit(above, "[,;[:space:]]+"))
+  for (names in headings[lengths(headings) == ncol(numbers)]) {
+    spectrum <- grepl("fft", names, ignore.case = TRUE)
+    if (all(spectrum)) return(NULL)
+    if (any(spectrum)) return(numbers[, !spectrum, drop = FALSE])
+  }
+  numbers
 }
 
 band <- function(name) {

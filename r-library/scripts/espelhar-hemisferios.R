@@ -1,7 +1,8 @@
 #' id: espelhar-hemisferios
 #' title: Espelhar os hemisférios com correção da matriz afim
-#' summary: Reflete um volume num plano sagital para servir de controle do lado oposto, ou só
-#'   reordena o armazenamento, e prova com coordenadas do mundo qual das duas operações foi feita.
+#' summary: Reflete um volume num plano sagital (flip esquerda-direita) para servir de controle do
+#'   lado oposto, ou só reordena o armazenamento, e prova com coordenadas do mundo qual das duas
+#'   operações foi feita.
 #' description: São duas operações, e trocá-las estraga o estudo. Refletir a anatomia põe o que era direito à esquerda: serve para comparar um lado com o outro. Reordenar o armazenamento muda só a ordem em que o arquivo guarda os voxels, e a matriz acompanha: nada sai do lugar, e um “controle” feito assim compara um lado com ele mesmo.
 #' category: preparacao
 #' inputs: nifti | 1 | 1 | Um volume ou uma máscara

@@ -1,7 +1,7 @@
 #' id: estatisticas-por-mascara
 #' title: Estatísticas dentro de máscara / ROI
-#' summary: Calcula as estatísticas de intensidade de um volume dentro de uma máscara ou em cada
-#'   região de um atlas.
+#' summary: Calcula as estatísticas de intensidade de um volume dentro de uma máscara (região de
+#'   interesse, ROI) ou em cada região de um atlas.
 #' description: O rótulo 0 é sempre fundo. Quando ao lado do atlas há uma tabela .tsv de mesmo nome, com as colunas index e name, as regiões aparecem com seus nomes.
 #' category: descritiva
 #' inputs: nifti | 2 | 2 | Primeiro o volume de interesse, depois a máscara ou o atlas, na mesma
@@ -66,8 +66,9 @@ analysis <- function() {
     )
   }
 
-  table <- describe(regions, prod(volume$spacing), tv_label_names(atlas$path))
-  small <- table$Voxels < tv_param("min_voxels")
+  count <- table(labels)[names(regions)]
+  table <- describe(regions, as.vector(count), prod(volume$spacing), tv_label_names(atlas$path))
+  small <- lengths(regions) < tv_param("min_voxels")
   table$Confiável <- ifelse(small, "não: poucos voxels", "sim")
   if (any(small)) {
     tv_warn(sum(small), " regiões têm menos de ", tv_param("min_voxels"), " voxels e são pouco confiáveis.")
@@ -94,13 +95,14 @@ analysis <- function() {
   })
 }
 
-describe <- function(regions, voxel, names) {
+# "count" is how many voxels each region has, also without a value.
+describe <- function(regions, count, voxel, names) {
   found <- t(vapply(regions, tv_describe, numeric(8), quantiles = c(0.25, 0.5, 0.75)))
   known <- names[names(regions)]
   data.frame(
     Rótulo = as.numeric(names(regions)),
     Região = ifelse(is.na(known), paste("Região", names(regions)), known),
-    Voxels = found[, "n"], `Volume (mL)` = found[, "n"] * voxel / 1000, Média = found[, "mean"],
+    Voxels = count, `Volume (mL)` = count * voxel / 1000, `Com valor (%)` = 100 * found[, "n"] / count, Média = found[, "mean"],
     `Desvio-padrão` = ifelse(found[, "n"] > 1, found[, "sd"], NA), Mediana = found[, "q50"],
     `Quartil 1` = found[, "q25"],
     `Quartil 3` = found[, "q75"], Mínimo = found[, "min"], Máximo = found[, "max"], check.names = FALSE

@@ -112,8 +112,29 @@ target_folder <- function(raw) {
   if (!is.null(raw) && startsWith(paste0(target, "/"), paste0(raw, "/"))) {
     tv_fail("A pasta de destino fica dentro do conjunto original, que nunca é alterado. Escolha outra.")
   }
+  if (is.null(raw) && !is.null(chosen) && is_in_raw_data(target)) {
+    tv_fail(
+      "A pasta de destino fica dentro de um conjunto de dados brutos, que nunca é alterado. Escolha uma fora dele, ou na pasta ",
+      "“derivatives” dele."
+    )
+  }
   if (file.exists(target) && !dir.exists(target)) tv_fail("“", target, "” é um arquivo, não uma pasta.")
   target
+}
+
+# Whether a folder is a dataset that isn't one of derivatives, or lies in it elsewhere than in its "derivatives".
+is_in_raw_data <- function(folder) {
+  inner <- ""
+  repeat {
+    sheet <- file.path(folder, "dataset_description.json")
+    known <- file.exists(sheet)
+    derived <- known && identical(tv_read_json(sheet)$DatasetType, "derivative")
+    if (derived) return(FALSE)
+    if ((known || grepl("^sub-[A-Za-z0-9]+$", inner)) && inner != "derivatives") return(TRUE)
+    if (dirname(folder) == folder) return(FALSE)
+    inner <- basename(folder)
+    folder <- dirname(folder)
+  }
 }
 
 # A label may only hold letters and digits.
@@ -188,7 +209,8 @@ source_of <- function(row, raw) {
 
 alias <- function() label(tv_param("apelido_do_bruto"), "do conjunto original")
 
-# The dataset's sheet; one that is there already has to be of the same dataset, and stays.
+# The text of the dataset's sheet. One that is there already has to be of the same dataset, and stays but for a link that it
+# lacks: NULL when nothing changes.
 description_of <- function(target, raw) {
   there <- file.path(target, "dataset_description.json")
   name <- tv_param("nome_do_conjunto")
@@ -200,15 +222,39 @@ description_of <- function(target, raw) {
         "acrescentar a ele."
       )
     }
-    return(NULL)
+    return(if (!is.null(raw)) with_link(there, known$DatasetLinks, alias(), link_to(raw)))
   }
   if (length(list.files(target))) tv_fail("A pasta de destino não está vazia e não é um conjunto BIDS. Escolha outra.")
   description <- list(
     Name = name, BIDSVersion = "1.10.0", DatasetType = "derivative", GeneratedBy = list(list(Name = "Trevalion Lumacrest")),
     License = tv_param("licenca"), DatasetDOI = tv_param("doi"),
-    DatasetLinks = if (!is.null(raw)) stats::setNames(list(paste0("file://", utils::URLencode(raw))), alias())
+    DatasetLinks = if (!is.null(raw)) stats::setNames(list(link_to(raw)), alias())
   )
-  description[lengths(description) > 0]
+  tv_to_json(description[lengths(description) > 0])
+}
+
+link_to <- function(folder) paste0("file://", utils::URLencode(folder))
+
+with_link <- function(sheet, links, alias, link) {
+  known <- links[[alias]]
+  if (!is.null(known)) {
+    if (identical(sub("/$", "", utils::URLdecode(known)), utils::URLdecode(link))) return(NULL)
+    tv_fail(
+      "No conjunto de destino o apelido “", alias, "” já é de outro conjunto original, ", known, ". Dê outro apelido a este, ou ",
+      "escolha outra pasta de destino."
+    )
+  }
+  # The rest of the sheet stays as whoever wrote it has it.
+  text <- paste(readLines(sheet, encoding = "UTF-8", warn = FALSE), collapse = "\n")
+  entry <- gsub("^\\{|\\}$", "", tv_to_json(stats::setNames(list(link), alias)))
+  put <- function(pattern, ...) {
+    at <- regexpr(pattern, text)
+    if (at > 0) regmatches(text, at) <<- paste0(...)
+    at > 0
+  }
+  put('"DatasetLinks"\\s*:\\s*(\\{\\s*\\}|null)', '"DatasetLinks": {', entry, "}") ||
+    put('"DatasetLinks"\\s*:\\s*\\{', '"DatasetLinks": {', entry, ", ") || put("\\{", '{"DatasetLinks": {', entry, "}, ")
+  text
 }
 
 # Everything is made beside the target first, so that a failure leaves it as it was.
@@ -238,15 +284,17 @@ write_all <- function(plan, target, description, raw) {
     tv_write_file(file.path(made, paste0(plan$stem[i], ".json")), if (length(sheet)) tv_to_json(sheet) else "{}")
     tv_progress(10 + 80 * i / nrow(plan), "Copiando")
   }
-  if (!is.null(description)) tv_write_file(file.path(made, "dataset_description.json"), tv_to_json(description))
+  if (!is.null(description)) tv_write_file(file.path(made, "dataset_description.json"), description)
   if (!dir.exists(target) && file.rename(made, target)) return(invisible())
 
+  # The sheet comes last: it may replace one.
   files <- list.files(made, recursive = TRUE)
+  files <- c(setdiff(files, "dataset_description.json"), intersect(files, "dataset_description.json"))
   moved <- character(0)
   for (file in files) {
     to <- file.path(target, file)
     dir.create(dirname(to), recursive = TRUE, showWarnings = FALSE)
-    if (file.exists(to) || !suppressWarnings(file.rename(file.path(made, file), to))) {
+    if (file != "dataset_description.json" && file.exists(to) || !suppressWarnings(file.rename(file.path(made, file), to))) {
       unlink(file.path(target, moved))
       tv_fail("Não consegui gravar “", file, "” no conjunto. Nada foi exportado.")
     }

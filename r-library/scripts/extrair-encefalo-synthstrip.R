@@ -1,7 +1,8 @@
 #' id: extrair-encefalo-synthstrip
 #' title: Extrair o encéfalo com IA (SynthStrip)
-#' summary: Retira crânio, olhos e couro cabeludo de um volume da cabeça com uma rede treinada em
-#'   imagens de muitos contrastes, e grava o encéfalo e a máscara.
+#' summary: Faz a extração do encéfalo (extração cerebral, skull stripping) com uma rede treinada
+#'   em imagens de muitos contrastes: retira crânio, olhos e couro cabeludo de um volume da cabeça,
+#'   e grava o encéfalo e a máscara.
 #' description: Serve para T1, T2, FLAIR, difusão, PET e TC. Para T1, o cartão “Extrair o encéfalo” faz o mesmo sem IA, em segundos.
 #' Confira sempre o contorno no mosaico.
 #' category: preparacao
@@ -39,12 +40,17 @@ analysis <- function() {
   tv_python("strip.distance", list(weights = weights, volume = files[1], size = head$dim, out = files[2]), c(10, 55))
   head$data <- array(readBin(files[2], "numeric", prod(head$dim), 4, endian = "little"), head$dim)
 
+  # The network learned distances up to 5 mm: farther borders are measured from one that it knows.
+  border <- tv_param("borda_mm")
+  known <- if (abs(border) < 5) border else sign(border)
   # Beyond the network's field of view there is no brain.
-  inside <- tv_resample(head, volume, fill = 1e3)$data < tv_param("borda_mm")
+  inside <- tv_resample(head, volume, fill = 1e3)$data < known
   if (!any(inside)) {
     tv_fail("O modelo não encontrou um encéfalo em “", basename(volume$path), "”. Confira se é um volume da cabeça.")
   }
   mask <- tv_fill_holes(tv_components(inside, 6) == 1L)
+  if (border > known) mask <- tv_distance(mask, volume$spacing) <= border - known
+  if (border < known) mask <- tv_distance(!mask, volume$spacing) > known - border
   # The segmentation screen knows the model by this name.
   tv_save_brain(volume, mask, c(low = "aumente a borda", high = "diminua a borda"), "synthstrip")
   tv_text("Modelo", c(

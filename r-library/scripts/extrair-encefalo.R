@@ -1,7 +1,7 @@
 #' id: extrair-encefalo
 #' title: Extrair o encéfalo (retirar o crânio)
-#' summary: Encontra o encéfalo num volume da cabeça e grava o volume sem crânio, olhos e couro
-#'   cabeludo, com a máscara.
+#' summary: Faz a extração do encéfalo (extração cerebral, brain extraction, skull stripping) num
+#'   volume da cabeça, e grava o volume sem crânio, olhos e couro cabeludo, com a máscara.
 #' description: Uma superfície cresce a partir do centro da cabeça e para onde o tecido escurece, na borda do encéfalo. Funciona melhor em T1. Em T2 e FLAIR, o liquor em volta do encéfalo fica dentro da máscara.
 #' Confira sempre o contorno no mosaico. Se sobrar tecido de fora, aumente o limiar da borda; se faltar encéfalo, diminua.
 #' category: preparacao

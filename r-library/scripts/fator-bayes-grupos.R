@@ -1,7 +1,7 @@
 #' id: fator-bayes-grupos
 #' title: Fator de Bayes para comparação de grupos
-#' summary: Quantifica a evidência de que há, ou de que não há, diferença entre dois grupos, e
-#'   mostra quanto a resposta depende do prior.
+#' summary: Faz um teste t bayesiano: quantifica a evidência de que há, ou de que não há, diferença
+#'   entre dois grupos, e mostra quanto a resposta depende do prior.
 #' description: O fator de Bayes compara duas explicações dos mesmos dados: médias iguais, ou médias que diferem por um efeito de tamanho desconhecido, com prior de Cauchy (JZS). Ao contrário de um valor de p, ele também pode apoiar a igualdade.
 #' O modelo supõe medidas próximas da normal e variâncias parecidas nos dois grupos.
 #' category: bayesiana

@@ -123,6 +123,8 @@ recorded <- function(path, name, items) {
       paste0(each$id, if (!is.null(each$sha256)) paste0(" (SHA-256 ", each$sha256, ")"))
     }, "")
     list(`@app` = content$appVersao, `@modelos` = paste(models, collapse = "; "))
+  } else if (!is.null(content$sourceFormat)) {
+    as_bids(content$meta)
   } else {
     content
   }
@@ -140,6 +142,14 @@ recorded <- function(path, name, items) {
   rows <- do.call(rbind, rows)
   if (is.null(rows)) tv_warn("“", name, "” não traz nenhum item desta ficha.")
   rows
+}
+
+# What a conversion recorded, as BIDS names it and in seconds.
+as_bids <- function(meta) {
+  names(meta) <- sub("^(.)", "\\U\\1", names(meta), perl = TRUE)
+  times <- intersect(names(meta), c("RepetitionTime", "EchoTime", "InversionTime", "TotalReadoutTime", "SliceTiming"))
+  meta[times] <- lapply(meta[times], function(ms) unlist(ms) / 1000)
+  meta
 }
 
 # A recorded value as it stands; "" for what says nothing.

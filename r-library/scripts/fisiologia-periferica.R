@@ -1,9 +1,9 @@
 #' id: fisiologia-periferica
 #' title: Fisiologia periférica: batimentos e variabilidade, respiração, EMG e atividade
 #'   eletrodérmica
-#' summary: Encontra os batimentos no ECG e mede a variabilidade da frequência cardíaca, a
-#'   respiração, a atividade muscular e as respostas eletrodérmicas. Entrega as marcas para você
-#'   conferir sobre o traçado e regressores para a fMRI.
+#' summary: Encontra os batimentos no ECG e mede a variabilidade da frequência cardíaca (VFC, HRV),
+#'   a respiração, a atividade muscular e as respostas eletrodérmicas (condutância da pele).
+#'   Entrega as marcas para você conferir sobre o traçado e regressores para a fMRI.
 #' description: O cartão mede o que o registro tem: sem um canal de respiração, por exemplo, fica só o resto.
 #' Um único batimento falso ou perdido muda muito a variabilidade. Por isso vale conferir as marcas: abra-as sobre o traçado, corrija a tabela em uma planilha e execute de novo com ela como segundo arquivo. O resultado mostra então quanto a revisão mudou cada índice.
 #' category: sinais
@@ -171,8 +171,7 @@ HOW_TO_REVIEW <- c(
 sort_inputs <- function(paths) {
   marks <- vapply(paths, function(path) {
     if (!tolower(tools::file_ext(path)) %in% c("csv", "tsv", "txt")) return(FALSE)
-    header <- tolower(readLines(path, 1, warn = FALSE))
-    grepl("onset", header, useBytes = TRUE) && grepl("trial_type", header, useBytes = TRUE)
+    all(c("onset", "trial_type") %in% header_of(path))
   }, NA)
   if (all(marks)) tv_fail("Só veio a tabela de marcações. Escolha também o registro a que ela pertence.")
   if (length(paths) > 1 && !any(marks)) {
@@ -182,6 +181,14 @@ sort_inputs <- function(paths) {
     )
   }
   list(recording = paths[!marks][1], reviewed = if (any(marks)) paths[marks][1])
+}
+
+# The names of a table's columns, without reading all of a long recording.
+header_of <- function(path) {
+  start <- file.path(tempfile("tabela-"), basename(path))
+  dir.create(dirname(start))
+  writeBin(readBin(path, "raw", 65536), start)
+  tolower(names(tv_read_table(start)))
 }
 
 open_body <- function(path) {
@@ -281,8 +288,7 @@ measure_heart <- function(recording, reviewed) {
     tv_warn("O canal ", label, " tem menos de cinco batimentos reconhecíveis. Confira se ele é mesmo o ECG.")
     return(NULL)
   }
-  # Five minutes are often a few samples short.
-  seconds <- round(recording$seconds)
+  seconds <- seconds_with_beats(beats, channel$breaks, recording$seconds)
   now <- heart_indices(beats, channel$breaks, seconds)
   suspect <- now$intervals$suspect
   if (mean(suspect) > 0.2 || now$indices[[1]] < 25 || now$indices[[1]] > 250) {
@@ -300,7 +306,7 @@ measure_heart <- function(recording, reviewed) {
     compared = if (!is.null(given)) list(Batimentos = list(found = found$time, given = beats, within = 0.1)),
     marks = data.frame(onset = beats, duration = 0, label = ifelse(at, SUSPECT, BEAT)),
     channels = describe_channel_used(channel, "ECG", unit$name, unit$source),
-    says = say_heart(label, beats, now, seconds), beats = beats,
+    says = say_heart(label, beats, now, seconds, round(recording$seconds) - seconds), beats = beats,
     draw = function() {
       draw_beats(channel, beats, at, unit$factor)
       draw_intervals(now$intervals)
@@ -314,7 +320,16 @@ measure_heart <- function(recording, reviewed) {
   )
 }
 
-# The intervals, the spectrum where the recording is long enough, and the indices that they give.
+# For how long a recording shows a heart. Before the first beat and after the last one a little may be missing.
+seconds_with_beats <- function(beats, breaks, seconds) {
+  intervals <- tv_beat_intervals(beats, breaks = breaks)$interval / 1000
+  ends <- c(min(beats), seconds - max(beats))
+  ends[ends > 2 * stats::median(intervals)] <- 0
+  # Five minutes are often a few samples short.
+  round(sum(intervals, ends))
+}
+
+# The intervals, the spectrum where beats were seen for long enough, and the indices that they give.
 heart_indices <- function(beats, breaks, seconds) {
   intervals <- tv_beat_intervals(beats, tv_param("tolerancia_rr"), breaks)
   used <- if (tv_param("tratamento_rr") == "excluir") intervals[!intervals$suspect, ] else intervals
@@ -335,10 +350,9 @@ heart_indices <- function(beats, breaks, seconds) {
   )
 }
 
-say_heart <- function(label, beats, now, seconds) {
+say_heart <- function(label, beats, now, seconds, lost) {
   index <- function(name, digits = 3) tv_number(now$indices[[name]], digits)
   suspects <- sum(now$intervals$suspect)
-  lost <- diff(range(beats)) - sum(now$intervals$interval) / 1000
   c(
     paste0(
       "Coração (", label, "): ", length(beats), " batimentos, ", index("Frequência cardíaca (bpm)"), " por minuto. RMSSD de ",
@@ -354,18 +368,18 @@ say_heart <- function(label, beats, now, seconds) {
         }
       )
     },
-    if (lost > 0.01) {
+    if (lost > 0) {
       paste0("• Trechos sem batimentos reconhecíveis, ", tv_number(lost), " s ao todo, ficaram fora dos índices.")
     },
     if (!is.null(now$spectrum)) {
       paste0(
         "• Em frequência: LF ", index("LF (ms²)"), " ms², HF ", index("HF (ms²)"), " ms²",
         if (seconds >= 300) paste0(", VLF ", index("VLF (ms²)"), " ms²."),
-        if (seconds < 300) ". A banda VLF não foi medida: ela pede cinco minutos de registro."
+        if (seconds < 300) ". A banda VLF não foi medida: ela pede cinco minutos com batimentos."
       )
     } else if (tv_param("vfc_frequencia")) {
       paste0(
-        "• A variabilidade em frequência não foi medida: o registro tem ", tv_number(seconds, 4), " s, e o mínimo é de ",
+        "• A variabilidade em frequência não foi medida: há ", tv_number(seconds, 4), " s com batimentos, e o mínimo é de ",
         tv_number(tv_param("duracao_minima_freq"), 4), " s."
       )
     }

@@ -186,14 +186,39 @@ in_brain <- function(data) {
 # The connections of each series in a row.
 connectivity_of <- function(files, regions) {
   settings <- list(
-    tr = tv_param("tr"), band = c(tv_param("banda_min"), tv_param("banda_max")), kind = tv_param("tipo"),
+    band = c(tv_param("banda_min"), tv_param("banda_max")), kind = tv_param("tipo"),
     global = tv_param("remover_global"), count = nrow(regions$table), size = tabulate(regions$map[regions$map > 0])
   )
+  headers <- lapply(files, tv_read_nifti, data = FALSE)
+  tr <- vapply(headers, function(volume) {
+    tr <- tv_repetition_time(volume)
+    if (is.null(tr)) {
+      tv_fail(
+        "O cabeçalho de “", basename(volume$path), "” não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo."
+      )
+    }
+    tr
+  }, 0)
+  # Few volumes draw partial correlations towards 0, and the model would learn who lay longer in the scanner.
+  volumes <- vapply(headers, `[[`, 0, "volumes")
+  most <- if (settings$kind == "parcial") min(volumes) else Inf
+  if (any(volumes > most)) {
+    tv_warn_first(
+      "As séries têm de ", most, " a ", max(volumes), " volumes, e a correlação parcial depende disso. De cada uma contam os ",
+      "primeiros ", most, ", tantos quantos tem “", basename(files[which.min(volumes)]), "”."
+    )
+  }
   found <- tv_parallel(
-    files, connections_in, map = regions$map, settings = settings,
+    Map(list, path = files, tr = tr, most = pmin(volumes, most)), connections_in, map = regions$map, settings = settings,
     told = function(share) tv_progress(20 + 50 * share, "Medindo a conectividade")
   )
-  tr <- vapply(found, `[[`, 0, "tr")
+  odd <- vapply(found, `[[`, 0, "odd")
+  if (any(odd > 0)) {
+    tv_warn_first(
+      "Volumes longe do nível de sinal da própria série, como os primeiros, mais claros, contam como censurados: ", sum(odd),
+      " em ", sum(odd > 0), " de ", length(files), " séries."
+    )
+  }
   if (max(tr) - min(tr) > 0.001) {
     tv_warn(
       "As séries têm TR de ", tv_number(min(tr)), " a ", tv_number(max(tr)), " s. Se ele muda com o diagnóstico, o modelo pode ",
@@ -203,23 +228,20 @@ connectivity_of <- function(files, regions) {
   do.call(rbind, lapply(found, `[[`, "connections"))
 }
 
-connections_in <- function(path, map, settings) {
-  tr <- if (settings$tr > 0) settings$tr else tv_read_nifti(path, data = FALSE)$tr
-  if (is.null(tr)) {
-    tv_fail("O cabeçalho de “", basename(path), "” não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo.")
-  }
-  courses <- tv_read_regions(path, map)
+connections_in <- function(series, map, settings) {
+  courses <- tv_read_regions(series$path, map)[seq_len(series$most), ]
+  odd <- tv_odd_volumes(courses)
   confounds <- cbind(tv_trend(nrow(courses), 1), if (settings$global) courses %*% settings$size)
-  rest <- tv_without_confounds(courses[, seq_len(settings$count)], confounds, tr = tr, band = settings$band)
+  rest <- tv_without_confounds(courses[, seq_len(settings$count)], confounds, odd, series$tr, settings$band)
   if (any(colSums(rest$data^2) < 1e-12)) {
     tv_fail(
-      "Em “", basename(path), "” uma região não tem sinal. Confira se a série cobre todo o encéfalo e está no espaço das outras."
+      "Em “", basename(series$path), "” uma região não tem sinal. Confira se a série cobre todo o encéfalo e está no espaço das outras."
     )
   }
-  matrix <- tv_connectivity(rest$data, settings$kind, rest$left)
+  matrix <- tv_connectivity(rest$data[!odd, ], settings$kind, rest$left)
   connections <- matrix[upper.tri(matrix)]
   if (settings$kind == "pearson") connections <- atanh(pmax(-0.999999, pmin(0.999999, connections)))
-  list(connections = connections, tr = tr)
+  list(connections = connections, odd = sum(odd))
 }
 
 # --- What is shown ---

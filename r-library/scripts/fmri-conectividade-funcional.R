@@ -2,8 +2,8 @@
 #' title: Conectividade funcional em repouso
 #' summary: Extrai o sinal de cada região de uma série funcional, filtra a banda do repouso e mede
 #'   a conectividade entre as regiões e a rede que elas formam.
-#' description: Antes de medir, o cartão tira do sinal a deriva linear e, se pedidos, o movimento e o sinal global, no mesmo filtro. Volumes que a tabela marca na coluna Censurado não contam.
-#' Para tirar também o liquor e a substância branca, passe antes a série pelo cartão “Regressão de confundidores”. Os graus de liberdade gastos lá não entram na conta daqui.
+#' description: Antes de medir, o cartão tira do sinal a deriva linear e, se pedidos, o movimento e o sinal global, no mesmo filtro. Volumes que a tabela marca na coluna Censurado não contam, nem os que ficam longe do nível de sinal da série, como os primeiros de muitos aparelhos.
+#' Para tirar também o liquor e a substância branca, passe antes a série pelo cartão “Regressão de confundidores”. Os graus de liberdade gastos lá entram na conta daqui.
 #' category: imagem
 #' inputs: nifti | 1 | 2 | A série funcional 4D e, se houver, o atlas de regiões
 #' param: tipo | Medida da conectividade | select | pearson | options=pearson:Correlação de
@@ -42,6 +42,7 @@ analysis <- function() {
   count <- nrow(series$data)
   table <- movement_table(count)
   censored <- if (is.null(table)) logical(count) else tv_censored(table)
+  censored <- tv_censor_odd(censored, tv_odd_volumes(series$data), basename(files$series))
   tr <- tv_repetition_time(series$volume)
   if (is.null(tr)) tv_fail("O cabeçalho do arquivo não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo.")
 
@@ -80,7 +81,8 @@ analysis <- function() {
       "encéfalo, ou use um atlas sem essas regiões."
     )
   }
-  matrix <- tv_connectivity(courses, tv_param("tipo"), rest$left)
+  left <- tv_truly_left(series, rest)
+  matrix <- tv_connectivity(courses, tv_param("tipo"), if (is.na(left)) rest$left else left)
   names <- regions$Região
   dimnames(matrix) <- list(names, names)
   edges <- abs(matrix) > tv_param("limiar_grafo") & !diag(nrow(matrix))
@@ -93,9 +95,9 @@ analysis <- function() {
   tv_metric("Eficiência global da rede", network$efficiency, NULL, "1 quando todas as regiões se ligam diretamente.")
   tv_metric("Agrupamento médio", network$clustering, NULL, "Com que frequência dois vizinhos de uma região também se ligam.")
   if (any(edges)) tv_metric("Caminho médio", network$path, "ligações")
-  tv_metric("Graus de liberdade", rest$left)
+  if (!is.na(left)) tv_metric("Graus de liberdade", left)
   tv_metric("Regiões", nrow(matrix))
-  tv_text("Resultado", verdict(matrix, pairs, network, rest, atlas, tr))
+  tv_text("Resultado", verdict(matrix, pairs, network, rest, left, atlas, tr))
 
   tv_progress(70, "Desenhando")
   short <- if (length(atlas$names)) names else regions$Número
@@ -150,10 +152,10 @@ strongest <- function(matrix) {
   pairs[order(-abs(pairs$value)), ]
 }
 
-verdict <- function(matrix, pairs, network, rest, atlas, tr) {
+verdict <- function(matrix, pairs, network, rest, left, atlas, tr) {
   names <- rownames(matrix)
   partial <- tv_param("tipo") == "parcial"
-  degrees <- rest$left - 1
+  degrees <- left - 1
   least <- stats::qt(0.975, degrees)
   least <- least / sqrt(least^2 + degrees)
   paste0(
@@ -163,16 +165,23 @@ verdict <- function(matrix, pairs, network, rest, atlas, tr) {
     if (network$density > 0 && network$parts > 1) {
       paste0(", que se parte em ", network$parts, " pedaços sem ligação entre si")
     }, ". ",
-    "Dos ", nrow(rest$data), " volumes restam ", rest$left, " graus de liberdade: a censura gastou ", rest$spent[["censura"]],
+    "Dos ", nrow(rest$data), " volumes restam ", if (is.na(left)) "no máximo ", if (is.na(left)) rest$left else left,
+    " graus de liberdade: a censura gastou ", rest$spent[["censura"]],
     ", o filtro de ", tv_number(tv_param("banda_min")), " a ", tv_number(tv_param("banda_max")), " Hz (TR de ", tv_number(tr),
     " s) ", rest$spent[["filtro"]], ", e ", tv_enumeration(c(
       "a deriva", if (!is.null(tv_param("arquivo_movimento"))) "o movimento", if (tv_param("remover_global")) "o sinal global"
-    )), " ", rest$spent[["confundidores"]], ". ",
+    )), " ", rest$spent[["confundidores"]],
+    if (isTRUE(left < rest$left)) paste0(", e a limpeza por que a série já passou, ", rest$left - left), ". ",
     if (partial) {
       paste0(
         "As correlações parciais vêm de uma covariância encolhida em ", tv_number(100 * attr(matrix, "shrinkage"), 2),
         "% rumo à independência (Ledoit-Wolf)",
-        if (rest$left <= nrow(matrix)) ", sem o que tão poucos pontos para tantas regiões não dariam resultado", "."
+        if (isTRUE(left <= nrow(matrix))) ", sem o que tão poucos pontos para tantas regiões não dariam resultado", "."
+      )
+    } else if (is.na(left)) {
+      paste0(
+        "A série já passou por uma limpeza que não diz quantos gastou: a partir de que correlação uma ligação se distingue do ",
+        "acaso, não se sabe."
       )
     } else {
       paste0("Assim, uma correlação isolada abaixo de ", tv_number(least, 2), " em módulo não se distingue do acaso (p > 0,05).")

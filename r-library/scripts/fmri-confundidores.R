@@ -1,7 +1,7 @@
 #' id: fmri-confundidores
 #' title: Regressão de confundidores em fMRI: movimento expandido e aCompCor
-#' summary: Tira de uma série funcional o que vem do movimento, do liquor, da substância branca e
-#'   da deriva, e conta os graus de liberdade que isso gasta.
+#' summary: Limpa uma série funcional (denoising): tira o que vem do movimento, do liquor, da
+#'   substância branca e da deriva, e conta os graus de liberdade que isso gasta.
 #' description: Cada voxel fica com o que os confundidores não explicam dele. A série gravada tem média zero dentro do encéfalo e zero fora dele; os cartões de conectividade a leem assim.
 #' Filtro e regressão são feitos de uma vez: os confundidores passam pelo mesmo filtro que os dados. Não filtre a série de novo em outra banda depois disso.
 #' Cada volume censurado, cada frequência filtrada e cada confundidor gasta um grau de liberdade. Uma receita mais completa só ajuda enquanto sobra sinal para analisar.
@@ -65,9 +65,10 @@ analysis <- function() {
   series <- tv_read_series(files$series, 0.3, told = function(share) tv_progress(2 + 28 * share, "Lendo"))
   count <- nrow(series$data)
   table <- if (!is.null(files$table)) tv_read_volume_table(files$table, count)
-  censored <- if (tv_param("usar_censura") && !is.null(table)) tv_censored(table) else logical(count)
+  censored <- if (is.null(table)) logical(count) else tv_censored(table)
+  censored <- tv_censor_odd(censored, tv_odd_volumes(series$data), basename(files$series), tv_param("usar_censura"))
   if (sum(!censored) < 10) {
-    tv_fail("A tabela deixa só ", sum(!censored), " volumes sem censura, pouco para qualquer análise.")
+    tv_fail("Só ", sum(!censored), " volumes ficam sem censura, pouco para qualquer análise.")
   }
   tr <- tv_repetition_time(series$volume)
   band <- if (tv_param("filtrar")) c(tv_param("banda_min"), tv_param("banda_max"))
@@ -150,7 +151,10 @@ analysis <- function() {
   if (tv_param("salvar")) {
     tv_progress(85, "Gravando")
     if (tv_param("remover_censurados")) series$data <- series$data[!censored, , drop = FALSE]
-    tv_save_series("Série sem confundidores", series, tv_derived_name(series$volume$path, "limpa"))
+    tv_save_series(
+      "Série sem confundidores", series, tv_derived_name(series$volume$path, "limpa"),
+      note = tv_cleaning_note(rest, count, nrow(series$data))
+    )
   }
 }
 

@@ -1,8 +1,8 @@
 #' id: fmri-preparo
 #' title: Preparo da série funcional: realinhamento, tempo de corte e censura
-#' summary: Realinha os volumes de uma série funcional, corrige o tempo de aquisição dos cortes,
-#'   mede o movimento por dois critérios e interpola, remove ou marca os volumes que se mexeram
-#'   demais.
+#' summary: Faz o pré-processamento de fMRI: realinha os volumes (correção de movimento), corrige o
+#'   tempo de aquisição dos cortes (slice timing), mede o movimento por dois critérios e interpola,
+#'   remove ou marca os volumes que se mexeram demais.
 #' description: O movimento é medido entre cada volume e o anterior. A tabela por volume que este cartão grava serve de entrada para os cartões de confundidores, de conectividade e de tarefa.
 #' A série gravada cobre a cabeça e dois voxels em volta dela; fora disso, e onde a cabeça saiu do campo de visão em algum volume, o valor é zero.
 #' Quem corrige o tempo de corte precisa usar no modelo de tarefa o mesmo instante: 0,5 para o meio do TR, 0 para o início.
@@ -133,6 +133,14 @@ analysis <- function() {
     )
   }
   volumes <- tv_volume_table(motion, displacement$power, dvars, censored)
+  odd <- tv_odd_volumes(series$data, which(head & seen)) & !censored
+  if (any(odd)) {
+    tv_warn_first(
+      "Nesta série ", tv_volumes_named(odd), " longe do nível de sinal dos outros. A censura pedida não os marca; os cartões de ",
+      "confundidores, de conectividade e de tarefa os deixam de fora. Para censurar já aqui, junte a tabela do cartão de ",
+      "qualidade e escolha o critério “Coluna Censurado da tabela”."
+    )
+  }
   treatment <- if (any(censored)) tv_param("tratamento") else "marcar"
   if (treatment == "interpolar") series$data <- tv_bridge(series$data, censored)
   if (treatment == "remover") {

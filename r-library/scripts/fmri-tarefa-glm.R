@@ -1,7 +1,8 @@
 #' id: fmri-tarefa-glm
 #' title: fMRI de tarefa: modelo linear de primeiro nível
-#' summary: Monta a matriz de desenho a partir dos eventos, ajusta o modelo linear a uma ou mais
-#'   corridas de um participante e entrega mapas de efeito, erro-padrão e t, sem limiar.
+#' summary: Monta a matriz de desenho a partir dos eventos, ajusta o modelo linear geral (GLM) a
+#'   uma ou mais corridas de um participante e entrega mapas de ativação (efeito, erro-padrão e t),
+#'   sem limiar.
 #' description: Use séries já preparadas pelo cartão “Preparo da série funcional” e junte a tabela por volume que ele grava. Uma série que já passou pela regressão de confundidores não deve recebê-los de novo.
 #' Com várias corridas, cada uma tem seu modelo, e os efeitos são combinados com o peso de sua precisão. Os arquivos são reunidos pelas partes do nome (sub, ses, task, run) ou, quando elas faltam, pela ordem em que foram escolhidos.
 #' Os mapas não têm limiar: servem para levar o efeito de cada participante à análise de grupo, e não para declarar voxels ativos.
@@ -180,8 +181,8 @@ chosen_runs <- function() {
   })
 }
 
-# The tables in the order of the series to which they belong: by the parts of their names, else as they were chosen.
-# "what" calls one of them, and several.
+# The tables in the order of the series to which they belong: by the parts of their names, and as they were chosen where these
+# don't tell. "what" calls one of them, and several.
 paired <- function(series, tables, what) {
   if (length(tables) != length(series)) {
     tv_fail(
@@ -189,10 +190,40 @@ paired <- function(series, tables, what) {
       length(tables), " ", what[1 + (length(tables) > 1)], ". Escolha os que faltam ou tire os que sobram."
     )
   }
-  key <- function(paths) do.call(paste, tv_bids_entities(paths)[c("sub", "ses", "task", "run")])
-  found <- match(key(series), key(tables))
-  if (anyNA(found) || anyDuplicated(found)) tables else tables[found]
+  # run-1 is run-01.
+  parts <- lapply(list(series, tables), function(paths) do.call(cbind, lapply(tv_bids_entities(paths)[names(NAMED)], tv_person_keys)))
+  # What only one of two names says decides nothing.
+  same <- function(i, j) parts[[1]][i, ] == parts[[2]][j, ]
+  all <- seq_along(series)
+  agreeing <- outer(all, all, Vectorize(function(i, j) sum(same(i, j), na.rm = TRUE)))
+  agreeing[outer(all, all, Vectorize(function(i, j) any(!same(i, j), na.rm = TRUE)))] <- -1
+  # The surest pairs first. Who is left without a table takes one from a series that can have another.
+  owner <- integer(length(tables))
+  take <- function(i, tried) {
+    for (j in order(-agreeing[i, ], owner > 0, abs(all - i))) {
+      if (agreeing[i, j] < 0 || tried[j]) next
+      tried[j] <- TRUE
+      if (owner[j] == 0 || take(owner[j], tried)) {
+        owner[j] <<- i
+        return(TRUE)
+      }
+    }
+    FALSE
+  }
+  for (i in order(-apply(agreeing, 1, max))) {
+    if (take(i, logical(length(tables)))) next
+    j <- if (i %in% which(owner == 0)) i else which(owner == 0)[1]
+    differ <- which(!same(i, j))[1]
+    tv_fail(
+      "“", basename(series[i]), "” ficaria com “", basename(tables[j]), "”, mas os nomes dizem ", NAMED[differ],
+      " diferentes. Escolha o arquivo que pertence a essa série."
+    )
+  }
+  tables[match(all, owner)]
 }
+
+# The parts of names by which files belong together.
+NAMED <- c(sub = "participantes", ses = "sessões", task = "tarefas", run = "corridas")
 
 check_durations <- function(path) {
   table <- tv_read_table(path)
@@ -319,7 +350,6 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
     tv_fail("O cabeçalho de “", name, "” não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo.")
   }
   table <- if (!is.null(run$table_file)) tv_read_volume_table(run$table_file, count)
-  mean <- colMeans(series$data)
   if (series$centred) check_cleaned(name, table)
   places <- places_of(table, count)
   run$times <- (places - 1 + tv_param("instante")) * run$tr
@@ -327,10 +357,13 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
 
   task <- task_columns(run$events, conditions, run$times, run$tr)
   colnames(task) <- rownames(terms)
+  censored <- seq_len(count) %in% which(table[["Censurado"]] == 1)
+  odd <- odd_beside(series$data, task)
+  censored <- tv_censor_odd(censored, odd, name, tv_param("picos_censura"))
+  mean <- (colSums(series$data) - colSums(series$data[odd, , drop = FALSE])) / sum(!odd)
   nuisance <- cbind(confounds_of(table), drift(places, run$tr), constante = rep(1, count))
-  spikes <- censored_columns(table)
-  run$censored <- NCOL(spikes) * !is.null(spikes)
-  run$design <- cbind(task, nuisance, spikes)
+  run$censored <- sum(censored)
+  run$design <- cbind(task, nuisance, censored_columns(censored))
   spent <- qr(scale(run$design, center = FALSE, scale = pmax(sqrt(colSums(run$design^2)), 1e-300)))$rank
   if (count - spent < 10) {
     tv_fail(
@@ -447,11 +480,17 @@ drift <- function(places, tr) {
   )
 }
 
+# Which volumes lie far from the series' level once the answers to the task are taken out of it.
+odd_beside <- function(data, task) {
+  some <- data[, unique(round(seq(1, ncol(data), length.out = 5000))), drop = FALSE]
+  tv_odd_volumes(tv_project_out(some, sweep(task, 2, colMeans(task)))$data)
+}
+
 # A column for each censored volume, which takes it out of the fit.
-censored_columns <- function(table) {
-  marked <- if (tv_param("picos_censura")) which(table[["Censurado"]] %in% 1)
+censored_columns <- function(censored) {
+  marked <- which(censored)
   if (length(marked) == 0) return(NULL)
-  spikes <- outer(seq_len(nrow(table)), marked, "==") + 0
+  spikes <- outer(seq_along(censored), marked, "==") + 0
   colnames(spikes) <- paste0("censura_", marked)
   spikes
 }

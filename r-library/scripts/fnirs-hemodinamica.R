@@ -1,8 +1,8 @@
 #' id: fnirs-hemodinamica
 #' title: fNIRS: densidade óptica para HbO e HbR
-#' summary: Transforma a luz medida em densidade óptica e depois em hemoglobina com e sem oxigênio,
-#'   pela lei de Beer-Lambert modificada, com correção de movimento, filtro e a resposta média a
-#'   cada evento.
+#' summary: Transforma a luz da espectroscopia no infravermelho próximo em densidade óptica e
+#'   depois em hemoglobina com e sem oxigênio, pela lei de Beer-Lambert modificada, com correção de
+#'   movimento, filtro e a resposta média a cada evento.
 #' description: Cada par de fonte e detector precisa de dois comprimentos de onda, que estão nos nomes dos canais, como “S1_D2 760nm” e “S1_D2 850nm”. As concentrações são mudanças em relação à média do registro, e não valores absolutos.
 #' Uma ativação típica aumenta HbO e diminui HbR. Quando os dois sobem ou descem juntos, a causa costuma ser a pele, a pressão ou um movimento.
 #' category: sinais
@@ -51,7 +51,8 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
+  # Dark stretches are mended pair by pair.
+  recording <- tv_chosen_signal(pauses = FALSE)
   channels <- parse_labels(recording$channels)
   kind <- kind_of(recording, channels)
   pairs <- find_pairs(channels, kind$is)
@@ -127,9 +128,9 @@ kind_of <- function(recording, channels) {
     )
   }
   if (all(tolower(light$unit) %in% c("do", "od"))) return(list(is = "densidade_optica", because = "pela unidade do arquivo"))
-  # The median, since a few channels in the dark also swing around zero.
+  # Half of such values are below zero. The median, since a few channels in the dark also swing around it.
   values <- recording$read(utils::head(light$column, 50), 0, min(recording$samples, 20000))
-  if (stats::median(colMeans(values <= 0, na.rm = TRUE)) > 0.05) {
+  if (stats::median(colMeans(values <= 0, na.rm = TRUE)) > 0.2) {
     return(list(is = "densidade_optica", because = "porque os valores oscilam em torno de zero"))
   }
   list(is = "intensidade", because = "porque os valores são positivos")
@@ -192,12 +193,13 @@ convert <- function(recording, pairs, kind) {
     )
   }
   # What lies before and after a pause doesn't belong together.
-  stretches <- tv_stretches(recording)
-  stretches <- Map(function(from, to) seq(round(from * rate) + 1, round(to * rate)), stretches$from, stretches$to)
+  edges <- c(1, tv_pause_edges(recording), recording$samples + 1)
+  stretches <- Map(seq, edges[-length(edges)], edges[-1] - 1)
   found <- lapply(seq_along(pairs), function(i) {
     tv_progress(5 + 75 * i / length(pairs), "Convertendo")
     pair <- pairs[[i]]
     data <- recording$read(pair$column, 0, recording$samples)
+    if (kind == "intensidade") data <- without_darkness(data)
     missing <- rowSums(!is.finite(data)) > 0
     problem <- problem_of(data, missing, kind)
     if (!is.null(problem)) return(problem)
@@ -243,9 +245,17 @@ convert <- function(recording, pairs, kind) {
 }
 
 problem_of <- function(data, missing, kind) {
-  if (mean(missing) > 0.1) return("faltam mais de 10% dos valores")
+  if (mean(missing) > 0.1) {
+    return(if (kind == "intensidade") "a luz falta em mais de 10% do tempo" else "faltam mais de 10% dos valores")
+  }
   if (any(apply(data, 2, stats::mad, na.rm = TRUE) == 0)) return("um canal está sem sinal")
-  if (kind == "intensidade" && any(data <= 0, na.rm = TRUE)) return("a luz chega a zero ou a valores negativos")
+}
+
+# Where hardly any light arrives nothing is measured, and the logarithm of its noise would be huge.
+without_darkness <- function(data) {
+  usual <- apply(data, 2, stats::median, na.rm = TRUE)
+  dark <- data <= rep(pmax(0, 0.01 * usual), each = nrow(data))
+  replace(data, which(dark), NA)
 }
 
 # "missing" are the samples that a straight line replaces: nobody knows what was there, as in a movement.

@@ -1,7 +1,7 @@
 #' id: glioma-subregioes
 #' title: Glioma — núcleo, edema e realce
-#' summary: Separa um glioma em núcleo do tumor, edema em volta e área que realça, com o volume de
-#'   cada parte, por uma rede aplicada às quatro sequências do exame.
+#' summary: Faz a segmentação de um tumor cerebral do tipo glioma em núcleo, edema em volta e área
+#'   que realça, com o volume de cada parte, por uma rede aplicada às quatro sequências do exame.
 #' description: As quatro sequências precisam estar alinhadas entre si e sem crânio; o cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso.
 #' O resultado é uma proposta para revisar na tela de segmentação, não um laudo.
 #' category: imagem

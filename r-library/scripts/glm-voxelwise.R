@@ -1,11 +1,13 @@
 #' id: glm-voxelwise
 #' title: Modelo linear voxel a voxel
-#' summary: Ajusta um modelo linear em cada voxel do cérebro e produz os mapas de t e de p, com
+#' summary: Ajusta um modelo linear geral (GLM) em cada voxel do cérebro, como na morfometria
+#'   baseada em voxel (VBM): teste t, ANOVA, ANCOVA ou regressão. Produz os mapas de t e de p, com
 #'   correção para comparações múltiplas.
 #' description: Cada participante entra com um volume, todos na mesma grade e no mesmo espaço: por exemplo o mapa do efeito de uma tarefa ou a densidade de substância cinzenta. A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles.
 #' Entram os voxels que têm valor em todos os volumes. A correção trata cada voxel como um teste. Para inferência por clusters ou por TFCE, use o cartão de inferência espacial por permutação.
 #' category: estatistica
-#' inputs: nifti | 4 | * | Os volumes dos participantes, na ordem da tabela de participantes
+#' inputs: nifti | 4 | * | Os volumes dos participantes, com o identificador da tabela no nome de
+#'   cada arquivo
 #' param: arquivo_tabela | Tabela de participantes | string |  | help=Caminho completo do
 #'   participants.tsv ou de um CSV. Vazio: procura um participants.tsv na pasta dos volumes e até
 #'   três níveis acima.

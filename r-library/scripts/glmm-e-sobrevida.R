@@ -1,8 +1,8 @@
 #' id: glmm-e-sobrevida
 #' title: Desfechos binários, de contagem e de tempo até o evento
-#' summary: Modela desfechos que não são médias: uma proporção, uma contagem com a exposição
-#'   declarada ou o tempo até um evento. O escore de propensão torna comparáveis dois grupos que
-#'   não foram sorteados.
+#' summary: Modela desfechos que não são médias: proporções (regressão logística), contagens
+#'   (Poisson) e tempo até o evento (análise de sobrevivência: sobrevida de Kaplan-Meier, regressão
+#'   de Cox). O escore de propensão torna comparáveis dois grupos que não foram sorteados.
 #' description: Desfecho binário: razões de chances, por regressão logística. Contagem: razões de taxas, por regressão de Poisson ou binomial negativa. Tempo até o evento: curvas de Kaplan-Meier, teste de log-rank e regressão de Cox.
 #' O escore de propensão é a probabilidade de tratamento que as covariáveis dão a cada pessoa. Com ele o cartão pondera ou pareia os grupos, mostra se ficaram parecidos e, se houver um desfecho, estima o efeito do tratamento. Ele só equilibra o que foi medido.
 #' Quando as observações vêm em conjuntos (sessões, centros), proporções e contagens ganham um efeito aleatório, o que pede o pacote lme4; no tempo até o evento e no escore de propensão, os erros contam com a dependência dentro de cada conjunto.

@@ -1,8 +1,8 @@
 #' id: ieeg-contatos
 #' title: Contatos de eletrodo intracraniano na TC pós-implante
-#' summary: Encontra os contatos metálicos na TC, reúne-os em eletrodos, numera cada eletrodo a
-#'   partir do contato mais profundo, dá a região anatômica de cada contato e monta as derivações
-#'   bipolares.
+#' summary: Encontra os contatos metálicos na TC, reúne-os em eletrodos profundos (SEEG), numera
+#'   cada eletrodo a partir do contato mais profundo, dá a região anatômica de cada contato e monta
+#'   as derivações bipolares.
 #' description: A tabela abre na bancada de contatos, onde cada posição é conferida na imagem antes de ser usada. Só os contatos marcados para revisão entram na fila.
 #' Os contatos de um eletrodo ficam em linha e a distâncias iguais. O que não se encaixa nisso, como clipes, placas, parafusos e metal dos dentes, vai para uma tabela à parte, com a posição.
 #' category: sinais
@@ -492,22 +492,12 @@ draw_contacts <- function(contacts) {
   colour <- tv_palette(length(electrodes))[match(contacts$eletrodo, electrodes)]
   places <- as.matrix(contacts[c("x_mm", "y_mm", "z_mm")])
   tv_plot("Contatos vistos de três lados", width = 9, height = 3.6, drawing = {
-    graphics::par(mfrow = c(1, 3), mar = c(3, 1, 1, 1))
-    half <- max(apply(places, 2, function(x) diff(range(x)))) / 2 + 5
-    middle <- apply(places, 2, function(x) mean(range(x)))
-    views <- list(`de cima` = c(1, 2), `de frente` = c(1, 3), `do lado` = c(2, 3))
-    for (view in names(views)) {
-      axes <- views[[view]]
-      # The person's right on the left, as in the slices.
-      sign <- if (axes[1] == 1) c(-1, 1) else c(1, 1)
-      at <- t(t(places[, axes]) * sign)
-      centre <- middle[axes] * sign
-      graphics::plot.new()
-      graphics::plot.window(centre[1] + c(-half, half), centre[2] + c(-half, half), asp = 1)
+    graphics::par(mfrow = c(1, 3), mar = c(1, 1, 2, 1))
+    for (view in c("de cima", "de trás", "da direita")) {
+      at <- places[, tv_frame_body(view, places)]
       graphics::points(at, pch = ifelse(contacts$revisar == "sim", 1, 19), col = colour, cex = 0.8)
       last <- !duplicated(contacts$eletrodo, fromLast = TRUE)
       graphics::text(at[last, , drop = FALSE], contacts$eletrodo[last], pos = 3, col = colour[last], cex = 0.9, xpd = NA)
-      graphics::mtext(view, 1, 1, cex = 0.8)
     }
   }, description = if (any(contacts$revisar == "sim")) "Círculos vazios são contatos a revisar.")
 }

@@ -67,7 +67,8 @@ analysis <- function() {
   if (NROW(spaces)) tv_table("Espaços", spaces)
   if (NROW(transforms)) {
     tv_table("Transformações encontradas", transforms[c("Arquivo", "De", "Para", "Tipo", "Matriz")], paste(
-      "As matrizes levam do mundo de “De” ao de “Para”, em mm, com direita, frente e cima positivas."
+      "As matrizes levam do mundo de “De” ao de “Para”, em mm, com direita, frente e cima positivas. Onde o nome não diz os dois, como",
+      "nos arquivos do ANTs, levam do mundo da imagem movida ao da imagem fixa."
     ))
   }
   if (NROW(confounds)) tv_table("Confundidores", confounds)

@@ -1,8 +1,8 @@
 #' id: imputacao-multipla
 #' title: Imputação múltipla de dados ausentes
-#' summary: Preenche várias vezes as células vazias de uma tabela por equações encadeadas, repete a
-#'   análise final em cada versão completa e junta os resultados pelas regras de Rubin, dizendo de
-#'   que suposição tudo depende.
+#' summary: Preenche várias vezes as células vazias de uma tabela por equações encadeadas (MICE),
+#'   repete uma regressão linear ou logística em cada versão completa e junta os resultados pelas
+#'   regras de Rubin, dizendo de que suposição tudo depende.
 #' description: Quem tem uma célula vazia fica de fora de uma regressão comum. Quando falta mais em certas pessoas, o resultado sai torto. Aqui cada valor que falta é sorteado a partir do que se sabe da pessoa, várias vezes, e o resultado carrega a incerteza desses sorteios.
 #' A análise supõe que os dados observados explicam por que outros faltam. Isso não se pode testar com os próprios dados. O deslocamento de sensibilidade mostra o que muda se a suposição não valer.
 #' category: estatistica

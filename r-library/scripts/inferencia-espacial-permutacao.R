@@ -1,8 +1,8 @@
 #' id: inferencia-espacial-permutacao
 #' title: Inferência espacial por permutação (max-T, cluster e TFCE)
-#' summary: Ajusta um modelo linear em cada voxel, obtém a distribuição nula do máximo por
-#'   rearranjo dos dados e entrega o p corrigido para todos os voxels, o mapa do efeito e o da
-#'   incerteza.
+#' summary: Faz um teste de permutação em mapas (VBM, fMRI): ajusta um modelo linear em cada voxel,
+#'   obtém a distribuição nula do máximo por rearranjo dos dados e entrega o p corrigido para todos
+#'   os voxels, o mapa do efeito e o da incerteza.
 #' description: O que o modelo não explica sem o efeito é embaralhado muitas vezes, e a cada vez anota-se o maior valor do mapa inteiro. O p de um voxel é a fração dos rearranjos cujo máximo chega ao valor dele: assim a chance de haver algum achado falso no mapa todo fica no nível escolhido, sem supor uma distribuição. Os testes são bilaterais.
 #' A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles, a não ser que cada bloco seja uma pessoa.
 #' category: estatistica
@@ -121,29 +121,31 @@ analysis <- function() {
     )
   }
   tests <- corrected_maps(fit$t, maxima, pairs, chosen)
-  found <- lapply(tests, function(test) test$p <= alpha)
+  level <- tv_joint_level(maxima, alpha)
+  found <- lapply(tests, function(test) test$p <= level)
   rates <- if (simulated) measure_error(maps, fit, group, contrast, scheme, count, alpha, connectivity, chosen)
 
   tv_progress(85, "Desenhando")
   main <- length(tests)
   peak <- which.min(tests[[main]]$p - 1e-9 * abs(fit$t))
   half <- stats::qt(1 - alpha / 2, fit$df) * fit$error
-  ends <- c(low = fit$estimate[peak] - half[peak], high = fit$estimate[peak] + half[peak])
-  level <- paste0("IC ", tv_number(100 * (1 - alpha)), "%")
   tv_metric(
     "Efeito no voxel mais forte", fit$estimate[peak],
-    description = paste0(contrast$meaning, "; ", tv_interval(ends, level))
+    description = paste0(contrast$meaning, ". O mais forte de ", length(fit$t), " voxels sai exagerado.")
   )
   for (test in tests) tv_metric(paste("Menor p corrigido,", test$name), min(test$p))
   for (i in seq_along(tests)) {
     volume <- sum(found[[i]]) * prod(maps$volume$spacing) / 1000
     tv_metric(paste("Volume significativo,", tests[[i]]$name), volume, "mL")
   }
-  if (simulated) tv_metric("Erro tipo I medido, max-T", rates[["Erro tipo I (%)"]][1], "%")
+  if (simulated) {
+    tv_metric("Erro tipo I medido, max-T", rates[["Erro tipo I (%)"]][1], "%")
+    if (length(tests) > 1) tv_metric("Erro tipo I medido, todos os testes juntos", rates[["Erro tipo I (%)"]][nrow(rates)], "%")
+  }
   tv_metric("Rearranjos", count)
   tv_metric("Volumes analisados", length(group$files))
   tv_text("Resultado", verdict(
-    group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, chosen, rates, uneven
+    group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, level, chosen, rates, uneven
   ))
 
   n <- tv_param("n_cortes")
@@ -172,7 +174,8 @@ analysis <- function() {
   tv_progress(92, "Gravando os mapas")
   tv_save_map("Mapa do efeito", maps, fit$estimate, "efeito.nii.gz", description = contrast$meaning)
   tv_save_map(
-    "Mapa da incerteza", maps, half, "incerteza.nii.gz", description = paste0("Meia largura do ", level, " de cada voxel.")
+    "Mapa da incerteza", maps, half, "incerteza.nii.gz",
+    description = paste0("Meia largura do IC ", tv_number(100 * (1 - alpha)), "% de cada voxel.")
   )
   tv_save_map("Mapa de t", maps, fit$t, "t.nii.gz")
   for (i in seq_along(tests)) {
@@ -238,7 +241,9 @@ measure_error <- function(maps, fit, group, contrast, scheme, count, alpha, conn
     told = function(share) tv_progress(60 + 25 * share, "Medindo o erro tipo I")
   )
   found <- do.call(rbind, found)
-  names <- c(maxt = "max-T", extent = "extensão do cluster", mass = "massa do cluster", tfce = "TFCE")
+  names <- c(
+    maxt = "max-T", extent = "extensão do cluster", mass = "massa do cluster", tfce = "TFCE", any = "todos os testes juntos"
+  )
   intervals <- apply(found, 2, function(hit) stats::binom.test(sum(hit), length(hit))$conf.int)
   data.frame(
     Estatística = names[colnames(found)], `Erro tipo I (%)` = 100 * colMeans(found), `IC 95% de` = 100 * intervals[1, ],
@@ -256,12 +261,14 @@ false_finds <- function(numbers, seed, mask, spread, design, weights, scheme, bl
     fit <- tv_fit_places(t(noise), design, weights)
     ways <- tv_rearrangements(design, count, stats::runif(1, 0, 1e9), scheme, blocks)
     maxima <- do.call(tv_rearranged_scores, c(list(fit, ways, tv_map_maxima, pairs = pairs), chosen))
+    level <- tv_joint_level(maxima, alpha)
     # A map without any cluster has found none.
-    apply(maxima, 2, function(values) values[1] > 0 && tv_corrected_p(values[1], values) <= alpha)
+    found <- apply(maxima, 2, function(values) values[1] > 0 && tv_corrected_p(values[1], values) <= level)
+    c(found, if (length(found) > 1) c(any = any(found)))
   }))
 }
 
-verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, chosen, rates, uneven) {
+verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, level, chosen, rates, uneven) {
   count <- ncol(rearrangements$order)
   kind <- switch(scheme,
     permutacao = "trocando os volumes de lugar", sinal = "trocando o sinal",
@@ -286,7 +293,12 @@ verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, 
           tv_number(100 * alpha), "%."
         )
       } else if (any(unlist(found))) {
-        paste0("Há efeito, com no máximo ", tv_number(100 * alpha), "% de chance de haver algum achado falso no mapa todo.")
+        paste0(
+          "Há efeito, com no máximo ", tv_number(100 * alpha), "% de chance de haver algum achado falso no mapa todo",
+          if (length(tests) > 1) {
+            paste0(", contados os ", length(tests), " testes juntos: para isso, o p de cada um precisou chegar a ", tv_number(level, 2))
+          }, "."
+        )
       } else {
         "Nenhum efeito foi achado. Isso não prova que não há: ele pode ser pequeno para este número de participantes."
       },

@@ -140,7 +140,7 @@ field_of_view <- function(volumes, atlas, at_home) {
   grid <- tv_model_grid(volume)
   axes <- round(atlas$affine[1:3, 1:3] %*% diag(1 / atlas$spacing))
   size <- as.vector(abs(t(axes)) %*% grid$dim)
-  first <- ifelse(rowSums(axes) < 0, grid$dim - 1, 0) + axes %*% floor((size - SIDE) / 2)
+  first <- ifelse(rowSums(axes) < 0, grid$dim - 1, 0) + axes %*% ceiling((size - SIDE) / 2)
   grid$affine <- grid$affine %*% rbind(cbind(axes, first), c(0, 0, 0, 1))
   grid$dim <- rep(SIDE, 3)
   grid

@@ -1,7 +1,8 @@
 #' id: lesoes-substancia-branca
 #' title: Lesões de substância branca
-#' summary: Marca as hiperintensidades da substância branca e mede as estruturas do encéfalo a
-#'   partir de uma só imagem, de qualquer contraste, com uma rede treinada.
+#' summary: Marca as hiperintensidades da substância branca (WMH) e faz a volumetria das estruturas
+#'   do encéfalo, como o hipocampo, a partir de uma só imagem, de qualquer contraste, com uma rede
+#'   treinada.
 #' description: A imagem entra com o crânio, em qualquer orientação e tamanho de voxel. A rede vê a cabeça inteira de uma vez e precisa de vários GB de memória.
 #' O resultado é uma proposta para revisar na tela de segmentação, não um laudo.
 #' category: imagem

@@ -88,7 +88,10 @@ analysis <- function() {
   )
   tests <- judge(fit$t, maxima, pairs)
   main <- tests[[length(tests)]]
-  found <- main$p <= alpha
+  # Where the chosen statistic finds nothing, the pictures show what another one does.
+  shown <- c(list(main), Filter(function(test) min(test$p) <= alpha, tests))
+  shown <- shown[[if (min(main$p) > alpha && length(shown) > 1) 2 else 1]]
+  found <- shown$p <= alpha
   # Half of the rearrangements may mirror the others, and a test of both signs can't tell them apart.
   least <- tv_corrected_p(max(maxima[, "maxt"]), maxima[, "maxt"])
   if (least > alpha) {
@@ -121,12 +124,12 @@ analysis <- function() {
         "descrevem estas pessoas."
       )
     } else {
-      verdict(question, main, clusters)
+      c(verdict(question, main, clusters), other_findings(tests, fit, plane))
     },
     method(plane, question, ways, main, least)
   ))
 
-  draw_courses(plane, question, fit, found, at, main$name)
+  draw_courses(plane, question, fit, found, at, shown$name)
   draw_maps(plane, fit, found, at, clusters, sensors)
   tv_plot("Vizinhança dos sensores", tv_draw_neighbours(sensors$places, sensors$pairs), paste(
     "Uma linha liga os sensores que podem pertencer ao mesmo cluster. Nariz para cima. Se faltam ligações ou há longas",
@@ -240,8 +243,8 @@ verdict <- function(question, main, clusters) {
   alpha <- tv_param("alfa")
   if (min(main$p) > alpha) {
     return(paste0(
-      "Nenhum efeito de ", question$meaning, " foi achado (menor p: ", tv_number(min(main$p)), "). Isso não prova que não há: ",
-      "ele pode ser pequeno para este número de participantes."
+      "Pela estatística ", main$name, ", nenhum efeito de ", question$meaning, " foi achado (menor p: ", tv_number(min(main$p)),
+      "). Isso não prova que não há: ele pode ser pequeno para este número de participantes."
     ))
   }
   table <- clusters$table[clusters$found, ]
@@ -261,6 +264,26 @@ verdict <- function(question, main, clusters) {
       )
     }
   )
+}
+
+# What the other statistics find where the chosen one, the last, finds nothing.
+other_findings <- function(tests, fit, plane) {
+  alpha <- tv_param("alfa")
+  chosen <- tests[[length(tests)]]$p <= alpha
+  sentences <- lapply(tests[-length(tests)], function(test) {
+    own <- which(test$p <= alpha & !chosen)
+    if (length(own) == 0) return(NULL)
+    where <- arrayInd(own, dim(plane$data)[1:3])
+    times <- plane$names$time[where[, 1]]
+    peak <- which.max(abs(fit$t[own]))
+    paste0(
+      "A estatística ", test$name, " acha efeito ", if (any(chosen)) "também " else "", time_span(min(times), max(times)), ", em ",
+      tv_listed(plane$names$channel[sort(unique(where[, 2]))], 10), ", mais forte em ", place_name(plane, where[peak, ]), " (",
+      tv_p(min(test$p[own])), ")."
+    )
+  })
+  sentences <- unlist(sentences)
+  if (length(sentences)) c(sentences, "Decida-se por uma estatística antes de ver os dados: procurar em várias aumenta os achados falsos.")
 }
 
 time_span <- function(from, to) {

@@ -1,8 +1,9 @@
 #' id: meg-eeg-potenciais-evocados
 #' title: Potenciais e campos evocados (ERP/ERF)
-#' summary: Corta o sinal em épocas em volta dos eventos, corrige a linha de base, rejeita épocas
-#'   com artefatos e compara as médias de duas condições ponto a ponto, com FDR. Mede a amplitude e
-#'   a latência do pico em uma janela.
+#' summary: Mede potenciais evocados (potenciais relacionados a eventos): corta o sinal em épocas
+#'   em volta dos eventos, corrige a linha de base, rejeita épocas com artefatos e compara as
+#'   médias de duas condições ponto a ponto, com FDR. Mede a amplitude e a latência do pico em uma
+#'   janela.
 #' description: Use depois da higiene e da regressão ocular: o cartão não filtra nem repõe canais. Ele compara as épocas de um só registro, e por isso o resultado vale para aquele participante.
 #' Para vários participantes, rode-o em cada um com as mesmas condições e a mesma época. As tabelas “Respostas evocadas”, uma embaixo da outra em um só arquivo e com uma coluna “participante” a mais, entram no cartão “Nível de grupo em M/EEG por cluster-permutação”.
 #' category: sinais
@@ -48,7 +49,6 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- chosen_channels(tv_chosen_signal())
-  recording$events <- recording$events[!tv_is_remark(recording$events$label), ]
   recording$events$label[!nzchar(recording$events$label)] <- "evento"
   window <- checked_window()
   conditions <- chosen_conditions(recording)
@@ -146,14 +146,16 @@ checked_window <- function() {
 }
 
 chosen_conditions <- function(recording) {
-  if (nrow(recording$events) == 0) {
+  labels <- recording$events$label
+  labels <- labels[!tv_is_remark(labels)]
+  if (length(labels) == 0) {
     tv_fail(
       "“", basename(recording$path), "” não tem eventos. Informe um arquivo de eventos, com as colunas onset, duration e ",
       "trial_type."
     )
   }
   # Of equally frequent conditions the first of the alphabet is A for every participant.
-  conditions <- unlist(tv_two_conditions(sort(recording$events$label)), use.names = FALSE)
+  conditions <- unlist(tv_two_conditions(sort(labels)), use.names = FALSE)
   if (length(conditions) == 2 && tv_same_label(conditions[1], conditions[2])) {
     tv_fail("As condições A e B são a mesma. Escolha duas, ou deixe uma delas vazia.")
   }
@@ -301,9 +303,9 @@ compare <- function(responses) {
   usual <- lapply(error, colMeans)
   df <- (usual[[1]] + usual[[2]])^2 /
     (usual[[1]]^2 / (responses$count[1] - 1) + usual[[2]]^2 / (responses$count[2] - 1))
-  q <- 2 * stats::pt(-abs(difference) / sqrt(together), rep(df, each = nrow(difference)))
-  q[] <- stats::p.adjust(q, "BH")
-  list(difference = difference, q = q, found = !is.na(q) & q <= tv_param("alfa_fdr"))
+  p <- 2 * stats::pt(-abs(difference) / sqrt(together), rep(df, each = nrow(difference)))
+  q <- replace(p, TRUE, stats::p.adjust(p, "BH"))
+  list(difference = difference, p = p, q = q, found = !is.na(q) & q <= tv_param("alfa_fdr"))
 }
 
 # The peak of each channel and condition. Its direction is that of the conditions' mean, so that both are asked about
@@ -341,6 +343,22 @@ stretches <- function(responses, tested, name) {
   table
 }
 
+# The stretches of time that hold most of what was found: "count" tells in how many channels at each time. Those at most
+# "gap" samples apart are one, and what is small beside the largest may be false discoveries.
+main_stretches <- function(count, gap) {
+  runs <- tv_true_runs(count > 0, gap)
+  size <- mapply(function(first, last) sum(count[first:last]), runs$first, runs$last)
+  runs[size >= max(size) / 3, ]
+}
+
+# Some discoveries before the event may be the false ones that the test allows beside many true ones, and neighbouring
+# instants err together. More than these are left when the time before the event is tested by itself, for any dependence.
+differs_before <- function(tested, early) {
+  allowed <- tv_param("alfa_fdr")
+  alone <- stats::p.adjust(tested$p[early, ], "BY")
+  sum(tested$found[early, ]) > allowed * sum(tested$found) && any(alone <= allowed, na.rm = TRUE)
+}
+
 long_table <- function(responses, conditions) {
   size <- dim(responses$mean)
   data.frame(
@@ -356,10 +374,13 @@ report <- function(responses, conditions, tested, window) {
     if (!is.null(tested)) {
       some <- colSums(tested$found) > 0
       if (any(some)) {
-        times <- responses$time[rowSums(tested$found) > 0]
+        main <- main_stretches(rowSums(tested$found), 0.05 / stats::median(diff(responses$time)))
         paste0(
           "As respostas a ", conditions[1], " e ", conditions[2], " diferem em ", sum(some), " de ", length(some), " canais, ",
-          "entre ", tv_number(min(times)), " e ", tv_number(max(times)), " s."
+          "sobretudo ", tv_enumeration(paste0(
+            ifelse(main$first == main$last, "em ", paste0("entre ", tv_number(responses$time[main$first]), " e ")),
+            tv_number(responses$time[main$last]), " s"
+          )), "."
         )
       } else {
         paste0(
@@ -368,7 +389,7 @@ report <- function(responses, conditions, tested, window) {
         )
       }
     },
-    if (any(tested$found[early, ])) {
+    if (!is.null(tested) && differs_before(tested, early)) {
       "Há diferença também antes do evento, onde não pode haver resposta. Confira os eventos e a linha de base."
     },
     paste0("Entraram na média ", tv_enumeration(paste(responses$count, "épocas de", conditions)), "."),

@@ -127,6 +127,7 @@ analysis <- function() {
   recording <- list(file = files[1], seconds = tv_param("duracao_maxima_s"), bad = I(bad))
   search <- if (tv_param("detectar_canais_ruins")) search_bad(recording, plan)
   if (!is.null(search)) bad <- union(bad, search$channels[search$bad])
+  if (!is.null(search)) warn_of_some_windows(search, bad)
   recording$bad <- I(bad)
   check_sensors(raw, bad, plan)
 
@@ -325,6 +326,20 @@ search_bad <- function(recording, plan) {
   found
 }
 
+# A jump lasts one window, and the filter takes it from one sensor to all.
+warn_of_some_windows <- function(search, bad) {
+  failed <- pmax(search$noisy, search$flat)
+  own <- which(failed > 0 & !search$channels %in% bad)
+  own <- own[order(-search$worst[own])]
+  if (length(own) == 0) return(invisible())
+  tv_warn_first(
+    if (length(own) == 1) "Destoa" else "Destoam", " dos outros em poucas janelas, menos do que as cinco que fazem um canal ruim: ",
+    tv_listed(paste0(search$channels[own], " (", failed[own], " de ", search$windows, ")"), 10), ". Veja-",
+    if (length(own) == 1) "o" else "os", " no traçado antes de usar o registro filtrado: o filtro espalha um salto pelos outros canais. Se for ",
+    "defeito, escreva o canal em “Canais ruins” e execute de novo."
+  )
+}
+
 # What is left of known fields: the least attenuation of those from outside in decibels, and of those from inside the
 # share that is farthest from all.
 probe <- function(recording, plan) {
@@ -445,7 +460,11 @@ report <- function(raw, plan, bad, search, left, movement, filtered, noise) {
       ". O campo de uma fonte próxima perde menos. A prova conta com as posições que o arquivo dá às bobinas; num aparelho mal calibrado sobra mais do campo de fora."
     ),
     paste0(
-      if (length(bad)) paste0("Canais ruins, marcados antes do filtro: ", tv_listed(bad), ".") else "Nenhum canal ruim.",
+      if (length(bad)) {
+        paste0("Canais ruins, marcados antes do filtro: ", tv_listed(bad), ".")
+      } else {
+        "Nenhum canal marcado como ruim."
+      },
       if (length(bad) && !is.null(filtered)) " O filtro os refaz a partir dos outros.",
       if (is.null(search)) " Não houve busca."
     ),

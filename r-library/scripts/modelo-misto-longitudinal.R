@@ -1,7 +1,8 @@
 #' id: modelo-misto-longitudinal
 #' title: Modelo para medidas repetidas / longitudinal
-#' summary: Analisa uma medida coletada várias vezes em cada participante: como ela muda com o
-#'   tempo e se a mudança difere entre os grupos.
+#' summary: Analisa uma medida coletada várias vezes em cada participante, por modelo linear misto
+#'   ou ANOVA de medidas repetidas: como ela muda com o tempo e se a mudança difere entre os
+#'   grupos.
 #' description: A tabela traz uma linha por participante e momento. Um tempo em números (meses desde a primeira visita) dá uma inclinação: quanto a medida muda por unidade de tempo. Um tempo em categorias (T0, T1, T2) dá a mudança desde o primeiro momento, sem supor que ela siga uma reta.
 #' O modelo misto aproveita também quem faltou a alguma visita. A ANOVA de medidas repetidas só usa quem tem todos os momentos, e corrige o p quando as mudanças variam mais entre uns momentos do que entre outros (Greenhouse-Geisser).
 #' category: estatistica

@@ -1,8 +1,8 @@
 #' id: multiplicidade
 #' title: Corrigir uma lista de p-valores
-#' summary: Recebe uma lista de p-valores de qualquer origem, também de análises feitas fora do
-#'   aplicativo, e devolve os valores ajustados por sete procedimentos lado a lado, com o erro que
-#'   cada um controla e quantas descobertas sustenta.
+#' summary: Faz a correção para comparações múltiplas de uma lista de p-valores de qualquer origem,
+#'   também de análises feitas fora do aplicativo, por sete procedimentos lado a lado (como
+#'   Bonferroni, Holm e FDR), com o erro que cada um controla e quantas descobertas sustenta.
 #' description: A lista precisa ter todos os testes feitos, e não só os que deram certo: tirar os outros antes anula a correção.
 #' Escolha o procedimento antes de ver esta tabela. Ficar com aquele que aponta mais descobertas também é uma comparação múltipla.
 #' category: estatistica

@@ -1,8 +1,8 @@
 #' id: mvpa-decodificacao
 #' title: Decodificação multivariada de condições dentro do participante
-#' summary: Testa se os padrões espaciais de um participante dizem qual condição ele via, sempre em
-#'   corridas que o classificador não conheceu, com permutação, controle negativo e auditoria de
-#'   vazamento.
+#' summary: Testa se os padrões espaciais de um participante (MVPA, também em searchlight) dizem
+#'   qual condição ele via, sempre em corridas que o classificador não conheceu, com permutação,
+#'   controle negativo e auditoria de vazamento.
 #' description: A série tem um volume por exemplo: de preferência um mapa de efeito por bloco ou por corrida, em vez de volumes seguidos de um mesmo bloco, que se parecem por si. A tabela tem uma linha por volume, com as colunas run (a corrida) e trial_type (a condição).
 #' A máscara da região de interesse precisa vir de outros dados: um atlas, coordenadas publicadas ou uma corrida que não entra aqui. Uma região escolhida com estes mesmos dados acerta sempre.
 #' category: machine-learning

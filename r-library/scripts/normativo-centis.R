@@ -1,8 +1,8 @@
 #' id: normativo-centis
 #' title: Centis individuais contra a referência local do projeto
-#' summary: Ajusta curvas de referência por idade, sexo e sítio nos controles do próprio projeto e
-#'   devolve, para cada participante, o centil com seu intervalo de incerteza, o desvio ajustado
-#'   (w) e o desvio bruto (z).
+#' summary: Ajusta um modelo normativo, com curvas de referência por idade, sexo e sítio nos
+#'   controles do próprio projeto e devolve, para cada participante, o centil com seu intervalo de
+#'   incerteza, o desvio ajustado (w) e o desvio bruto (escore z).
 #' description: O centil diz quantos por cento dos controles da mesma idade, do mesmo sexo e do mesmo sítio teriam um valor menor. O w é a distância até o valor esperado para essa pessoa, em desvios-padrão esperados para ela; o z, a distância até a média de todos os controles, no desvio-padrão de todos.
 #' A referência é local: vale para quem se parece com os controles deste projeto, medidos da mesma forma. Com menos de 120 controles o cartão não a chama de normativa.
 #' Quem tem idade fora da referência, ou é de um sexo ou sítio sem controles, fica sem centil. Um centil conta como cauda extrapolada quando menos de 3 controles são esperados além dele: aí ele vem da forma da curva, e não de pessoas medidas.

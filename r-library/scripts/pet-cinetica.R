@@ -87,7 +87,8 @@ analysis <- function() {
   frames$count <- colMeans(data, na.rm = TRUE) * frames$duration
   reference <- reference_frame(frames)
   still <- image(reference)
-  body <- tv_bright(still, 0.1)
+  # All frames together: in one of them the noise may be brighter than a tenth of the head.
+  body <- tv_bright(smoothed(array(replace(data, !is.finite(data), 0) %*% frames$duration, volume$dim), volume), 0.2)
   # A phantom may be the same everywhere.
   if (!any(body)) body <- still > 0
   if (is.null(segmentation)) segmentation <- list(map = body + 0, names = c("1" = "Todo o tecido"))
@@ -407,18 +408,21 @@ measure_motion <- function(image, volume, frames, reference, body, seen, parts) 
   )
   if (!tv_param("realinhar")) return(list(table = table, moved = logical(count), reference = reference))
   used <- which(share >= tv_param("fracao_minima_contagem") | seq_len(count) == reference)
+  enough <- used
   numbers <- matrix(NA_real_, count, 6, dimnames = list(NULL, tv_motion_names()))
   # The end of the field of view would stand still where the head moves.
   around <- tv_dilate(body, 2) & tv_erode(seen, 3)
   numbers[used, ] <- tv_follow_motion(
     function(i) flattened(image(used[i]), body), length(used), volume, around, match(reference, used), tv_param("niveis"),
     tv_param("amostragem"), tv_param("iteracoes"), tv_param("seed"),
-    function(share) tv_progress(10 + 40 * share, "Medindo o movimento"), parts
+    function(share) tv_progress(10 + 40 * share, "Medindo o movimento"), parts, doubt = 0.6
   )
+  used <- which(!is.na(numbers[, 1]))
   away <- vapply(seq_len(count), function(i) if (i %in% used) tv_displacement(rbind(0, numbers[i, ]))$jenkinson[2] else NA_real_, 0)
   told <- round(cbind(numbers[, 1:3], numbers[, 4:6] * 180 / pi), 2)
   list(
     numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = round(away, 2),
+    noisy = setdiff(enough, used),
     table = data.frame(
       table, Alinhado = ifelse(seq_len(count) == reference, "referência", ifelse(seq_len(count) %in% used, "sim", "não")),
       `Deslocamento (mm)` = round(away, 2), `x (mm)` = told[, 1], `y (mm)` = told[, 2], `z (mm)` = told[, 3],
@@ -428,9 +432,15 @@ measure_motion <- function(image, volume, frames, reference, body, seen, parts) 
   )
 }
 
+# Two millimetres wider than the scanner's own blur: what is left is more the head and less the noise.
+smoothed <- function(image, volume) tv_smooth_voxels(image, 8 / sqrt(8 * log(2)) / volume$spacing)
+
 # As a tracer spreads, the head brightens here and fades there, which passes for motion. Cut off at the middle of its values,
-# it is much the same in all frames.
-flattened <- function(image, body) pmin(image, stats::median(image[body]))
+# and measured by it, it is much the same in all frames.
+flattened <- function(image, body) {
+  middle <- stats::median(image[body])
+  if (middle > 0) pmin(image / middle, 1) else image
+}
 
 # What may still differ between frames: how bright each region is, or up to eight groups with curves alike, and for the
 # rest, how bright tissues are beside each other.
@@ -625,7 +635,9 @@ report <- function(model, frames, regions, fit, motion) {
     if (any(lost)) tv_warn("O modelo ", model$name, " não se ajustou a estas regiões: ", tv_listed(fit$table$Região[lost]), ".")
   }
   if (!is.null(motion$away)) {
-    tv_metric("Maior deslocamento da cabeça", max(motion$away, na.rm = TRUE), "mm", paste("no quadro", which.max(motion$away)))
+    if (any(motion$moved)) {
+      tv_metric("Maior deslocamento da cabeça", max(motion$away, na.rm = TRUE), "mm", paste("no quadro", which.max(motion$away)))
+    }
     tv_metric("Quadros não alinhados", sum(is.na(motion$away)))
   }
   tv_metric("Regiões", ncol(regions$curves))
@@ -657,11 +669,16 @@ tell_fit <- function(model, regions, fit) {
 
 tell_motion <- function(motion) {
   if (is.null(motion$away)) return("O movimento não foi medido.")
-  left <- sum(is.na(motion$away))
+  few <- sum(is.na(motion$away)) - length(motion$noisy)
   paste0(
-    "Em relação ao quadro ", motion$reference, ", a cabeça se deslocou até ", tv_number(max(motion$away, na.rm = TRUE)), " mm.",
-    if (left) {
-      paste0(" Por contagem baixa demais, ", tv_counted(left, "quadro não foi alinhado", "quadros não foram alinhados"), ".")
+    if (any(motion$moved)) {
+      paste0("Em relação ao quadro ", motion$reference, ", a cabeça se deslocou até ", tv_number(max(motion$away, na.rm = TRUE)), " mm.")
+    } else {
+      "O movimento da cabeça não pôde ser medido em nenhum quadro."
+    },
+    if (few) paste0(" Por contagem baixa demais, ", tv_counted(few, "quadro não foi alinhado", "quadros não foram alinhados"), "."),
+    if (length(motion$noisy)) {
+      paste0(" Ruidosos demais para medir neles o movimento, ficaram onde estavam os quadros ", tv_listed(motion$noisy, 40), ".")
     }
   )
 }

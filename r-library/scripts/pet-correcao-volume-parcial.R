@@ -114,7 +114,7 @@ declared_widths <- function() {
 
 read_pet <- function() {
   frame <- tv_param("quadro")
-  pet <- if (frame == 0) tv_read_volume(tv_file()) else tv_read_nifti(tv_file(), volume = frame)
+  pet <- if (frame == 0) tv_read_pet(tv_file()) else tv_read_nifti(tv_file(), volume = frame)
   if (!any(is.finite(pet$data) & pet$data != 0)) {
     tv_fail("“", basename(pet$path), "” não tem nenhum valor. Confira se é o volume PET.")
   }

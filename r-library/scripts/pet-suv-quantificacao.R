@@ -33,7 +33,7 @@ analysis <- function() {
   tv_progress(5, "Lendo")
   sidecar <- tv_sidecar(tv_file())
   dose <- if (!tv_param("ja_e_suv")) dose_at_acquisition(sidecar)
-  volume <- tv_read_volume(tv_file())
+  volume <- tv_read_pet(tv_file())
   atlas <- if (length(tv_files()) > 1) read_regions(volume)
   tissue <- tissue_of(volume)
 

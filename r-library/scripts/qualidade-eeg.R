@@ -1,9 +1,9 @@
 #' id: qualidade-eeg
 #' title: Qualidade do sinal de EEG
-#' summary: Encontra os canais parados, saturados, com amplitude fora da faixa, sem relação com os
-#'   outros, ruidosos ou cheios de zumbido da rede, e diz por quê.
+#' summary: Encontra os canais ruins (parados, saturados, com amplitude fora da faixa, sem relação
+#'   com os outros, ruidosos ou cheios de zumbido da rede) e diz por quê.
 #' description: Use antes de filtrar, para saber quais canais repor. O cartão mede e não muda o registro. A tabela por canal que ele grava entra no cartão “Higiene de M/EEG” como segundo arquivo.
-#' Os canais são medidos em janelas de 1 s e comparados só com os do mesmo tipo. São graves: canal parado, saturado, com amplitude fora da faixa ou sem correlação com os outros. Ruído rápido e zumbido da rede pedem atenção.
+#' Os canais são medidos em janelas de 1 s e comparados só com os do mesmo tipo. São graves: canal parado, saturado, com amplitude fora da faixa ou sem correlação com os outros. Ruído rápido e zumbido da rede pedem atenção. Uma amplitude alta que outro canal acompanha, como a do ritmo alfa com os olhos fechados, não é falha.
 #' category: qualidade
 #' inputs: eeg, json, table | 1 | 1 | Registro de M/EEG (EDF, BDF ou BrainVision .vhdr), sinal
 #'   convertido (sinal.json) ou tabela com um canal por coluna
@@ -15,7 +15,8 @@
 #'   Bigdely-Shamlo (2015).
 #' param: limite_janelas | Janelas ruins toleradas (%) | number | 1 | min=0, max=100, step=0.5,
 #'   help=Um canal é marcado quando está parado, saturado ou sem correlação em mais do que esta
-#'   parte das janelas de 1 s. Uma janela só nunca basta. Fonte: Bigdely-Shamlo (2015).
+#'   parte das janelas de 1 s. Uma janela só nunca basta. Com 19 eletrodos ou menos, distantes
+#'   entre si, até 10% de janelas sem correlação só pedem atenção. Fonte: Bigdely-Shamlo (2015).
 #' param: limite_z | Limite do desvio (z robusto) | number | 5 | min=2, max=20, step=0.5, help=A
 #'   quantos desvios-padrão robustos da mediana dos canais a amplitude está fora da faixa, e o
 #'   ruído rápido é demais. Fonte: Bigdely-Shamlo (2015).
@@ -39,8 +40,10 @@ analysis <- function() {
   channels <- recording$channels
   windows <- measure_windows(recording, function(share) tv_progress(85 * share, "Medindo os canais"))
   kinds <- split(seq_len(nrow(channels)), tv_types_of(channels))
+  likeness <- windows$likeness
+  windows$likeness <- NULL
   table <- do.call(rbind, lapply(kinds, function(own) {
-    judge(lapply(windows, function(values) values[, own, drop = FALSE]), channels[own, ])
+    judge(lapply(windows, function(values) values[, own, drop = FALSE]), channels[own, ], likeness[own, own, drop = FALSE])
   }))
   table <- table[match(channels$label, table$canal), ]
   severe <- table$classe == "grave"
@@ -80,10 +83,18 @@ analysis <- function() {
 HUM <- c(50, 60)
 # Among fewer none can stand out from the quartiles.
 LEAST_COMPARED <- 4
+# The classic cap: so few electrodes lie far apart, and now and then each of them is on its own for a second.
+SPARSE <- 19
+# In percent of the windows; what is more often on its own has a fault.
+OFTEN_ALONE <- 10
+# Times the amplitude of the others, which is a fault however much these differ among themselves.
+FAR_ABOVE <- 10
+FAR_BELOW <- 1 / 20
 
 # What each second of each channel shows, as matrices with a row for each window: still and clipped (TRUE or FALSE),
 # spread (of the signal from 1 to 45 Hz), related (the highest correlation with another channel of its type), noise
-# (above 50 Hz) and hum, both as parts of the spread.
+# (above 50 Hz) and hum, both as parts of the spread. "likeness" is how each two channels of a type correlate on average, and
+# "zero" tells which never leave 0. In a pause all is missing: what all channels share is no channel's fault.
 measure_windows <- function(recording, told) {
   rate <- recording$rate
   size <- round(rate)
@@ -92,14 +103,20 @@ measure_windows <- function(recording, told) {
   if (count < 10) tv_fail("O registro tem menos de 10 s, e isso não basta para julgar os canais.")
   at_once <- max(10, floor(4e6 / (nrow(channels) * size)))
   starts <- seq(0, count - 1, by = at_once)
+  good <- tv_good_samples(recording)
+  kept <- colSums(!matrix(good[seq_len(count * size)], size)) == 0
+  if (sum(kept) < 10) tv_fail("Sem as pausas, o registro tem menos de 10 s, e isso não basta para julgar os canais.")
   # Clipped samples lie at the highest or lowest value of the whole recording.
   ends <- do.call(rbind, lapply(starts, function(start) {
-    apply(recording$read(channels$column, start * size, min(at_once, count - start) * size), 2, range, na.rm = TRUE)
+    rows <- seq_len(min(at_once, count - start) * size)
+    data <- recording$read(channels$column, start * size, length(rows))[good[start * size + rows], , drop = FALSE]
+    apply(data, 2, range, Inf, -Inf, na.rm = TRUE, finite = TRUE)
   }))
   low <- apply(ends, 2, min)
   high <- apply(ends, 2, max)
   kinds <- split(seq_len(nrow(channels)), tv_types_of(channels))
 
+  likeness <- matrix(0, nrow(channels), nrow(channels))
   blocks <- lapply(starts, function(start) {
     told(start / count)
     number <- min(at_once, count - start)
@@ -110,8 +127,9 @@ measure_windows <- function(recording, told) {
     raw[!is.finite(raw)] <- 0
     inside <- start * size - from + seq_len(number * size)
     hums <- HUM[HUM < rate / 2 - 2]
-    slow <- tv_filter(raw, rate, 1, if (rate > 100) 45, hums)[inside, , drop = FALSE]
-    fast <- if (rate >= 150) tv_filter(raw, rate, 50, notch = hums)[inside, , drop = FALSE]
+    edges <- tv_pause_edges(recording, from)
+    slow <- tv_filter(raw, rate, 1, if (rate > 100) 45, hums, edges)[inside, , drop = FALSE]
+    fast <- if (rate >= 150) tv_filter(raw, rate, 50, notch = hums, edges = edges)[inside, , drop = FALSE]
     raw <- raw[inside, , drop = FALSE]
     each <- function(data) matrix(data, size)
     by_window <- function(values) matrix(values, number)
@@ -120,30 +138,36 @@ measure_windows <- function(recording, told) {
     still <- by_window(colSums(abs(each(rbind(raw[-1, , drop = FALSE], raw[nrow(raw), ]) - raw)[-size, ])) == 0)
     own <- spread(slow)
     safe <- pmax(own, 1e-300)
+    relation <- relation(slow, still, size, kinds, kept[start + seq_len(number)])
+    likeness <<- likeness + relation$sums / sum(kept)
     list(
       still = still, clipped = by_window(colMeans(each(edge)) > 0.05) & !still, spread = own,
-      related = relation(slow, still, size, kinds), noise = if (is.null(fast)) own * NA else spread(fast) / safe,
+      related = relation$highest, noise = if (is.null(fast)) own * NA else spread(fast) / safe,
       hum = hum_of(each(raw), hums, rate, by_window) / safe
     )
   })
   windows <- lapply(stats::setNames(names(blocks[[1]]), names(blocks[[1]])), function(name) {
-    do.call(rbind, lapply(blocks, `[[`, name))
+    values <- do.call(rbind, lapply(blocks, `[[`, name))
+    values[!kept, ] <- NA
+    values
   })
-  windows
+  c(windows, list(zero = t(low == 0 & high == 0), likeness = likeness))
 }
 
-# The highest correlation of each channel with another of its kind, window by window. Where there are many, the highest
-# 2 % don't count: bridged electrodes would vouch for each other.
-relation <- function(data, still, size, kinds) {
+# The highest correlation of each channel with another of its kind, window by window, and the sums of all. Where there are
+# many channels, the highest 2 % don't count: bridged electrodes would vouch for each other.
+relation <- function(data, still, size, kinds, kept) {
   found <- matrix(NA_real_, nrow(still), ncol(still))
+  sums <- matrix(0, ncol(still), ncol(still))
   for (own in kinds[lengths(kinds) > 1]) {
     rank <- ceiling(0.02 * (length(own) - 1))
-    for (window in seq_len(nrow(still))) {
+    for (window in which(kept)) {
       alive <- own[!still[window, own]]
       if (length(alive) < 2) next
       likeness <- abs(suppressWarnings(stats::cor(data[(window - 1) * size + seq_len(size), alive])))
       diag(likeness) <- -1
       likeness[is.na(likeness)] <- 0
+      sums[alive, alive] <- sums[alive, alive] + likeness
       found[window, alive] <- if (rank == 1 || length(alive) <= rank) {
         likeness[cbind(seq_along(alive), max.col(likeness, "first"))]
       } else {
@@ -151,7 +175,7 @@ relation <- function(data, still, size, kinds) {
       }
     }
   }
-  found
+  list(highest = found, sums = sums)
 }
 
 # The standard deviation of the mains hum, at the stronger of its two frequencies, above what lies beside it.
@@ -167,7 +191,7 @@ hum_of <- function(pieces, hums, rate, by_window) {
 }
 
 # The table of channels of one type.
-judge <- function(windows, channels) {
+judge <- function(windows, channels, likeness) {
   share <- function(bad) 100 * colMeans(bad, na.rm = TRUE)
   # One window alone never condemns a channel.
   often <- function(bad) colSums(bad, na.rm = TRUE) > 1 & share(bad) > tv_param("limite_janelas")
@@ -188,19 +212,33 @@ judge <- function(windows, channels) {
   z <- ifelse(z < 0, typical(log(spread)), z)
   z_noise <- typical(noise)
   over <- function(values, limit) !is.na(values) & is.finite(values) & values > limit
+  # A strong rhythm reaches several electrodes, a fault only its own.
+  sharing <- colSums(likeness >= tv_param("limite_correlacao") & outer(spread, spread / 2, ">="), na.rm = TRUE)
+  usual <- if (sum(!dead) >= LEAST_COMPARED) spread / stats::median(spread[!dead]) else 1
+  # Two may have the same wrong gain.
+  shared <- sharing > ifelse(usual >= FAR_ABOVE, 1, 0)
+  beyond <- !dead & ((usual >= FAR_ABOVE & !shared) | usual <= FAR_BELOW)
+  reference <- dead & sum(dead) == 1 & drop(windows$zero)
+  alone <- !dead & often(unrelated)
+  scalp <- sum(!dead & !tv_electrode(channels$label) %in% c("A1", "A2", "M1", "M2"))
+  rarely <- scalp <= SPARSE & share(unrelated) <= max(OFTEN_ALONE, tv_param("limite_janelas"))
   severe <- cbind(
     parado = often(windows$still), saturado = often(windows$clipped),
-    `amplitude fora da faixa` = over(abs(z), tv_param("limite_z")),
-    `sem correlação com os outros` = !dead & often(unrelated)
+    `amplitude fora da faixa` = beyond | (over(abs(z), tv_param("limite_z")) & !(z > 0 & shared)),
+    `sem correlação com os outros` = alone & !rarely
   )
   mild <- cbind(
+    `às vezes sem correlação com os outros` = alone & rarely,
     `ruído rápido` = !dead & over(z_noise, tv_param("limite_z")),
     `zumbido da rede` = !dead & over(hum, tv_param("limite_rede"))
   )
   all <- cbind(severe, mild)
   data.frame(
     canal = channels$label, classe = ifelse(rowSums(severe) > 0, "grave", ifelse(rowSums(mild) > 0, "atencao", "")),
-    motivos = apply(all, 1, function(found) paste(colnames(all)[found], collapse = ", ")),
+    motivos = paste0(
+      apply(all, 1, function(found) paste(colnames(all)[found], collapse = ", ")),
+      ifelse(reference, ", pode ser a referência do registro", "")
+    ),
     `parado (% das janelas)` = still, `saturado (% das janelas)` = clipped, amplitude = spread, unidade = channels$unit,
     `amplitude (z)` = z, `sem correlação (% das janelas)` = share(unrelated), `correlação mediana` = middle(windows$related),
     `ruído rápido (% do sinal)` = 100 * noise, `ruído rápido (z)` = z_noise, `zumbido da rede (% do sinal)` = hum,
@@ -223,7 +261,7 @@ report <- function(table, severe, attention, windows) {
       paste0(number, " de ", nrow(table), if (number == 1) " canais tem falha grave:" else " canais têm falhas graves:")
     },
     if (number) reasons(severe),
-    if (any(attention)) c("Pedem atenção, e um filtro pode bastar:", reasons(attention)),
+    if (any(attention)) c("Pedem atenção, mas em geral não precisam ser repostos:", reasons(attention)),
     if (nrow(table) == 1) {
       if (number) "Sem outros canais ele não pode ser reposto."
     } else if (number > 0.2 * nrow(table)) {
@@ -231,7 +269,7 @@ report <- function(table, severe, attention, windows) {
     } else if (number) {
       paste0("Reponha-o", if (number > 1) "s", " no cartão de higiene antes de calcular uma referência média.")
     },
-    paste0("Foram avaliados ", nrow(windows$still), " s, em janelas de 1 s.")
+    paste0("Foram avaliados ", sum(!is.na(windows$still[, 1])), " s, em janelas de 1 s.")
   )
 }
 

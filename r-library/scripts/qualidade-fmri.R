@@ -1,8 +1,8 @@
 #' id: qualidade-fmri
 #' title: Qualidade da série funcional (fMRI)
-#' summary: Mede numa série funcional o movimento da cabeça, os saltos do sinal, os cortes com
-#'   falhas e a relação sinal-ruído no tempo, e marca os volumes a censurar.
-#' description: Use antes de preparar a série, para decidir se ela serve e quais volumes pesar com cuidado. O cartão mede e não muda a série.
+#' summary: Mede numa série funcional o movimento da cabeça (FD), os saltos do sinal (DVARS), os
+#'   cortes com falhas e a relação sinal-ruído no tempo (tSNR), e marca os volumes a censurar.
+#' description: Use antes de preparar a série, para decidir se ela serve e quais volumes pesar com cuidado. O cartão mede e não muda a série. Além do que passa dos limites, marca os volumes longe do nível de sinal da série, como os primeiros, mais claros em muitos aparelhos.
 #' O movimento vem de um realinhamento rápido. As outras medidas usam a série como foi adquirida: parte do que elas mostram some depois do realinhamento, feito pelo cartão “Preparo da série funcional”. Ele também lê a tabela por volume que este cartão grava.
 #' category: qualidade
 #' inputs: nifti | 1 | 1 | A série funcional 4D
@@ -50,7 +50,7 @@ analysis <- function() {
   tsnr <- steadiness(series$data)
 
   reasons <- cbind(
-    moved = moved > tv_param("limiar_fd"), jumped = !is.na(dvars) & dvars > limit,
+    odd = tv_odd_volumes(series$data), moved = moved > tv_param("limiar_fd"), jumped = !is.na(dvars) & dvars > limit,
     faulty = seq_len(count) %in% faulty[, 1]
   )
   marked <- rowSums(reasons) > 0
@@ -124,7 +124,7 @@ verdict <- function(reasons, marked, moved, tsnr) {
   count <- length(marked)
   volumes <- function(n) paste(n, if (n == 1) "volume" else "volumes")
   told <- c(
-    moved = "pelo deslocamento", jumped = "pelo salto do sinal", faulty = "por cortes com falhas"
+    odd = "pelo nível do sinal", moved = "pelo deslocamento", jumped = "pelo salto do sinal", faulty = "por cortes com falhas"
   )
   each <- colSums(reasons)
   paste0(

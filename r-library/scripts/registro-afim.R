@@ -1,7 +1,7 @@
 #' id: registro-afim
 #' title: Registro afim entre volumes
-#' summary: Alinha um volume a outro com rotação, translação, escala e cisalhamento, mesmo que
-#'   tenham contrastes diferentes, e grava a transformação e o volume alinhado.
+#' summary: Alinha um volume a outro (corregistro) com rotação, translação, escala e cisalhamento,
+#'   mesmo que tenham contrastes diferentes, e grava a transformação e o volume alinhado.
 #' description: Use para levar uma pessoa ao espaço de um molde ou de outra pessoa. Entre exames da mesma pessoa, prefira o registro rígido, que não muda o tamanho de nada.
 #' O alinhamento procura a posição em que as intensidades de um volume mais dizem sobre as do outro (informação mútua normalizada), primeiro só girando e deslocando, depois também esticando. O mesmo par dá sempre os mesmos números.
 #' category: preparacao

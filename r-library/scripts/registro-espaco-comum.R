@@ -1,7 +1,8 @@
 #' id: registro-espaco-comum
 #' title: Normalização para o espaço comum
-#' summary: Leva um exame ao espaço de um molde, primeiro com uma transformação afim e depois com
-#'   um campo que o deforma até que as estruturas coincidam, e grava os campos de ida e de volta.
+#' summary: Faz a normalização espacial de um exame: leva-o ao espaço de um molde, como o MNI,
+#'   primeiro com uma transformação afim e depois com um campo não linear que o deforma até que as
+#'   estruturas coincidam, e grava os campos de ida e de volta.
 #' description: Use para comparar pessoas voxel a voxel, levar lesões e mapas a um espaço comum ou trazer um atlas ao exame de alguém. Os campos gravados servem ao cartão “Aplicar campo de deformação a um volume”.
 #' O exame e o molde devem mostrar o mesmo, com o mesmo contraste (uma T1 com um molde T1), os dois com crânio ou os dois sem. As escalas de intensidade podem ser diferentes, porque o que se compara é a correlação em torno de cada voxel. Para uma T2 ou um PET, normalize a T1 da mesma pessoa e aplique os campos dela. O mesmo par dá sempre os mesmos números.
 #' Uma lesão grande deforma o que está em volta dela: confira o mosaico antes de usar o resultado.
@@ -42,7 +43,9 @@ analysis <- function() {
   )
   tv_metric("Deslocamento médio além da parte afim", mean(away, na.rm = TRUE), "mm")
   tv_metric("Deslocamento máximo além da parte afim", max(away, na.rm = TRUE), "mm")
-  tv_text("Resultado", verdict(bent, folded, scan, reference))
+  # First, for what it warns of stands above the text.
+  told <- verdict(bent, folded, scan, reference)
+  tv_text("Resultado", told)
 
   tv_progress(78, "Gravando")
   names <- c("campo-direto.nii.gz", "campo-inverso.nii.gz")
@@ -89,10 +92,12 @@ verdict <- function(bent, folded, scan, reference) {
     "onde o molde é claro o exame é escuro, como entre uma T1 e uma T2. Use um exame com o contraste do molde."
   } else if (folded > 0) {
     "o campo dobra em alguns lugares."
-  } else if (bent$agreement < 0.4 || bent$agreement < bent$before - 0.05) {
+  } else if (bent$agreement < 0.4) {
     "mesmo deformado, o exame concorda pouco com o molde. Confira se os dois mostram o mesmo, com ou sem crânio."
+  } else if (bent$agreement < bent$before - 0.002) {
+    "o exame explica menos do contraste do molde depois dela do que só com a parte afim, que então serve melhor."
   }
-  if (!is.null(doubt)) tv_warn("Não confie nesta deformação sem conferir o mosaico: ", doubt)
+  if (!is.null(doubt)) tv_warn_first("Não confie nesta deformação sem conferir o mosaico: ", doubt)
   paste0(
     "“", basename(scan$path), "” foi levado ao espaço de “", basename(reference$path), "”. Em torno de cada voxel ",
     "ele explica agora ", tv_number(100 * bent$agreement, 2), "% do contraste do molde; só com a parte afim ",

@@ -1,7 +1,7 @@
 #' id: registro-rigido
 #' title: Registro rígido entre volumes
-#' summary: Alinha um volume a outro da mesma pessoa só com rotação e translação, mesmo que tenham
-#'   contrastes diferentes, e grava a transformação e o volume alinhado.
+#' summary: Alinha um volume a outro da mesma pessoa (corregistro) só com rotação e translação,
+#'   mesmo que tenham contrastes diferentes, e grava a transformação e o volume alinhado.
 #' description: Use para exames da mesma pessoa: T2 sobre T1, CT sobre ressonância, retorno sobre primeira visita. Para levar uma pessoa ao espaço de outra ou de um molde, use o registro afim.
 #' O alinhamento procura a posição em que as intensidades de um volume mais dizem sobre as do outro (informação mútua normalizada), de uma resolução grossa para uma fina. O mesmo par dá sempre os mesmos números.
 #' category: preparacao

@@ -1,8 +1,8 @@
 #' id: reorientar-volume
 #' title: Reorientar volume
-#' summary: Põe os eixos de um volume na ordem e no sentido que um programa ou modelo espera, sem
-#'   interpolar e sem mudar nada de lugar no espaço.
-#' description: Os valores dos voxels são os mesmos; muda a ordem em que o arquivo os guarda, e o cabeçalho acompanha. Um volume inclinado continua inclinado: para endireitá-lo, registre-o a um volume reto.
+#' summary: Põe os eixos de um volume na ordem e no sentido (RAS, LAS ou LPS) que um programa ou
+#'   modelo espera, sem interpolar e sem mudar nada de lugar no espaço.
+#' description: Os valores dos voxels são os mesmos; muda a ordem em que o arquivo os guarda, e o cabeçalho acompanha. A tabela de gradientes (.bval e .bvec) que está ao lado de uma série de difusão vem junto, virada com os eixos. Um volume inclinado continua inclinado: para endireitá-lo, registre-o a um volume reto.
 #' category: preparacao
 #' inputs: nifti | 1 | 1 | O volume a reorientar
 #' param: orientacao | Orientação | select | ras | options=ras:RAS, las:LAS, lps:LPS, help=Para
@@ -30,12 +30,26 @@ analysis <- function() {
   tv_progress(60, "Gravando")
   # Every value as it was: the same kind of number as in the file.
   exact <- if (volume$header$datatype == 64) "float64"
-  tv_save_nifti(
-    "Volume reorientado", result$data, tv_derived_name(volume$path, tolower(wanted)), result, type = exact,
-    over = NA
-  )
+  name <- tv_derived_name(volume$path, tolower(wanted))
+  tv_save_nifti("Volume reorientado", result$data, name, result, type = exact, over = NA)
+  if (volume$volumes > 1) turn_gradients(volume, result, sub("\\.nii(\\.gz)?$", "", name))
   tv_progress(90, "Desenhando")
   tv_plot("Volume reorientado em cortes", tv_draw_slices(tv_first(result)), height = 6)
+}
+
+# The gradient table that lies beside a diffusion series runs along its voxel axes, so it turns with them.
+turn_gradients <- function(before, after, name) {
+  beside <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", before$path, ignore.case = TRUE)
+  if (!any(file.exists(paste0(beside, c(".bvec", ".BVEC"))))) return(invisible())
+  table <- tryCatch(tv_read_gradients(before), tv_failure = function(problem) {
+    tv_warn("A tabela de gradientes ao lado da série não foi levada junto. ", conditionMessage(problem))
+    NULL
+  })
+  if (is.null(table)) return(invisible())
+  path <- file.path(tv_out_dir(), name)
+  tv_write_gradients(table$b, table$directions %*% t(tv_axes(before$affine)) %*% tv_axes(after$affine), path, after$affine)
+  tv_save_file("Valores de b (.bval)", paste0(path, ".bval"))
+  tv_save_file("Direções dos gradientes (.bvec)", paste0(path, ".bvec"))
 }
 
 axes_table <- function(before, after) {

@@ -1,7 +1,7 @@
 #' id: sono-estagiamento
 #' title: Estágios do sono no traçado
-#' summary: Dá um estágio do sono (W, N1, N2, N3 ou R) a cada 30 s de um EEG, com o hipnograma,
-#'   quanto durou cada estágio e quando começou.
+#' summary: Faz o estagiamento do sono: dá um estágio (W, N1, N2, N3 ou R) a cada 30 s de um EEG,
+#'   com o hipnograma, quanto durou cada estágio e quando começou.
 #' description: Os estágios são propostas do modelo de IA sleepfm-stager, que lê uma só derivação. Eles não são um laudo do sono: confira-os sobre o traçado. O arquivo dos estágios também serve ao cartão de micro-eventos, que conta espículas e HFO em cada um.
 #' category: sinais
 #' pythonPackages: torch, numpy
@@ -42,11 +42,11 @@ analysis <- function() {
   weights <- tv_modelo_arquivo("sleepfm-stager", "model.safetensors")
   encoder <- tv_modelo_arquivo("sleepfm-stager", "base.safetensors")
 
-  told <- read_night(recording, span, derivation$name, encoder, weights)
-  best <- max.col(told$probabilities, "first")
+  probabilities <- read_night(recording, span, derivation$name, encoder, weights)
+  best <- max.col(probabilities, "first")
   epochs <- data.frame(
     onset = span$first / recording$rate + EPOCH_S * (seq_along(best) - 1), duration = EPOCH_S, label = tv_stage_names()[best],
-    probabilidade = round(told$probabilities[cbind(seq_along(best), best)], 3)
+    probabilidade = round(probabilities[cbind(seq_along(best), best)], 3)
   )
 
   tv_progress(92, "Desenhando")
@@ -69,8 +69,7 @@ analysis <- function() {
     ),
     "Os estágios são propostas de um modelo de IA. Confira-os sobre o traçado: eles não são um laudo do sono.",
     paste0("Derivação dada ao modelo: ", derivation$name, "."),
-    tv_weights_told("sleepfm-stager", weights), tv_weights_told("sleepfm-stager", encoder),
-    paste0("Cabeças de atenção da rede: ", told$heads, ". O arquivo de pesos não diz quantas são.")
+    tv_weights_told("sleepfm-stager", weights), tv_weights_told("sleepfm-stager", encoder)
   ))
   draw_hypnogram(epochs)
   tv_table("Estágios", data.frame(
@@ -106,11 +105,11 @@ read_night <- function(recording, span, name, encoder, weights) {
   signal <- tv_gapless_samples(recording, 1, span)
   if (nrow(recording$channels) == 2) signal <- signal - tv_gapless_samples(recording, 2, span)
   tv_write_file(files[1], function(put) put(signal, 4))
-  told <- tv_python("sleep.stages", list(
+  tv_python("sleep.stages", list(
     encoder = encoder, head = weights, signal = files[1], name = name, rate = recording$rate, out = files[2]
   ), c(5, 90))
   found <- readBin(files[2], "numeric", file.size(files[2]) / 4, 4, endian = "little")
-  list(probabilities = matrix(found, ncol = length(tv_stage_names()), byrow = TRUE), heads = told$heads)
+  matrix(found, ncol = length(tv_stage_names()), byrow = TRUE)
 }
 
 count_of <- function(stages) as.vector(table(factor(stages, tv_stage_names())))

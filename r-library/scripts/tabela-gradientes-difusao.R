@@ -35,13 +35,16 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   tv_progress(5, "Lendo")
-  diffusion <- tv_read_diffusion(6, tv_param("tolerancia_casca"))
+  # The table is written for all volumes, but followed only in those that hold something.
+  diffusion <- tv_read_diffusion(6, tv_param("tolerancia_casca"), whole = TRUE)
+  diffusion$volume["data"] <- list(NULL)
   table <- diffusion$table
   volume <- diffusion$volume
+  used <- !diffusion$empty
 
   tv_progress(30, "Seguindo fibras com cada ordem de eixos")
   orders <- axis_orders()
-  tensor <- tv_tensor_measures(tv_fit_tensor(diffusion$signals, table$b, table$directions)$tensor)
+  tensor <- tv_tensor_measures(tv_fit_tensor(diffusion$signals[, used], table$b[used], table$directions[used, ])$tensor)
   bundles <- which(tensor$fa > 0.2)
   orders$length <- tract_lengths(diffusion, tensor$direction[bundles, ], bundles, orders)
   ranked <- order(-orders$length)

@@ -119,6 +119,11 @@ measure_all <- function(pairs) {
     sort(unique(unlist(lapply(cases, function(case) case$labels[[side]]))))
   })
   if (max(lengths(labels)) < 2) return(cases)
+  # Some programs write a mask's voxels as 1, others as 255.
+  if (max(lengths(unlist(lapply(cases, `[[`, "labels"), recursive = FALSE))) < 2) {
+    tv_warn("Cada arquivo tem um só valor além de 0, mas nem sempre o mesmo (", tv_enumeration(sort(unique(unlist(labels)))), "). Todos foram lidos como máscaras da mesma estrutura.")
+    return(cases)
+  }
   labels <- labels_to_measure(labels)
   tv_parallel(parts, measure_pair, labels, told = told)
 }
@@ -164,12 +169,12 @@ measure_pair <- function(pair, labels = NULL) {
         around <- tv_bounds(filled)
         data <- lapply(data, function(map) tv_crop(list(data = map, affine = diag(4)), around)$data)
       }
-      spacing <- maps$reference$spacing
+      affine <- maps$reference$affine
       measures <- if (is.null(labels)) {
-        cbind(label = 0, compare(data$reference != 0, data$prediction != 0, spacing))
+        cbind(label = 0, compare(data$reference != 0, data$prediction != 0, affine))
       } else {
         do.call(rbind, lapply(labels, function(label) {
-          cbind(label, compare(data$reference == label, data$prediction == label, spacing, lesions = FALSE))
+          cbind(label, compare(data$reference == label, data$prediction == label, affine, lesions = FALSE))
         }))
       }
       list(labels = own, measures = measures)
@@ -178,7 +183,7 @@ measure_pair <- function(pair, labels = NULL) {
   )
 }
 
-compare <- function(reference, prediction, spacing, lesions = TRUE) {
+compare <- function(reference, prediction, affine, lesions = TRUE) {
   size <- c(sum(reference), sum(prediction))
   both <- sum(reference & prediction)
   found <- data.frame(
@@ -188,7 +193,7 @@ compare <- function(reference, prediction, spacing, lesions = TRUE) {
     sensibilidade_lesao = NA_real_, falsos_positivos = NA_real_
   )
   if (all(size > 0)) {
-    distances <- tv_surface_distances(reference, prediction, spacing)
+    distances <- tv_surface_distances(reference, prediction, affine)
     found$hd95 <- max(vapply(distances, stats::quantile, 0, 0.95))
     found$assd <- mean(unlist(distances))
   }

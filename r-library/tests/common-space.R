@@ -49,6 +49,15 @@ grey <- tv_read_nifti(Filter(function(artifact) artifact$type == "file", brought
 overlap <- 2 * sum(grey & labels$data == 2) / (sum(grey) + sum(labels$data == 2))
 if (overlap < judged[2] - 0.02) stop("grey matter overlaps by ", overlap, ", the judge's by ", judged[2])
 
+# A scan that ends within the head: nothing pulls at its end.
+brain <- which(apply(atlas$data > 1, 3, any))
+seen <- seq_len(max(brain) - 3)
+cut <- tv_crop(template, rbind(c(1, 1, 1), c(grid$dim[1:2], length(seen))))
+cut$data <- cut$data + rnorm(length(cut$data), 0, 3)
+found <- tv_deform(template, cut, diag(4))
+pulled <- sqrt(rowSums(matrix(found$forward$data[, , seen, ], ncol = 3)^2))[atlas$data[, , seen] > 1]
+stopifnot(max(pulled) < 1, found$agreement > found$before - 0.002)
+
 # Where the template is bright and the scan dark, as between a T1 and a T2, both would be bent for nothing. The card
 # warns of it.
 coarse <- tv_resample(template, tv_grid(head, 6), method = "media")

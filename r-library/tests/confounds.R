@@ -34,6 +34,23 @@ if (!identical(differences, "compared")) stop("differs from NumPy: ", paste(diff
 expanded <- tv_expand_motion(motion)
 stopifnot(expanded[-1, 7:12] == motion[-count, ], expanded[, 13:24] == expanded[, 1:12]^2)
 
+# Volumes far from the series' level, with and without its mean signal: what comes from the brain is not among them.
+count <- 150
+noise <- matrix(rnorm(count * 300, 0, 10), count) + seq(-8, 8, length.out = count)
+blocks <- tv_response_columns(data.frame(onset = seq(10, 280, 45), duration = 15, weight = 1), seq_len(count) * 2, "dupla_gama", 0.1)
+levels <- list(
+  list(0, 0), list(0.1, 1), list(c(0.35, 0.08, 0.02), 1:3), list(-0.5, 150), list(0.03, 70), list(rep(0.1, 4), 70:73),
+  # A task that the whole brain answers with 3 %, and an area with 10 %.
+  list(0.03 * blocks, seq_len(count)), list(0.1 * outer(drop(blocks), 1:300 <= 100), seq_len(count))
+)
+for (i in seq_along(levels)) {
+  change <- matrix(0, count, 300)
+  change[levels[[i]][[2]], ] <- levels[[i]][[1]]
+  series <- (1000 + noise) * (1 + change)
+  odd <- if (i %in% c(1, 7, 8)) integer(0) else levels[[i]][[2]]
+  for (data in list(series, sweep(series, 2, colMeans(series)))) stopifnot(identical(which(tv_odd_volumes(data)), as.integer(odd)))
+}
+
 # The card, with the jerks censored: nothing of the confounds is left in the volumes that count.
 movement <- tv_read_table(existing("tarefa_movimento.tsv"))
 jerks <- c(54:57, 67:72)
@@ -74,6 +91,12 @@ for (extension in c(".txt", ".par")) {
 network <- run_card("fmri-conectividade-funcional", series$path, n_parcelas = 30)
 map <- tv_read_nifti(file_named(network, "Mapa das regiões"))
 stopifnot(sum(map$data > 0) == nrow(voxels))
+
+# What the cleaning spent stays spent.
+results <- clean(masks, receita = "6p")
+left <- results$metrics[["Graus de liberdade restantes"]]
+network <- run_card("fmri-conectividade-funcional", file_named(results, "Série sem confundidores"), n_parcelas = 30)
+stopifnot(network$metrics[["Graus de liberdade"]] == left)
 
 # Masks are told apart by their names or by their places, also when they lie on a finer grid.
 head <- tv_read_nifti(existing("cabeca-rotulos.nii.gz"))

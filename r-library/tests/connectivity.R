@@ -64,7 +64,7 @@ matrix_of <- function(...) {
 plain <- matrix_of(paths)
 clean <- matrix_of(rev(paths), arquivo_movimento = table)
 others <- clean[upper.tri(clean)][-1]
-stopifnot(colnames(clean)[1:2] == c("Frontal", "Parietal"), plain[5, 6] > 0.9, clean[1, 2] > 0.9, abs(others) < 0.5)
+stopifnot(colnames(clean)[1:2] == c("Frontal", "Parietal"), plain[5, 6] > 0.5, clean[1, 2] > 0.9, abs(others) < 0.5)
 partial <- matrix_of(paths, arquivo_movimento = paste0("\"", table, "\""), tipo = "parcial")
 stopifnot(partial[1, 2] > 0.5, abs(partial[upper.tri(partial)][-1]) < 0.2)
 

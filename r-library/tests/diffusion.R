@@ -68,6 +68,36 @@ for (path in grids) {
   }
 }
 
+# The table comes along where the axes are put in another order.
+turned <- tv_read_nifti(file_named(run_card("reorientar-volume", grids[3], orientacao = "lps"), "Volume reorientado"), data = FALSE)
+stopifnot(
+  tv_axis_letters(turned) == "LPS",
+  abs(tcrossprod(tv_read_gradients(turned)$directions, tv_axes(turned$affine)) - world) < 1e-5
+)
+
+# Two empty volumes, one of them without diffusion, count in no fit, and a second run of another gain is named.
+changed <- function(change) {
+  path <- tempfile(fileext = ".nii")
+  tv_write_nifti(change(example$data), path, example, type = "float32")
+  tv_write_gradients(table$b, table$directions, sub(".nii", "", path, fixed = TRUE), example$affine)
+  path
+}
+fa <- function(path) tv_read_nifti(file_named(run_card("dwi-metricas-dti", path), "FA"))$data
+whole <- fa(changed(identity))
+stopifnot(!grepl("vazio|nível", tv_warnings()))
+for (nothing in c(0, NaN)) {
+  found <- fa(changed(function(data) {
+    data[, , , c(1, 31)] <- nothing
+    data
+  }))
+  stopifnot(grepl("nenhum ajuste: 1 e 31", tv_warnings()[1]), stats::median(abs(found - whole)[whole > 0.4]) < 0.01)
+}
+fa(changed(function(data) {
+  data[, , , 41:64] <- 0.7 * data[, , , 41:64]
+  data
+}))
+stopifnot(grepl("volume 1: 64 \\(\u221230%\\)", tv_warnings()[1]))
+
 # Where programs write 0 outside the brain there are no peaks.
 stopifnot(tv_peaks(matrix(0, 3, 45))$count == 0)
 

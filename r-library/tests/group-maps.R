@@ -38,7 +38,7 @@ results <- run_card(
 )
 peak <- table_named(results, "Picos")
 stopifnot(nrow(peak) == 1, peak$Efeito < -1, sqrt(sum((unlist(peak[1:3]) - c(-34, -18, 44))^2)) < 10)
-stopifnot(nrow(table_named(results, "Erro tipo I medido")) == 3)
+stopifnot(nrow(table_named(results, "Erro tipo I medido")) == 4)
 
 # Pairs: what changes places stays with its participant, and a few pairs have few ways.
 people$par <- rep(1:8, 2)
@@ -127,6 +127,21 @@ for (id in c("glm-voxelwise", card)) {
     grepl("paciente” \\(12\\) varia 1,5", text_named(results, "Avisos"))
   )
 }
+
+# A map that was stored in another unit is named, and stays in. Others may differ by half.
+named <- function(sizes) {
+  tv_init(list())
+  some <- study(1:12, sizes)
+  tv_read_maps(some$files)
+  grep("outra escala.*sub-05_.*10 vezes maiores", tv_warnings())
+}
+stopifnot(length(named(replace(rep(1, 12), 5, 10))) == 1, length(named(seq(1, 1.6, length.out = 12))) == 0)
+
+# Several tests together find something by chance as seldom as one alone.
+maxima <- matrix(rnorm(4000), 1000)
+p <- apply(maxima, 2, function(values) tv_corrected_p(values, values))
+joint <- mean(apply(p, 1, min) <= tv_joint_level(maxima, 0.05))
+stopifnot(joint <= 0.05, joint > 0.045, tv_joint_level(maxima[, 1, drop = FALSE], 0.05) == 0.05)
 
 # The mean map of a person, and the control as the reference of the groups.
 results <- run_card("glm-voxelwise", visits$files, arquivo_tabela = visits$arquivo_tabela, coluna_grupo = "grupo")

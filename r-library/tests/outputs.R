@@ -15,3 +15,12 @@ stopifnot(is.null(tv_interval(c(low = NA, high = 1))))
 # People see five digits of broken numbers, and all digits of whole ones.
 shown <- tv_df_to_table(data.frame(a = c(1 / 3, 1234567.8, NA), b = c(1234567L, 1L, NA), c = "x"))$rows
 stopifnot(identical(shown[[1]], c(0.33333, 1234568, NA)), shown[[2]][1] == 1234567L)
+
+# A title names one output of its kind.
+tv_init(list(script = "", params = list()))
+invisible(utils::capture.output({
+  for (n in 1:2) tv_metric("Linhas", n)
+  tv_metric("Linhas (2)", 3)
+  tv_text("Linhas", "texto")
+}))
+stopifnot(identical(tv_results()$metrics, list(Linhas = 1L, `Linhas (2)` = 2L, `Linhas (2) (2)` = 3)))

@@ -44,7 +44,7 @@ raw <- recording("single_raw.fif")
 stopifnot(
   of(raw$channels, "type")[1:7] == c("MEG_GRAD", "MEG_MAG", "EEG", "EOG", "TRIG", "MEG_REF", "MISC"),
   of(raw$channels, "unit")[1:5] == c("T/m", "T", "µV", "µV", ""), grepl("ruins: eeg 2", raw$notes),
-  of(raw$annotations, "label") == c("a: b", "BAD", "BAD_ACQ_SKIP"), startsWith(raw$startDateTime, "2023-11-1")
+  of(raw$annotations, "label") == c("a: b", "BAD", "BAD_ACQ_SKIP"), startsWith(raw$startDateTime, "2023-11-1"), endsWith(raw$startDateTime, ":23")
 )
 averages <- recording("some-ave.fif")
 stopifnot(
@@ -155,6 +155,21 @@ if (tv_has("hdf5r")) {
     identical(snirf$data, light$data), identical(snirf$channels, light$channels), snirf$samplingRate == 12.5,
     identical(snirf$annotations[[1]], light$annotations[[1]])
   )
+
+
+  # Times that begin late, in milliseconds, with a pause of a minute: stimuli are in seconds of the same clock.
+  file <- hdf5r::H5File$new(at("light.snirf"), "a")
+  series <- file[["nirs/data1"]]
+  series$link_delete("time")
+  series[["time"]] <- 1000 * (37.5 + (0:49) / 12.5 + 60 * (0:49 >= 8))
+  tags <- file$create_group("nirs/metaDataTags")
+  tags[["TimeUnit"]] <- "ms"
+  stim <- file[["nirs/stim1"]]
+  stim$link_delete("data")
+  stim[["data"]] <- rbind(98.3, 0, 1)
+  file$close_all()
+  late <- tv_read_signal(at("light.snirf"), data = FALSE)
+  stopifnot(all.equal(c(late$rate, late$breaks, late$events$onset), c(12.5, 0.64, 0.8)))
 
   # The same recording of HOMER's, as MATLAB stores it today.
   old <- tv_read_matlab(at("homer.nirs"))

@@ -47,6 +47,20 @@ for (case in cases) {
   if (error > case$limit) stop(case$name, ": ", signif(error, 3), " mm away")
 }
 
+# A head with its skull and a brain alone, of another size and contrast: neither is blown up to the other's.
+second <- tv_read_nifti("../../examples/cabeca-t2.nii.gz")
+to_first <- tv_read_transform("../../examples/cabeca-t2-para-t1.json")
+true <- move(c(4, -5, 7), c(6, -4, 3), diag(c(1.06, 0.95, 1.04)))
+labels <- tv_read_nifti("../../examples/cabeca-rotulos.nii.gz")
+second$affine <- solve(true) %*% to_first %*% second$affine
+alone <- function(volume, labels) replace(volume, "data", list(volume$data * (labels >= 2)))
+second_labels <- tv_resample(replace(labels, "affine", list(solve(true) %*% labels$affine)), second, method = "vizinho")$data
+for (pair in list(list(alone(head, labels$data), second), list(head, alone(second, second_labels)))) {
+  error <- error_of(tv_register(pair[[1]], pair[[2]], "afim")$matrix, true)
+  if (error > 2.5) stop("skull and no skull: ", signif(error, 3), " mm away")
+  stopifnot(grepl("mostra a cabeça com o crânio", tv_warnings()))
+}
+
 # The card, and the transform that it leaves for others.
 results <- run_card("registro-rigido", c("cabeca-t1.nii.gz", "cabeca-t2.nii.gz"))
 paths <- vapply(Filter(function(artifact) artifact$type == "file", results$artifacts), `[[`, "", "path")

@@ -63,6 +63,9 @@ table <- tv_read_signal(
 stopifnot(table$rate == 2, table$units == "\u00b5V", table$data[, 1] == c(1.5, 2, 4, 5), table$breaks == 1.5)
 # Pauses survive in our own form.
 stopifnot(tv_read_signal(tv_write_signal(table, tempdir()))$breaks == 1.5)
+# Oxygen and a heart rate are no electrodes, whatever they are called; a unit that nobody knows decides nothing.
+mixed <- tv_read_signal(written("tempo_s,O2 [%],ECG [bpm],Cz [\u00b5V],C3 [passos]", "0,97,60,1,1", "0.5,96,61,2,2"), data = FALSE)
+stopifnot(identical(tv_types_of(mixed$channels), c("MISC", "MISC", "EEG", "EEG")))
 milliseconds <- written("ms,Cz", "0,1", "4,2", "8,3")
 stopifnot(tv_read_signal(milliseconds, time = "ms", rate = 250)$rate == 250)
 

@@ -94,4 +94,17 @@ stopifnot(
 
 # A channel that was computed from others adds no direction, and few samples of noise still give a whitener.
 noise[, 1] <- rowMeans(noise[, 2:5])
-stopifnot(tv_whitener(noise, noise)$rank == 62, tv_whitener(noise, noise[1:20, ], 0)$share == 0.1)
+stopifnot(tv_whitener(noise, noise)$rank == 62, tv_whitener(noise, noise[1:20, ], 0)$share > 0.6, tv_whitener(noise, noise, 0)$share == 0)
+
+# More electrodes don't lead astray: a strong source in its own place, with a baseline of 100 samples that say the same twice.
+caps <- matrix(rnorm(192 * 3), 192)
+caps <- 95 * caps / sqrt(rowSums(caps^2))
+gain <- tv_sphere_gain(tv_sphere_model(caps, c(0, 0, 0), 95 * three$shares, three$conductivities), places)
+noise <- stats::filter(matrix(rnorm(192 * 162), 162), c(1, 1))[1:160, ]
+field <- own(gain, at, moment)
+data <- noise[101:160, ] + outer(exp(-0.5 * ((1:60 - 30) / 8)^2), 10 * field / stats::sd(field))
+white <- tv_whitener(noise, noise[1:100, ])
+problem <- tv_inverse_problem(white$whitener %*% gain)
+signals <- tcrossprod(data, white$whitener)
+map <- tv_source_strength(tv_inverse_kernel(problem, tv_choose_lambda(problem, signals, "gcv")$chosen, "sloreta"), signals)
+stopifnot(arrayInd(which.max(map), dim(map))[1] == at)

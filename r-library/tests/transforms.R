@@ -83,6 +83,18 @@ fine <- tv_read_nifti(saved(run_card("reamostrar-volume", "cabeca-rotulos.nii.gz
 stopifnot(identical(fine$dim, c(176, 208, 184)), identical(sort(unique(c(fine$data))), 0:5))
 expect_near(table(fine$data), 8 * table(tv_read_nifti("../../examples/cabeca-rotulos.nii.gz")$data))
 
+# A brain beside which there is nothing, not even zeros, keeps its size and its level.
+ball <- array(rowSums(sweep(arrayInd(1:8e3, c(20, 20, 20)), 2, 10.5)^2) < 64, c(20, 20, 20))
+brain <- tv_as_volume(ifelse(ball, 100, NaN), diag(c(2, 2, 2, 1)), "brain")
+still <- replace(tv_grid(brain, 1.7), "data", list(array(0, c(tv_grid(brain, 1.7)$dim, 3))))
+for (found in list(
+  tv_resample(brain, tv_grid(brain, 1.7)), tv_resample(brain, tv_grid(brain, 5), method = "media"),
+  tv_warp(brain, still, still)
+)) {
+  inside <- is.finite(found$data) & found$data != 0
+  stopifnot(abs(found$data[inside] - 100) < 1e-9, abs(sum(inside) * prod(found$spacing) / (8 * sum(ball)) - 1) < 0.04)
+}
+
 # Reorienting moves no voxel in space.
 lps <- tv_read_nifti(saved(run_card("reorientar-volume", "cabeca-t1.nii.gz", orientacao = "lps")))
 stopifnot(tv_axis_letters(lps) == "LPS", identical(tv_to_ras(lps)$data, tv_to_ras(t1)$data))

@@ -261,6 +261,7 @@ test('the roles that were filled name their files and decide which volumes are c
 test.each([
   ['t1-weighted', 't1'],
   ['T1CE', 't1c'],
+  ['t2f', 'flair'],
   ['T2 star', 't2star'],
   ['T2*', 't2'],
   ['fMRI', 'bold'],

@@ -4,7 +4,7 @@ const ALIASES = {
   t1: ['t1w', 't1weighted', 't1pre'],
   t1c: ['t1ce', 't1gd', 't1post', 't1pos', 't1gado', 't1poscontraste'],
   t2: ['t2w'],
-  flair: ['t2flair', 't2wflair'],
+  flair: ['t2f', 't2flair', 't2wflair'],
   t2star: ['t2starw', 't2s'],
   pd: ['pdw'],
   swi: [],

@@ -11,6 +11,7 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
   const { modelo, relatorio, chosen, faltas } = item
   const [evidence] = modelo.evidencia ?? []
   const files = deliveryOrder(relatorio, chosen)
+  const lacksWeights = weightsOf(modelo, useModelStatus(modelo)) === 'sem_origem'
   const preparation = relatorio.verificacoes
     .filter(({ estado }) => estado === 'falha')
     .map((check) => preparationFor(check, modelo, files))
@@ -34,13 +35,15 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
         <Button
           size="sm"
           variant={relatorio.podeRodar ? 'default' : 'ghost'}
-          icon="▶"
+          icon={lacksWeights ? undefined : '▶'}
           title={t('aplicar_ia.acao.rodar_dica')}
           onClick={onChoose}
         >
-          {chosen.length > 1
-            ? t('aplicar_ia.acao.rodar_conjunto', { n: chosen.length })
-            : t('aplicar_ia.acao.rodar')}
+          {lacksWeights
+            ? t('aplicar_ia.acao.sem_pesos')
+            : chosen.length > 1
+              ? t('aplicar_ia.acao.rodar_conjunto', { n: chosen.length })
+              : t('aplicar_ia.acao.rodar')}
         </Button>
       </div>
     </div>

@@ -130,7 +130,9 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
         )}
         <WeightsSection modelo={modelo} status={status} />
         <FichaModelo entry={modelo} status={status} validacoes={validacoes} nivel="completa" />
-        <Alert title={t('aplicar_ia.pesquisa.titulo')}>{t('aplicar_ia.pesquisa.texto')}</Alert>
+        <Alert quiet title={t('aplicar_ia.pesquisa.titulo')}>
+          {t('aplicar_ia.pesquisa.texto')}
+        </Alert>
       </div>
     </Modal>
   )

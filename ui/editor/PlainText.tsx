@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useRef } from 'react'
+import { useI18n } from '../shell'
 import type { Appearance } from './props'
-
-export const LABEL = 'Editor de código R'
 
 /** What stands in for the widget: the text and the keys that nobody wants to miss. */
 export function PlainText({ value, onChange, readOnly, fontSize, tabSize, onRun }: Appearance) {
   const area = useRef<HTMLTextAreaElement>(null)
+  const { t } = useI18n()
 
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>) {
     if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {
@@ -26,7 +26,7 @@ export function PlainText({ value, onChange, readOnly, fontSize, tabSize, onRun 
     <textarea
       ref={area}
       className="input"
-      aria-label={LABEL}
+      aria-label={t('laboratorio.codigo.editor')}
       value={value}
       readOnly={readOnly}
       spellCheck={false}

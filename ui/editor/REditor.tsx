@@ -1,10 +1,10 @@
 import type { editor } from 'monaco-editor/editor'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { Loading } from '../shell'
+import { Loading, t } from '../shell'
 import './editor.css'
 import { LANGUAGE_ID } from './language'
 import { carregarEditor, FONT_FAMILY, type Monaco } from './load'
-import { LABEL, PlainText } from './PlainText'
+import { PlainText } from './PlainText'
 import type { Appearance, REditorProps } from './props'
 import { THEME_ID } from './theme'
 
@@ -29,7 +29,7 @@ export function REditor(props: REditorProps) {
   return (
     <div className="r-editor">
       {widget === null ? (
-        <Loading text="Carregando o editor…" />
+        <Loading text={t('laboratorio.codigo.abrindo')} />
       ) : widget === 'failed' ? (
         <PlainText {...settings} />
       ) : (
@@ -51,7 +51,11 @@ function Widget({ monaco, ...props }: Appearance & { monaco: Monaco }) {
 
   useLayoutEffect(() => {
     const model = monaco.editor.createModel(latest.current.value, LANGUAGE_ID)
-    const widget = monaco.editor.create(container.current!, { ...SETTINGS, model })
+    const widget = monaco.editor.create(container.current!, {
+      ...SETTINGS,
+      ariaLabel: t('laboratorio.codigo.editor'),
+      model,
+    })
     widget.addAction({
       id: 'trevalion.executar',
       label: 'Executar script R',
@@ -111,5 +115,4 @@ const SETTINGS: editor.IStandaloneEditorConstructionOptions = {
   fixedOverflowWidgets: true,
   scrollbar: { verticalScrollbarSize: 10, horizontalScrollbarSize: 10 },
   bracketPairColorization: { enabled: true },
-  ariaLabel: LABEL,
 }

@@ -57,7 +57,7 @@ export function WelcomePanel({ onTerm, onBrowse }: WelcomePanelProps) {
           {t('explorar.inicio.navegar')}
         </Button>
       </section>
-      <Alert title={t('explorar.inicio.aviso_titulo')}>
+      <Alert quiet title={t('explorar.inicio.aviso_titulo')}>
         {t('explorar.inicio.aviso_antes')} (<i>epilepsy</i>, <i>working memory</i>, <i>resting state</i>){' '}
         {t('explorar.inicio.aviso_depois')}
       </Alert>

@@ -1,7 +1,16 @@
 import { Fragment, memo, useMemo, useState } from 'react'
 import type { JobRecord, JobState } from '../../shared/jobs'
 import { PacoteProveniencia } from '../rigor'
-import { ESTADO_JOB, isInProgress, labelOf, outputCount, reloadJobs, titleOf, useJobs } from '../runs'
+import {
+  CodeEdited,
+  ESTADO_JOB,
+  isInProgress,
+  labelOf,
+  outputCount,
+  reloadJobs,
+  titleOf,
+  useJobs,
+} from '../runs'
 import {
   Ago,
   Button,
@@ -172,6 +181,7 @@ const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: 
           <Tag variant={ESTADO_JOB[state].variant} title={t(`historico.execucao.estado.${state}_dica`)}>
             {t(`historico.execucao.estado.${state}`)}
           </Tag>
+          <CodeEdited job={job} />
         </div>
         {state === 'running' && (
           <div title={progressMessage || t('historico.execucoes.progresso_dica')}>

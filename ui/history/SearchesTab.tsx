@@ -34,7 +34,7 @@ export function SearchesTab({ portalUrl, onOpenPortal }: SearchesTabProps) {
   }, [])
   return (
     <>
-      <Alert title={t('historico.buscas.alerta.titulo')}>
+      <Alert quiet title={t('historico.buscas.alerta.titulo')}>
         {t('historico.buscas.alerta.texto')}{' '}
         {t(
           mirrored

@@ -22,11 +22,13 @@ export interface IcaRankWarning {
 }
 
 export function lerAntecedentes(header: unknown): IcaSignalHistory {
-  const { nChannels, preprocessamento, correcaoOcular } = objectOf(header)
+  const { nChannels, channels, preprocessamento, correcaoOcular } = objectOf(header)
   const before = objectOf(preprocessamento)
   const eyes = objectOf(correcaoOcular)
+  // Only EEG is taken apart, not the eyes and the heart recorded beside it.
+  const eeg = lista(channels).filter((channel) => objectOf(channel).type === 'EEG').length
   return {
-    nCanais: numberOf(nChannels),
+    nCanais: eeg || numberOf(nChannels),
     preprocessamento: {
       canaisRepostos: lista(before.canaisRepostos).filter((name): name is string => trimmed(name) !== ''),
       postoMedido: numberOf(before.postoNumericoDepois),

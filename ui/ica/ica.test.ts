@@ -157,6 +157,8 @@ test('the rank that a recording tells, or that its channels leave', () => {
   const preprocessamento = { canaisRepostos: ['T5', ' ', 3, 'O1'], referencia, postoNumericoDepois: 0 }
   const counted = { posto: 61, origem: 'contado', descontoReferencia: 1, descontoInterpolacao: 2 }
   expect(rank({ nChannels: '64', preprocessamento })).toEqual(counted)
+  const channels = ['EEG', 'EOG', 'EEG', 'ECG', 'EEG', 'EEG'].map((type) => ({ type }))
+  expect(rank({ nChannels: 6, channels, preprocessamento })).toMatchObject({ posto: 1 })
   expect(rank({ preprocessamento })).toEqual({ ...counted, posto: null, origem: 'desconhecido' })
   const measured = rank({ preprocessamento: { postoNumericoDepois: 30 } })
   expect(avisoDePosto(measured, 40)).toEqual({ excedente: 10, posto: 30, origem: 'medido' })

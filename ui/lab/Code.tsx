@@ -11,6 +11,7 @@ export function Code({ meta }: { meta: RScriptMeta }) {
   const { t } = useI18n()
   const codigo = useLab((state) => state.codigo)
   const modified = useLab((state) => state.codigo !== state.codigoOriginal)
+  const faults = useLab((state) => state.faults)
   const isSaving = useLab((state) => state.isSaving)
   const editor = useStore((state) => state.settings?.editor) ?? DEFAULT_EDITOR
 
@@ -51,7 +52,23 @@ export function Code({ meta }: { meta: RScriptMeta }) {
       </div>
       {meta.builtin && modified && (
         <div className="notice">
-          <Alert title={t('laboratorio.codigo.aviso.titulo')}>{t('laboratorio.codigo.aviso.texto')}</Alert>
+          <Alert quiet title={t('laboratorio.codigo.aviso.titulo')}>
+            {t('laboratorio.codigo.aviso.texto')}
+          </Alert>
+        </div>
+      )}
+      {faults.length > 0 && (
+        <div className="notice">
+          <Alert kind="warning" title={t('laboratorio.codigo.fora.titulo')}>
+            <ul className="faults">
+              {faults.map(({ text, reason }) => (
+                <li key={text + reason}>
+                  <code>{text}</code>
+                  {t(`laboratorio.codigo.fora.${reason}`)}
+                </li>
+              ))}
+            </ul>
+          </Alert>
         </div>
       )}
       <REditor value={codigo} onChange={changeCode} onRun={executar} {...editor} />

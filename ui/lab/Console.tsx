@@ -1,5 +1,13 @@
-import { type ConsoleLine, ConsoleLog, clearConsole, MAX_LINHAS_CONSOLE, useJobs } from '../runs'
+import {
+  type ConsoleLine,
+  ConsoleLog,
+  clearConsole,
+  InPortuguese,
+  MAX_LINHAS_CONSOLE,
+  useJobs,
+} from '../runs'
 import { Button, Empty, useI18n } from '../shell'
+import { useFollowedJob } from './run'
 import { useLab } from './state'
 
 const NO_LINES: ConsoleLine[] = []
@@ -8,6 +16,7 @@ export function Console() {
   const { t, tn } = useI18n()
   const jobId = useLab((state) => state.jobId)
   const following = useLab((state) => state.seguirConsole)
+  const failed = useFollowedJob()?.state === 'failed'
   const shown = useJobs(({ consoleLines }) =>
     Math.min(MAX_LINHAS_CONSOLE, (jobId && consoleLines[jobId]?.length) || 0),
   )
@@ -41,6 +50,11 @@ export function Console() {
           {t('laboratorio.console.limpar')}
         </Button>
       </div>
+      {failed && (
+        <div className="in-portuguese">
+          <InPortuguese />
+        </div>
+      )}
       {jobId && shown > 0 ? (
         <Log key={jobId} jobId={jobId} />
       ) : (

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { ModalLicenca, type Weights } from '../models'
 import { descricaoVisivel } from '../runs'
 import { Button, ConfirmDialog, Modal, urlDeArquivo, useI18n } from '../shell'
@@ -8,6 +9,8 @@ import { useLab } from './state'
 export function Dialogs({ pesos }: { pesos: Weights }) {
   const { t } = useI18n()
   const confirmingRestore = useLab((state) => state.confirmingRestore)
+  // Whoever leaves the screen leaves the question unanswered.
+  useEffect(() => () => useLab.setState({ confirmingRestore: false }), [])
   return (
     <>
       <Enlarged />

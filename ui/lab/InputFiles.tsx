@@ -18,7 +18,7 @@ import {
   Tag,
   useI18n,
 } from '../shell'
-import { accepts, clearInputs, escolherArquivos, kindsText, removerEntrada } from './inputs'
+import { accepts, clearInputs, escolherArquivos, kindsText, removerEntrada, textOfTooMany } from './inputs'
 import { textoDaFaixa } from './params'
 import { quantidadeOk } from './run'
 import { useLab } from './state'
@@ -62,6 +62,23 @@ export function InputFiles({ meta }: { meta: RScriptMeta }) {
         <p className="file faint">{t('laboratorio.entradas.vazio')}</p>
       ) : (
         <>
+          {/* Above the list, which may be hundreds of files long. */}
+          {!quantidadeOk(meta, entradas.length) && (
+            <Alert kind="warning" title={t('laboratorio.entradas.quantidade.titulo')}>
+              {textOfTooMany(tn, entradas.length) ??
+                t('laboratorio.entradas.quantidade.texto', { faixa, selecionados })}
+            </Alert>
+          )}
+          {wrong > 0 && (
+            <Alert kind="warning" title={t('laboratorio.entradas.invalidos.titulo')}>
+              {tn('laboratorio.entradas.invalidos.texto', wrong, { tipos })}
+            </Alert>
+          )}
+          {missing > 0 && (
+            <Alert kind="error" title={t('laboratorio.entradas.ausentes.titulo')}>
+              {tn('laboratorio.entradas.ausentes.texto', missing)}
+            </Alert>
+          )}
           <ol className="files">
             {entradas.map((path, index) => (
               <InputFile
@@ -82,21 +99,6 @@ export function InputFiles({ meta }: { meta: RScriptMeta }) {
               {t('laboratorio.entradas.limpar')}
             </Button>
           </div>
-          {!quantidadeOk(meta, entradas.length) && (
-            <Alert kind="warning" title={t('laboratorio.entradas.quantidade.titulo')}>
-              {t('laboratorio.entradas.quantidade.texto', { faixa, selecionados })}
-            </Alert>
-          )}
-          {wrong > 0 && (
-            <Alert kind="warning" title={t('laboratorio.entradas.invalidos.titulo')}>
-              {tn('laboratorio.entradas.invalidos.texto', wrong, { tipos })}
-            </Alert>
-          )}
-          {missing > 0 && (
-            <Alert kind="error" title={t('laboratorio.entradas.ausentes.titulo')}>
-              {tn('laboratorio.entradas.ausentes.texto', missing)}
-            </Alert>
-          )}
         </>
       )}
     </section>

@@ -1,8 +1,10 @@
 import type { Artifact, JobRecord } from '../../shared/jobs'
 import {
+  CodeEdited,
   descricaoVisivel,
   ESTADO_JOB,
   exportReport,
+  InPortuguese,
   isInProgress,
   labelOf,
   metricValue,
@@ -39,6 +41,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
     <>
       <div className="toolbar">
         <Tag variant={variant}>{t(label)}</Tag>
+        <CodeEdited job={job} />
         <span className="cut" title={job.jobDir}>
           {labelOf(t, job)}
         </span>
@@ -65,6 +68,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
       </div>
       <div className="scroll results">
         <Notice job={job} />
+        <InPortuguese />
         {job.artifacts.length === 0 && (
           <Empty icon="🗂" title={t('laboratorio.resultados.sem_artefatos.titulo')}>
             {t('laboratorio.resultados.sem_artefatos.texto')}

@@ -3,7 +3,8 @@ import { type RScriptMeta, secretParameter } from '../../shared/scripts'
 import { Button, traduzirParam, useI18n } from '../shell'
 import { CampoParametro } from './CampoParametro'
 import { changeValue, restoreParameters } from './cards'
-import { accepts, MAX_ENTRADAS, useTableColumns } from './inputs'
+import { filledOf } from './drafts'
+import { accepts, mostInputs, useTableColumns } from './inputs'
 import { validarParams, valorInicial } from './params'
 import { useLab } from './state'
 
@@ -12,10 +13,10 @@ export function Parameters({ meta }: { meta: RScriptMeta }) {
   const valores = useLab((state) => state.valores)
   const colunas = useTableColumns()
   const takesTable = useLab(
-    ({ entradas }) => accepts(meta.inputs, 'table') && entradas.length < (meta.inputs.max ?? MAX_ENTRADAS),
+    ({ entradas }) => accepts(meta.inputs, 'table') && entradas.length < mostInputs(meta.inputs),
   )
   const params = useMemo(() => meta.params.map((param) => traduzirParam(t, meta.id, param)), [t, meta])
-  const errors = useMemo(() => validarParams(t, meta, valores), [t, meta, valores])
+  const errors = useMemo(() => validarParams(t, meta, valores, filledOf(meta.id)), [t, meta, valores])
 
   return (
     <section>

@@ -3,6 +3,8 @@ import type { ModelCatalogEntry } from '../../shared/models'
 import { modelosDeEtiquetas, porcentagem, useModelos, useModelStatus, useModelStatuses } from '../models'
 import { detailOf, ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
 import { Alert, Button, duration, navigate, ProgressBar, ROUTES, Tag, useI18n, useStore } from '../shell'
+import { accepts, kindsText } from './inputs'
+import { textoDaFaixa } from './params'
 import { cancelar, executar, procurarR, useBlockingReason, useFollowedJob } from './run'
 import { useLab } from './state'
 
@@ -14,6 +16,7 @@ export function RunBar() {
   const iniciando = useLab((state) => state.iniciando)
   const cancelando = useLab((state) => state.cancelando)
   const coming = useModelOnItsWay()
+  const advice = useAdvice()
 
   return (
     <div className="run">
@@ -51,12 +54,38 @@ export function RunBar() {
       ) : (
         <div className="state dim">
           <span className="cut" title={reason ?? undefined}>
-            {reason ?? t('laboratorio.pronto')}
+            {advice.file ?? reason ?? advice.weights ?? t('laboratorio.pronto')}
           </span>
         </div>
       )}
     </div>
   )
+}
+
+/** What is to be done before a run makes sense, though nothing forbids it. */
+function useAdvice(): { file?: string; weights?: string } {
+  const { t, tn } = useI18n()
+  const { porId } = useModelos()
+  const meta = useLab((state) => state.meta)
+  const isMisfit = useLab(({ entradas, infoArquivos }) =>
+    entradas.some((path) => {
+      const file = infoArquivos[path]
+      return file === null || (file && meta && !accepts(meta.inputs, file.kind))
+    }),
+  )
+  const lacksWeights = useModelStatuses((estadoDe) => {
+    const models = modelosDeEtiquetas(meta?.tags ?? [], porId)
+    return (
+      models.length > 0 && !models.some((entry) => ['pronto', 'baixando'].includes(estadoDe(entry).state))
+    )
+  })
+  if (!meta) return {}
+  if (isMisfit) {
+    const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
+    // Its columns can't be filled in before.
+    return { file: t('laboratorio.escolha', { faixa: `${faixa}: ${kindsText(t, meta.inputs)}` }) }
+  }
+  return lacksWeights ? { weights: t('aplicar_ia.acao.sem_pesos') } : {}
 }
 
 /** The first of the card's models that is being downloaded. */

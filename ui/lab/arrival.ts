@@ -1,9 +1,8 @@
 import { useEffect } from 'react'
 import { useJobs } from '../runs'
-import { forgetParams, t, takeLabRequest, tn, useRoute, useStore } from '../shell'
+import { forgetParams, isCovered, takeLabRequest, useRoute } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
-import { MAX_ENTRADAS } from './inputs'
 import { cancelar, executar } from './run'
 import { useLab } from './state'
 
@@ -22,30 +21,19 @@ export function useArrival() {
   useEffect(() => {
     if (useLab.getState().handledRoute === route) return
     useLab.setState({ handledRoute: route })
-    const { card, files, params } = takeLabRequest(route)
-    if (files) takeFiles(files)
+    const { card, files, ...run } = takeLabRequest(route)
+    if (files) useLab.setState({ entradas: files })
     // Who merely comes back finds the desk as it was, the run included.
     const isBack = route.revisited && card === useLab.getState().requestedCard
-    if (card && (params || !isBack)) selecionarScript(card, params)
+    if (card && (run.params || !isBack)) selecionarScript(card, run.params && run)
     if (route.params.acao) act(route.params.acao)
   }, [route])
-}
-
-function takeFiles(files: string[]) {
-  useLab.setState({ entradas: files.slice(0, MAX_ENTRADAS) })
-  const leftOut = files.length - MAX_ENTRADAS
-  if (leftOut <= 0) return
-  useStore.getState().toast({
-    kind: 'warning',
-    title: t('laboratorio.toast.entradas_demais'),
-    message: tn('laboratorio.toast.entradas_demais_msg', leftOut, { maximo: MAX_ENTRADAS }),
-  })
 }
 
 /** The application menu's analysis items. */
 function act(action: string) {
   forgetParams()
-  if (action === 'executar') executar()
+  if (action === 'executar' && !isCovered()) executar()
   else if (action === 'cancelar') cancelar()
   else if (action === 'console')
     useLab.setState({ abaDireita: 'console', isTabChosen: true, seguirConsole: true })

@@ -1,19 +1,52 @@
 import type { ScriptCode } from '../../shared/scripts'
-import { api, errorMessage, t, tellFailure, unwrap, useStore } from '../shell'
-import { changesOf, forgetCode, forgetValues, keepCode, keepValues, loadDrafts, unsavedCode } from './drafts'
+import { api, errorMessage, type LabRequest, t, tellFailure, unwrap, useStore } from '../shell'
+import {
+  changesOf,
+  filledOf,
+  forgetCode,
+  forgetValues,
+  keepCode,
+  keepFilled,
+  keepValues,
+  loadDrafts,
+  unsavedCode,
+} from './drafts'
 import { type FormValue, type FormValues, runValues, valoresIniciais } from './params'
 import { releaseJob } from './run'
 import { useLab } from './state'
 
+const MOST_CODE_BYTES = 16_000_000
+
 let requests = 0
 
-/** Opens a card with what was typed into it and not saved; or with the parameters of an earlier run. */
-export async function selecionarScript(id: string, runParams?: Record<string, unknown>) {
-  releaseJob()
-  await load(id, ({ meta, code }) => {
-    if (runParams) keepValues(id, runValues(meta, runParams))
+/**
+ * Opens a card with what was typed into it and not saved; or to repeat an earlier run. The one that is open stays as it
+ * is, and so does the run that it follows.
+ */
+export async function selecionarScript(id: string, run?: Pick<LabRequest, 'params' | 'codeFile'>) {
+  if (run || id !== useLab.getState().requestedCard) releaseJob()
+  const codeFor = ({ meta, code }: ScriptCode) => {
+    if (run?.params) {
+      const filled = runValues(meta, run.params)
+      keepValues(id, filled)
+      keepFilled(id, filled)
+    }
     return unsavedCode(id) ?? code
-  })
+  }
+  await load(id, codeFor, run && readRunCode(run.codeFile))
+}
+
+/** null when it is gone. */
+async function readRunCode(path: string | undefined): Promise<string | null> {
+  const answer = path ? await api.fs.readText(path, MOST_CODE_BYTES) : null
+  return answer?.ok ? answer.data : null
+}
+
+/** Whoever repeats a run whose code isn't the editor's says which of them is to run. */
+export function chooseCode(which: 'run' | 'editor') {
+  const { runCode } = useLab.getState()
+  useLab.setState({ runCode: null })
+  if (which === 'run' && runCode !== null) changeCode(runCode)
 }
 
 /** Opens a card that has just been made. A draft under its id can only be of a removed one. */
@@ -61,6 +94,7 @@ export async function salvarCopia() {
     if (saved.id !== meta.id) {
       forgetCode(saved.id) // of a removed card that had the same id
       keepValues(saved.id, changesOf(meta.id))
+      keepFilled(saved.id, filledOf(meta.id))
     }
     await useStore.getState().reloadScripts()
     // The editor stays open meanwhile: another card may be chosen, or more typed.
@@ -84,20 +118,27 @@ export async function salvarCopia() {
   }
 }
 
-/** Only the newest request opens its card. The given function says what the editor shows. */
-async function load(id: string, codeFor: (card: ScriptCode) => string) {
+/**
+ * Only the newest request opens its card. The given function says what the editor shows.
+ * @param repeated The code of the run that is to be repeated.
+ */
+async function load(id: string, codeFor: (card: ScriptCode) => string, repeated?: Promise<string | null>) {
   const request = ++requests
-  useLab.setState({ requestedCard: id, carregando: true, cardError: null })
+  useLab.setState({ requestedCard: id, carregando: true, cardError: null, confirmingRestore: false })
   try {
-    const [answer] = await Promise.all([api.scripts.read(id), loadDrafts()])
+    const [answer, runCode] = await Promise.all([api.scripts.read(id), repeated, loadDrafts()])
     const card = unwrap(answer)
     if (request !== requests) return
     const codigo = codeFor(card)
+    const before = useLab.getState()
+    const other = runCode === undefined && before.meta?.id === id ? before.runCode : runCode
     useLab.setState({
       meta: card.meta,
       revealCard: true,
       codigo,
       codigoOriginal: card.code,
+      faults: card.faults ?? [],
+      runCode: other == null || other === codigo ? null : other,
       valores: withChanged(valoresIniciais(card.meta), changesOf(id)),
       carregando: false,
     })

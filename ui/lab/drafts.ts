@@ -10,6 +10,8 @@ const WAIT_MS = 1000
 const codes = new Map<string, string>()
 const keepers = new Map<string, Keeper>()
 const changedValues = new Map<string, FormValues>()
+/** What the form brought back from an earlier run. */
+const filledValues = new Map<string, FormValues>()
 /** The people whose drafts have been read. */
 const read = new Map<string, Promise<void>>()
 
@@ -72,8 +74,17 @@ export function keepValues(cardId: string, changed: FormValues) {
   changedValues.set(keyOf(cardId), changed)
 }
 
+export function filledOf(cardId: string): FormValues {
+  return filledValues.get(keyOf(cardId)) ?? {}
+}
+
+export function keepFilled(cardId: string, filled: FormValues) {
+  filledValues.set(keyOf(cardId), filled)
+}
+
 export function forgetValues(cardId: string) {
   changedValues.delete(keyOf(cardId))
+  filledValues.delete(keyOf(cardId))
 }
 
 /** People who share a machine don't get each other's drafts. */

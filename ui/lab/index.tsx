@@ -5,6 +5,7 @@ import { useWatched, useWholeRun } from '../runs'
 import {
   Button,
   Empty,
+  isCovered,
   Loading,
   Splitter,
   Tabs,
@@ -24,6 +25,7 @@ import { Dialogs } from './Dialogs'
 import { InputFiles } from './InputFiles'
 import { useFileInfo } from './inputs'
 import './lab.css'
+import { OtherCode } from './OtherCode'
 import { PainelResultados } from './PainelResultados'
 import { PainelSobre } from './PainelSobre'
 import { Parameters } from './Parameters'
@@ -64,6 +66,7 @@ export function LabView() {
         <NoR />
         <Title />
         <RunBar />
+        <OtherCode />
         <Centre />
       </section>
       <Splitter direction="col" onResize={dragRight} />
@@ -217,7 +220,13 @@ function About({ modelos, pesos }: SideProps) {
 function useLabKeys() {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)
+      if (
+        event.defaultPrevented ||
+        isCovered() ||
+        !(event.ctrlKey || event.metaKey) ||
+        event.shiftKey ||
+        event.altKey
+      )
         return
       // With Caps Lock on, the letter is a capital.
       const action = { enter: executar, s: salvarCopia }[event.key.toLowerCase()]

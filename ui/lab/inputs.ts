@@ -1,13 +1,21 @@
 import { useEffect, useState } from 'react'
 import type { ImageKind } from '../../shared/files'
+import { MAX_ARQUIVOS_ENTRADA } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { api, fileFilters, kindLabel, type Translate, t, tellFailure, tn, useStore } from '../shell'
+import {
+  api,
+  fileFilters,
+  kindLabel,
+  type Translate,
+  type TranslatePlural,
+  t,
+  tellFailure,
+  tn,
+  useStore,
+} from '../shell'
 import { textoDaFaixa } from './params'
 import { type LabState, useLab } from './state'
-
-/** The most files held for one run. */
-export const MAX_ENTRADAS = 100
 
 export async function escolherArquivos() {
   const { meta, isChoosing } = useLab.getState()
@@ -42,12 +50,23 @@ export function clearInputs() {
   useLab.setState({ entradas: [] })
 }
 
-/** Adds files behind those already there. When a card takes fewer, the oldest go. */
+/** How many files a run of the card takes at most. */
+export function mostInputs({ max }: RScriptMeta['inputs']): number {
+  return Math.min(max ?? MAX_ARQUIVOS_ENTRADA, MAX_ARQUIVOS_ENTRADA)
+}
+
+/** For more files than any run takes. */
+export function textOfTooMany(tn: TranslatePlural, count: number): string | null {
+  const tooMany = count - MAX_ARQUIVOS_ENTRADA
+  return tooMany > 0 ? tn('laboratorio.entradas.demais', tooMany, { maximo: MAX_ARQUIVOS_ENTRADA }) : null
+}
+
+/** Adds files behind those already there. When a card names how many it takes, the oldest make room. */
 function addInputs(chosen: string[], { min, max }: RScriptMeta['inputs']) {
   const merged = [...new Set([...useLab.getState().entradas, ...chosen])]
-  const limit = Math.min(MAX_ENTRADAS, max ?? MAX_ENTRADAS)
-  useLab.setState({ entradas: merged.slice(Math.max(0, merged.length - limit)) })
-  if (merged.length <= limit) return
+  const isFull = max !== null && merged.length > max
+  useLab.setState({ entradas: isFull ? merged.slice(-max) : merged })
+  if (!isFull) return
   useStore.getState().toast({
     kind: 'info',
     title: t('laboratorio.toast.selecao_ajustada.titulo'),

@@ -1,11 +1,19 @@
 import { beforeEach, expect, test } from 'vitest'
 import { CHANNELS } from '../../bridge/channels'
 import { createBridge } from '../../bridge/lumacrest'
+import type { JobRequest } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
 import { escolherPastaIA, gerarComIA, useAssistente } from './assistant/state'
-import { changeCode, changeValue, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
+import {
+  changeCode,
+  changeValue,
+  chooseCode,
+  restaurarOriginal,
+  salvarCopia,
+  selecionarScript,
+} from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
 import { belongs, executar, followJob } from './run'
 import { useLab } from './state'
@@ -186,16 +194,44 @@ test('two presses start one run, with the edited code only when it differs', asy
   expect(runs()[1]).toEqual({ ...request, code: 'mudado' })
 })
 
-test('opening a card, also the same one, makes room for another run', async () => {
+test('another card makes room for another run, and the one that is open lets go of nothing', async () => {
   await selecionarScript('a')
   useLab.setState({ entradas: ['/x.tsv'] })
   await executar()
-  expect(useLab.getState().jobId).toBe('j')
   await selecionarScript('a')
+  expect(useLab.getState().jobId).toBe('j')
+  await selecionarScript('b')
   expect(useLab.getState()).toMatchObject({ jobId: null, entradas: ['/x.tsv'] })
   await executar()
   expect(asked.filter(([channel]) => channel === CHANNELS.jobRun)).toHaveLength(2)
 })
+
+test.each([
+  ['editado', null, 'run', 'editado'],
+  ['editado', null, 'editor', undefined],
+  ['codigo a', 'esquecido', 'run', undefined],
+  ['codigo a', 'esquecido', 'editor', 'esquecido'],
+  ['codigo a', null, null, undefined],
+  ['esquecido', 'esquecido', null, 'esquecido'],
+] as const)(
+  'a run of %j repeated over the draft %j: with that of the %s',
+  async (ran, draft, choice, sent) => {
+    await selecionarScript('a')
+    if (draft) changeCode(draft)
+    useLab.setState({ entradas: ['/x.tsv'] })
+    answers.fsReadText = ran
+    await selecionarScript('a', { params: {}, codeFile: '/jobs/j/script.R' })
+    const runs = () => asked.filter(([channel]) => channel === CHANNELS.jobRun)
+    if (choice) {
+      await executar()
+      expect(runs()).toEqual([])
+      chooseCode(choice)
+    }
+    await executar()
+    expect(runs()).toMatchObject([[CHANNELS.jobRun, { scriptId: 'a' }]])
+    expect((runs()[0]![1] as JobRequest).code).toBe(sent)
+  },
+)
 
 test('a run that waits for its model holds up no other card, and calls nobody back', async () => {
   await selecionarScript('a')

@@ -22,6 +22,11 @@ const cases: [Partial<ScriptParam>, FormValue, error: string | undefined, sent: 
   [{ type: 'number' }, ' 1,5 ', undefined, 1.5],
   [{ type: 'number' }, '.5', undefined, 0.5],
   [{ type: 'number' }, '1.000,5', 'numero', null],
+  [{ type: 'number' }, '1.200', 'milhares', 1.2],
+  [{ type: 'number' }, '-12.500.000', 'milhares', null],
+  [{ type: 'number' }, '1,200', undefined, 1.2],
+  [{ type: 'number' }, '0.125', undefined, 0.125],
+  [{ type: 'number', default: 1.125 }, '1.125', undefined, 1.125],
   [{ type: 'number' }, '2 mm', 'numero', null],
   [{ type: 'number' }, '1e999', 'numero', null],
   [{ type: 'number' }, ' ', undefined, null],
@@ -33,6 +38,7 @@ const cases: [Partial<ScriptParam>, FormValue, error: string | undefined, sent: 
   [{ type: 'integer' }, '2.0', undefined, 2],
   [{ type: 'integer' }, '2.5', 'inteiro', 2],
   [{ type: 'integer' }, '10.000', 'milhares', 10],
+  [{ type: 'integer' }, '1,250', 'milhares', 1],
   [{ type: 'boolean', required: true }, false, undefined, false],
   [{ type: 'string', required: true }, '  ', 'obrigatorio', ''],
   [{ type: 'select' }, '', undefined, ''],
@@ -60,6 +66,12 @@ test('a form starts from the defaults, and an earlier run brings back its own', 
 
   const changed = { limiar: '', dobras: '10', salvar: true, bandas: [], medida: 'idade' }
   expect(runValues({ params }, converterParams({ params }, changed))).toEqual(changed)
+  const byProgram = { salvar: 'sim', bandas: 'alfa', medida: 'idade' }
+  expect(runValues({ params }, byProgram)).toMatchObject({ salvar: true, bandas: ['alfa'], medida: 'idade' })
+  const typed = { limiar: '1.125' }
+  const message = { limiar: 'laboratorio.validacao.milhares' }
+  expect(validarParams((key) => key, { params }, { ...initial, ...typed })).toEqual(message)
+  expect(validarParams((key) => key, { params }, { ...initial, ...typed }, typed)).toEqual({})
   expect(runValues({ params }, { medida: 'idade' })).toEqual({
     ...initial,
     limiar: '',

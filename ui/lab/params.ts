@@ -1,5 +1,5 @@
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
-import { numberIn } from '../../shared/values'
+import { numberIn, parseBoolean } from '../../shared/values'
 import { asGiven, number, type Translate, type TranslatePlural } from '../shell'
 
 /** What a field of the form holds: boolean for a switch, a list for ticks, text for everything else. */
@@ -37,31 +37,45 @@ export function numeroDoTexto(value: FormValue | undefined): number | null {
   return typeof value === 'string' ? numberIn(value.trim().replace(',', '.')) : null
 }
 
-/** One message for each parameter that the card can't run with. */
+/**
+ * One message for each parameter that the card can't run with.
+ * @param filled What the form brought back from an earlier run. Like the defaults, it has numbers with a point.
+ */
 export function validarParams(
   t: Translate,
   card: CardWithParams,
   values: FormValues,
+  filled: FormValues = {},
 ): Record<string, string> {
-  const errors = card.params.map((param) => [param.name, paramError(t, param, values[param.name])])
+  const errors = card.params.map((param) => {
+    const value = values[param.name]
+    const isTyped = value !== defaultText(param) && value !== filled[param.name]
+    return [param.name, paramError(t, param, value, isTyped)]
+  })
   return Object.fromEntries(errors.filter(([, error]) => error !== null))
 }
 
-function paramError(t: Translate, param: ScriptParam, value: FormValue | undefined): string | null {
+function paramError(t: Translate, param: ScriptParam, value: FormValue | undefined, isTyped: boolean) {
   if (estaVazio(param, value)) return param.required ? t('laboratorio.validacao.obrigatorio') : null
   if (!isNumeric(param)) return null
+  if (isTyped && hasThousands(param, String(value).trim())) return t('laboratorio.validacao.milhares')
   const parsed = numeroDoTexto(value)
   if (parsed === null) return t('laboratorio.validacao.numero')
-  if (param.type === 'integer') {
-    if (!Number.isInteger(parsed)) return t('laboratorio.validacao.inteiro')
-    // Ten thousand written as "10.000" or "10,000" would silently run with ten.
-    if (WITH_THOUSANDS.test(String(value).trim())) return t('laboratorio.validacao.milhares')
-  }
+  if (param.type === 'integer' && !Number.isInteger(parsed)) return t('laboratorio.validacao.inteiro')
   if (param.min !== undefined && parsed < param.min)
     return t('laboratorio.validacao.minimo', { valor: asGiven(param.min) })
   if (param.max !== undefined && parsed > param.max)
     return t('laboratorio.validacao.maximo', { valor: asGiven(param.max) })
   return null
+}
+
+/**
+ * Ten thousand written as "10.000" would silently run with ten. Of whole numbers "10,000" can't be meant otherwise; else
+ * the screen's language says which of the two it is.
+ */
+function hasThousands({ type }: ScriptParam, text: string): boolean {
+  const separator = number(11111).charAt(2)
+  return WITH_THOUSANDS.test(text) && (type === 'integer' || text.includes(separator))
 }
 
 /** The values as a run takes them. A number left empty is left out, so that the script's own default holds. */
@@ -86,9 +100,16 @@ export function runValues(card: CardWithParams, sent: Record<string, unknown>): 
       // What is missing was left empty. A required one can't have been: the card got it later.
       if (value === undefined)
         return [param.name, isNumeric(param) && !param.required ? '' : valorInicial(param)]
-      return [param.name, valorInicial({ ...param, default: value as ScriptParam['default'] })]
+      return [param.name, valorInicial({ ...param, default: asDeclared(param, value) })]
     }),
   )
+}
+
+/** Programs write what they send in their own way: "sim" for true, a single choice without its list. */
+function asDeclared(param: ScriptParam, value: unknown) {
+  if (param.type === 'boolean') return parseBoolean(String(value))
+  if (isList(param) && !Array.isArray(value)) return value === '' || value === null ? [] : [String(value)]
+  return value as ScriptParam['default']
 }
 
 /** How many files a card takes: "1 arquivo", "2 a 4 arquivos"… */

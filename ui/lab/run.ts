@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import { choiceOf, lerDecisaoGuardada, type PreRunDecision } from '../models'
-import { isInProgress, reloadJobs, useJobs } from '../runs'
+import { caminhoNaPasta, isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
   rotuloDoParam,
@@ -13,6 +13,8 @@ import {
   unwrap,
   useStore,
 } from '../shell'
+import { filledOf } from './drafts'
+import { mostInputs, textOfTooMany } from './inputs'
 import { converterParams, estaVazio, textoDaFaixa, validarParams } from './params'
 import { type LabState, useLab } from './state'
 
@@ -121,7 +123,7 @@ function reasonNow(): string | null {
 function motivoBloqueio(
   t: Translate,
   tn: TranslatePlural,
-  { meta, iniciando, entradas, valores }: Pick<LabState, 'meta' | 'iniciando' | 'entradas' | 'valores'>,
+  { meta, iniciando, entradas, valores, runCode }: LabState,
   rDisponivel: boolean,
   job: Pick<JobRecord, 'state'> | null,
 ): string | null {
@@ -130,16 +132,18 @@ function motivoBloqueio(
   if (iniciando || (job && isInProgress(job))) return t('laboratorio.bloqueio.em_andamento')
   if (!quantidadeOk(meta, entradas.length)) {
     const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
-    return t('laboratorio.bloqueio.entradas', { faixa })
+    return textOfTooMany(tn, entradas.length) ?? t('laboratorio.bloqueio.entradas', { faixa })
   }
+  if (runCode !== null) return t('laboratorio.bloqueio.codigo')
   const missing = missingFields(meta, valores).map((param) => rotuloDoParam(t, meta.id, param))
   if (missing.length) return t('laboratorio.bloqueio.preencha', { campos: missing.join(', ') })
-  if (Object.keys(validarParams(t, meta, valores)).length) return t('laboratorio.bloqueio.parametros')
+  if (Object.keys(validarParams(t, meta, valores, filledOf(meta.id))).length)
+    return t('laboratorio.bloqueio.parametros')
   return null
 }
 
 export function quantidadeOk({ inputs }: RScriptMeta, count: number): boolean {
-  return count >= inputs.min && (inputs.max === null || count <= inputs.max)
+  return count >= inputs.min && count <= mostInputs(inputs)
 }
 
 export function missingFields({ params }: RScriptMeta, valores: LabState['valores']) {
@@ -161,7 +165,6 @@ export function belongs(
 
 /** Whoever confirmed the model's demands was told that this stays with the run. */
 function writeDecision(decision: PreRunDecision, { jobDir }: JobRecord) {
-  const separator = jobDir.includes('\\') ? '\\' : '/'
-  api.fs.writeFile(`${jobDir}${separator}${DECISION_FILE}`, `${JSON.stringify(decision, null, 2)}\n`)
+  api.fs.writeFile(caminhoNaPasta(jobDir, DECISION_FILE), `${JSON.stringify(decision, null, 2)}\n`)
   if (decision.fichaPendente) api.models.ficha(decision.modelId, jobDir)
 }

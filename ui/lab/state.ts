@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import type { RScriptMeta } from '../../shared/scripts'
+import type { HeaderFault, RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
 import { type Route, whenOthersSignIn } from '../shell'
 import type { FormValues } from './params'
@@ -25,6 +25,10 @@ export interface LabState {
   codigo: string
   /** The code as last read from disk. */
   codigoOriginal: string
+  /** What the stored code's header holds and doesn't count. */
+  faults: HeaderFault[]
+  /** That of the run that is repeated, until the person has chosen between it and `codigo`. null: they are the same. */
+  runCode: string | null
   valores: FormValues
   carregando: boolean
   cardError: string | null
@@ -65,6 +69,8 @@ const INITIAL: LabState = {
   revealCard: false,
   codigo: '',
   codigoOriginal: '',
+  faults: [],
+  runCode: null,
   valores: {},
   carregando: false,
   cardError: null,

@@ -36,6 +36,7 @@ export function FichaModelo({
   const { t, tn } = useI18n()
   const complete = nivel === 'completa'
   const { evidencia = [], limites = [], populacao, ressalva, licenca } = entry
+  const toBeRead = evidencia.find(({ valor }) => valor && isToBeRead(valor))?.valor
   const demands = linhasDeExigencia(entry, t, tn)
   const piece = status && pecaEmCurso(status, t)
   return (
@@ -77,6 +78,7 @@ export function FichaModelo({
               // biome-ignore lint/suspicious/noArrayIndexKey: the catalogue's items don't move
               <LinhaEvidencia key={position} item={item} source={complete} />
             ))}
+            {toBeRead && <p className="faint small">{toBeRead}</p>}
             {validacoes.map((record) => (
               <LinhaValidacaoLocal key={record.quando} record={record} />
             ))}
@@ -145,18 +147,23 @@ function Lines({ lines }: { lines: string[] }) {
   )
 }
 
+/** A value in brackets says where to find it: nobody has checked it yet. */
+function isToBeRead(valor: string): boolean {
+  return valor.startsWith('(')
+}
+
 function LinhaEvidencia({ item, source }: { item: ModelEvidence; source: boolean }) {
   const { t, tn } = useI18n()
-  const { tipo, metrica, valor, n, coorte, fonte, destaque } = item
-  const measure = metrica && (valor ? `${metrica} ${valor}` : metrica)
+  const { tipo, metrica, valor, n, coorte, fonte } = item
+  const measure = metrica && (valor && !isToBeRead(valor) ? `${metrica} ${valor}` : metrica)
   const measured = [measure, n !== undefined && tn('galeria.evidencia.n', n)].filter(Boolean).join(' · ')
   return (
-    <p className={destaque && 'notable'}>
+    <p>
       {t(`galeria.evidencia.tipo.${tipo}`)}
       {measured && (
         <>
           {' · '}
-          <b>{measured}</b>
+          {measured}
         </>
       )}
       {coorte && ` · ${coorte}`}

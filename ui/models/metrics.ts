@@ -3,6 +3,7 @@ import { normalizeText, type Translate } from '../shell'
 
 const NOME_DA_METRICA = new Map<string, TextKey>([
   ['dice', 'metricas.dice.nome'],
+  ['dice_mediano', 'metricas.dice_mediano.nome'],
   ['iou', 'metricas.iou.nome'],
   ['jaccard', 'metricas.iou.nome'],
   ['hd95', 'metricas.hd95.nome'],

@@ -4,6 +4,7 @@ const SUFIXO_SEQUENCIA = new Map([
   ['t1w', 't1'],
   ['t2w', 't2'],
   ['flair', 'flair'],
+  ['t2f', 'flair'],
   ['dwi', 'dwi'],
   ['bold', 'bold'],
   ['t2starw', 't2star'],

@@ -6,7 +6,7 @@ import {
   DialogElement,
   errorMessage,
   Icon,
-  isBehindDialog,
+  isCovered,
   navigate,
   openLab,
   ROUTES,
@@ -225,7 +225,7 @@ function useShortcuts(index: ItemDaPaleta[], open: boolean, show: (open: boolean
         show(!open)
         return
       }
-      if (!/^[1-9]$/.test(event.key) || isBehindDialog() || focoEmCampo()) return
+      if (!/^[1-9]$/.test(event.key) || isCovered() || focoEmCampo()) return
       const screen = index.find((item) => atalhoDe(item) === event.key)
       if (!screen) return
       event.preventDefault()

@@ -4,6 +4,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
   Artifacts,
+  CodeEdited,
   cancelJob,
   detailOf,
   ESTADO_JOB,
@@ -132,6 +133,7 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
           <Dot state={dot} />
           {t(label)}
         </Tag>
+        <CodeEdited job={job} />
         <Tag title={t('resultados.detalhe.inicio_dica')}>
           {t('resultados.detalhe.inicio', { data: dateTime(job.startedAt) })}
         </Tag>

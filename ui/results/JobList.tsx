@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useState } from 'react'
 import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
-import { detailOf, ESTADO_JOB, isInProgress, labelOf, outputCount } from '../runs'
+import { CodeEdited, detailOf, ESTADO_JOB, isInProgress, labelOf, outputCount } from '../runs'
 import {
   api,
   Button,
@@ -150,6 +150,7 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
       <span className="dim small">{detail}</span>
       <span className="tags">
         <Tag variant={listVariant}>{state}</Tag>
+        <CodeEdited job={job} />
         {job.durationMs ? (
           <Tag title={t('resultados.item.duracao_dica')}>{duration(job.durationMs)}</Tag>
         ) : null}

@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/jobs'
-import { openOutput } from '../runs'
+import { caminhoNaPasta, openOutput } from '../runs'
 import { Button, dateTime, fileSize, Icon, Tag, useI18n } from '../shell'
-import { ARQUIVO_FICHA, caminhoNaPasta, type ModelCardSummary } from './ficha'
+import { ARQUIVO_FICHA, type ModelCardSummary } from './ficha'
 
 /** The AI model as it was when the run used it. */
 export function ModelCard({ job, card }: { job: JobRecord; card: ModelCardSummary }) {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { JobRecord } from '../../shared/jobs'
 import { lista, numeroOuNulo, trimmed } from '../../shared/values'
+import { caminhoNaPasta } from '../runs'
 import { api } from '../shell'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
@@ -58,12 +59,6 @@ export function lerFicha(text: string): ModelCardSummary | null {
         presente: presente === true,
       })),
   }
-}
-
-/** The folder's own kind of separator, whatever system the page runs on. */
-export function caminhoNaPasta(folder: string, name: string): string {
-  const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/'
-  return folder.endsWith(separator) ? folder + name : folder + separator + name
 }
 
 function parseJson(text: string): unknown {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { JobRecord } from '../../shared/jobs'
+import { caminhoNaPasta } from '../runs'
 import { oneAtATime, t } from '../shell'
-import { caminhoNaPasta, lerFicha } from './ficha'
+import { lerFicha } from './ficha'
 import { followSelection, NO_FILTERS, scriptOptions, shownJobs } from './jobs'
 
 const job = (id: string, more: Partial<JobRecord> = {}) =>

@@ -160,7 +160,9 @@ function Announcement({ escopo }: Pick<PacoteProvenienciaProps, 'escopo'>) {
           </tbody>
         </table>
       </div>
-      <Alert title={t('pacote.entradas.titulo')}>{t('pacote.entradas.texto')}</Alert>
+      <Alert quiet title={t('pacote.entradas.titulo')}>
+        {t('pacote.entradas.texto')}
+      </Alert>
       <Alert kind="warning" title={t('pacote.limite.titulo')}>
         {t('pacote.limite.texto')}
       </Alert>

@@ -16,7 +16,7 @@ export async function exportReport(jobId: string) {
     message: t(opened.ok ? 'resultados.toast.relatorio.aberto' : 'resultados.toast.relatorio.salvo', {
       caminho: shortPath(path),
     }),
-    action: { label: t('acao.abrir'), run: () => openOutput(path) },
+    action: { label: t('resultados.acao.mostrar_pasta'), run: () => showOutput(path) },
   })
 }
 
@@ -33,9 +33,15 @@ export function showOutput(path: string) {
   return showInFolder(path, 'resultados.toast.localizar_erro')
 }
 
-/** Opens the run's analysis in the Lab, with the files and parameters that it ran with. */
-export function runAgain({ scriptId, inputFiles, params }: JobRecord) {
-  openLab({ card: scriptId, files: inputFiles, params })
+/** Opens the run's analysis in the Lab, with the files, parameters and code that it ran with. */
+export function runAgain({ scriptId, inputFiles, params, jobDir }: JobRecord) {
+  openLab({ card: scriptId, files: inputFiles, params, codeFile: caminhoNaPasta(jobDir, 'script.R') })
+}
+
+/** The folder's own kind of separator, whatever system the page runs on. */
+export function caminhoNaPasta(folder: string, name: string): string {
+  const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/'
+  return folder.endsWith(separator) ? folder + name : folder + separator + name
 }
 
 export async function cancelJob(jobId: string) {

@@ -1,11 +1,14 @@
 /** A run of an analysis, as every screen knows and shows it: its record, its console, its state and its outputs. */
+
 export { Artifacts } from './Artifacts'
 export * from './actions'
 export * from './attachment'
+export { CodeEdited } from './CodeEdited'
 export { ConsoleLog, MAX_LINHAS_CONSOLE } from './ConsoleLog'
 export * from './components'
 export { useWatched } from './endings'
 export type { ConsoleLine } from './events'
+export { InPortuguese } from './InPortuguese'
 export * from './outputs'
 export type { Picture } from './PlotArtifact'
 export { ResultTable } from './ResultTable'

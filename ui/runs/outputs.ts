@@ -1,5 +1,5 @@
 import type { Artifact } from '../../shared/jobs'
-import { isPValue, pWriter } from '../../shared/table-numbers'
+import { writerByName } from '../../shared/table-numbers'
 import { asGiven, localDaTela, metricNumber, type Translate } from '../shell'
 
 export interface ArtifactGroups {
@@ -50,8 +50,7 @@ function groupOf({ type, table }: Artifact): keyof ArtifactGroups {
 }
 
 export function metricValue({ title, value, content }: Artifact): string {
-  if (typeof value === 'number')
-    return isPValue(title, [value]) ? pWriter(localDaTela())(value) : metricNumber(value)
+  if (typeof value === 'number') return (writerByName(title, [value], localDaTela()) ?? metricNumber)(value)
   if (value?.trim()) return value
   return content?.trim() || NONE
 }

@@ -34,6 +34,8 @@ export function titleOf(t: Translate, { scriptId, scriptTitle }: JobRecord): str
 
 /** A run without a label of its own is called by its analysis. */
 export function labelOf(t: Translate, job: JobRecord): string {
+  const again = (rotulo: string) => t('rigor.rerun.rotulo', { rotulo })
+  if (job.label === again(job.scriptTitle)) return again(titleOf(t, job))
   return hasLabel(job) ? job.label : titleOf(t, job)
 }
 

@@ -204,7 +204,7 @@ function PortalHistory({ enabled }: { enabled: boolean }) {
         checked={enabled}
         onChange={(syncHistoryWithPortal) => save({ syncHistoryWithPortal })}
       />
-      <Alert title={t('config.aparencia.espelhamento.enviado_titulo')}>
+      <Alert quiet title={t('config.aparencia.espelhamento.enviado_titulo')}>
         {t('config.aparencia.espelhamento.enviado_texto')}
         <ul className="bullets">
           <li>

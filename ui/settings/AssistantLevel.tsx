@@ -47,7 +47,7 @@ export function AssistantLevel({ level }: { level: Level }) {
         />
       </div>
       <p className="small faint">{t('config.assistente.duvida')}</p>
-      <Alert title={t('config.assistente.nunca.titulo')}>
+      <Alert quiet title={t('config.assistente.nunca.titulo')}>
         {t('config.assistente.nunca.texto')}
         <ul className="bullets">
           <li>{t('config.assistente.nunca.item1')}</li>

@@ -32,7 +32,9 @@ export function CacheTab({ appInfo }: { appInfo: AppInfo | null }) {
               {t('config.cache.acao.abrir_cache')}
             </Button>
           </div>
-          <Alert title={t('config.cache.espaco.titulo')}>{t('config.cache.espaco.texto')}</Alert>
+          <Alert quiet title={t('config.cache.espaco.titulo')}>
+            {t('config.cache.espaco.texto')}
+          </Alert>
         </Section>
         <Section icon="♻️" title={t('config.cache.refazer.titulo')}>
           <p className="dim">{t('config.cache.refazer.descricao')}</p>

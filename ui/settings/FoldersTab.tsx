@@ -66,7 +66,7 @@ function Workspace({ path, other }: { path: string; other: string | undefined })
           {t('acao.abrir')}
         </Button>
       </div>
-      <Alert title={t('config.pastas.troca.titulo')}>
+      <Alert quiet title={t('config.pastas.troca.titulo')}>
         {t('config.pastas.troca.texto_antes')} <strong>{t('config.pastas.troca.destaque')}</strong>{' '}
         {t('config.pastas.troca.texto_depois')}
       </Alert>

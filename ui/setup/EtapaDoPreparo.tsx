@@ -53,7 +53,9 @@ export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, download, ..
       <h3>
         {titulo}{' '}
         <span className="small faint">
-          {t(obrigatoria ? 'preparo.passo.obrigatoria' : 'preparo.passo.opcional')}
+          {t(
+            `preparo.passo.${id === 'pacotes-r' ? 'recomendada' : obrigatoria ? 'obrigatoria' : 'opcional'}`,
+          )}
         </span>{' '}
         {!automatica && <span className="small by-hand">{t('preparo.passo.manual')}</span>}
       </h3>

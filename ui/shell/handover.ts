@@ -13,17 +13,23 @@ export interface LabRequest {
   files?: string[]
   /** Parameters of an earlier run, by name, for the card. The others start from the card's defaults. */
   params?: Record<string, unknown>
+  /** The file with the code of that run. */
+  codeFile?: string
 }
 
 /**
- * Opens the Lab. Files and parameters are taken once: coming back to the address later brings none.
+ * Opens the Lab. All but the card is taken once: coming back to the address later brings none.
  * @param onRefused What to do instead when the window's storage takes nothing. Without it the Lab opens all the same,
  * and says that the files stayed behind.
  */
-export function openLab({ card, files, params }: LabRequest = {}, onRefused?: (error: unknown) => void) {
+export function openLab(
+  { card, files, params, codeFile }: LabRequest = {},
+  onRefused?: (error: unknown) => void,
+) {
   try {
     if (files) sessionStorage.setItem(PENDING_INPUTS_KEY, JSON.stringify(files))
     if (params) sessionStorage.setItem(PENDING_PARAMS_KEY, JSON.stringify(params))
+    if (codeFile) sessionStorage.setItem(PENDING_CODE_KEY, JSON.stringify(codeFile))
   } catch (error) {
     // The storage is full or forbidden.
     if (onRefused) return onRefused(error)
@@ -36,16 +42,18 @@ export function openLab({ card, files, params }: LabRequest = {}, onRefused?: (e
   navigate(ROUTES.lab, { script: card })
 }
 
-/** For the Lab: what it was opened with. Files and parameters are gone afterwards. */
+/** For the Lab: what it was opened with. All but the card is gone afterwards. */
 export function takeLabRequest({ params: { script } }: Route): LabRequest {
   const files = take(PENDING_INPUTS_KEY)
   const params = take(PENDING_PARAMS_KEY)
+  const codeFile = take(PENDING_CODE_KEY)
   return {
     card: script || undefined,
     files: Array.isArray(files)
       ? files.filter((path) => typeof path === 'string' && path.trim() !== '')
       : undefined,
     params: isRecord(params) ? params : undefined,
+    codeFile: typeof codeFile === 'string' ? codeFile : undefined,
   }
 }
 
@@ -105,6 +113,7 @@ const PARAM_COMPARAR = 'comparar'
 
 const PENDING_INPUTS_KEY = 'lumacrest.pendingInputs'
 const PENDING_PARAMS_KEY = 'lumacrest.pendingParams'
+const PENDING_CODE_KEY = 'lumacrest.pendingCode'
 
 function take(key: string): unknown {
   try {

@@ -8,11 +8,6 @@ const BUTTONS = 'button, summary, [role=button], [role=tab], input[type=checkbox
 /** What scrolls by ↑ and ↓ once it has the focus. */
 const SCROLLING = 'div[tabindex]:not([role]), pre[tabindex]'
 
-/** Whether a dialog stands over the page: what lies behind it doesn't hear the keyboard. */
-export function isBehindDialog(): boolean {
-  return document.querySelector('[aria-modal=true]') !== null
-}
-
 interface Options {
   /** Takes the keys of closed lists, too. */
   overLists?: boolean
@@ -35,6 +30,11 @@ export function listenToKeys(
   }
   addEventListener('keydown', press)
   return () => removeEventListener('keydown', press)
+}
+
+/** A question or a picture stands over the screen: keys for what lies below it wait. */
+export function isCovered(): boolean {
+  return document.querySelector('[role=dialog], [aria-modal=true]') !== null
 }
 
 function isTaken(event: KeyboardEvent, overLists: boolean): boolean {

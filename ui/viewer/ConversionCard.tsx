@@ -185,7 +185,7 @@ export function ModalLeitores({ open, formato, onClose }: ModalLeitoresProps) {
             ))}
           </tbody>
         </table>
-        <Alert title={t('visualizador.leitores.cache_titulo')}>
+        <Alert quiet title={t('visualizador.leitores.cache_titulo')}>
           {t('visualizador.leitores.cache_texto')}
         </Alert>
       </div>

@@ -1,15 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
-import {
-  Boundary,
-  Button,
-  Empty,
-  InSight,
-  isBehindDialog,
-  navigate,
-  ROUTES,
-  useI18n,
-  useStore,
-} from '../shell'
+import { Boundary, Button, Empty, InSight, isCovered, navigate, ROUTES, useI18n, useStore } from '../shell'
 import { mountedDocuments } from './arrange'
 import { useArrival } from './arrival'
 import { DocPanel } from './DocPanel'
@@ -134,7 +124,7 @@ function useKeys(displayed: boolean) {
   useEffect(() => {
     if (!displayed) return
     const press = (event: KeyboardEvent) => {
-      if ((!event.ctrlKey && !event.metaKey) || isBehindDialog()) return
+      if ((!event.ctrlKey && !event.metaKey) || isCovered()) return
       const { openDocs, activeDocPath, setActiveDoc } = useStore.getState()
       if (event.key.toLowerCase() === 'w') {
         // Also without a document: one key too many must not close the application.

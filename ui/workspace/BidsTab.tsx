@@ -8,7 +8,9 @@ import {
   Icon,
   IconButton,
   Loading,
+  navigate,
   number,
+  ROUTES,
   Section,
   Tag,
   Tree,
@@ -194,6 +196,12 @@ function Participants({ table }: { table: BidsDataset['participantsTsv'] }) {
             </p>
           )}
           {table.truncated && <Alert kind="warning">{t('trabalho.bids.tabela_em_parte')}</Alert>}
+          <p className="dim small">
+            {t('trabalho.bids.coorte')}{' '}
+            <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.cohorts)}>
+              {t('trabalho.bids.ir_coortes')}
+            </Button>
+          </p>
         </>
       ) : (
         <p className="dim small">

@@ -1,6 +1,6 @@
 import { APP_NAME, ORG } from '../../../shared/constants'
 import type { Artifact, ArtifactTable, ArtifactType, JobRecord } from '../../../shared/jobs'
-import { isPValue, numberWriters, pWriter } from '../../../shared/table-numbers'
+import { numberWriters, writerByName } from '../../../shared/table-numbers'
 import type { ResultsFile } from '../results'
 import { lerConteudoDoArtefato, PictureEmbedder } from './files'
 import { CSS_RELATORIO } from './style'
@@ -123,6 +123,7 @@ function executionData({ record, results, jobDir }: ReportSource): string {
   const duration = record.durationMs ?? (seconds === undefined ? undefined : seconds * 1000)
   const items = [
     ['Script', `${record.scriptTitle} (${record.scriptId})`],
+    ...(record.codeEdited ? [['Código', 'editado: não é o do cartão']] : []),
     ['Identificador', record.id],
     ['Início', formatarDataHora(record.startedAt)],
     ['Término', formatarDataHora(record.finishedAt)],
@@ -178,9 +179,8 @@ function coletarMetricas(record: JobRecord, results: ResultsFile | null): Metric
 }
 
 function metricValue(name: string, value: unknown): string {
-  return typeof value === 'number' && isPValue(name, [value])
-    ? pWriter('pt-BR')(value)
-    : descreverValor(value)
+  const write = typeof value === 'number' && writerByName(name, [value], 'pt-BR')
+  return write ? write(value as number) : descreverValor(value)
 }
 
 function metricCard({ name, value, description }: Metric): string {

@@ -53,11 +53,24 @@ export async function acompanharJob(
   }
 }
 
-/** The setup shows no console: where the reason points to it, its last lines stand instead. */
+/** The setup shows no console: where the reason points to it, what the installer said last stands instead. */
 async function reasonOf(job: JobRecord | null | undefined): Promise<string> {
   if (!job?.error) return t('preparo.job_sem_motivo')
   const pointer = t('pacotes.instalacao.motivo_no_console')
   if (!job.error.endsWith(pointer)) return job.error
-  const output = await readFile(join(job.jobDir, JOB_CONSOLE_FILE), 'utf8').catch(() => '')
-  return `${job.error.slice(0, -pointer.length)}${cauda({ output })}`.trim()
+  const console = await readFile(join(job.jobDir, JOB_CONSOLE_FILE), 'utf8').catch(() => '')
+  return `${job.error.slice(0, -pointer.length).trim()}\n${lastWords(console)}`.trim()
+}
+
+/**
+ * R ends what it says of a package that fails with a line "ERROR: …", and goes on with others. Those that fail later may
+ * only have missed the first.
+ */
+function lastWords(console: string): string {
+  const lines = console
+    .split('\n')
+    .map((line) => line.replace(/^\[stderr\] /, ''))
+    .filter((line) => !/^(make\b|\[error\] )/.test(line))
+  const end = lines.findIndex((line) => line.startsWith('ERROR: '))
+  return cauda({ output: lines.slice(0, end < 0 ? undefined : end + 1).join('\n') })
 }

@@ -60,11 +60,6 @@ async function readWindow(
   { recording, read }: SignalSource,
   request: SignalWindowRequest,
 ): Promise<SignalWindow> {
-  const folder = dirname(recording.filePath)
-  // A link may lead to a file that has nothing to do with the recording.
-  if (!isPathInside(join(folder, NOME_DADOS), folder)) {
-    throw new Refusal('invalid-path', t('erro.sinal.dados_fora_da_pasta'))
-  }
   const plans = planChannels(recording, request)
   await read(plans)
   const { samplingRate } = recording.channels[0]!
@@ -88,10 +83,15 @@ async function carregar(path: string): Promise<SignalSource> {
       sampleCountPerChannel: record.channels.map(() => nSamples),
     },
     files: [file, data],
-    read: (plans) =>
-      withHandle(data, async (handle) => {
+    async read(plans) {
+      // A link may lead to a file that has nothing to do with the recording.
+      if (!isPathInside(data.path, dirname(path))) {
+        throw new Refusal('invalid-path', t('erro.sinal.dados_fora_da_pasta'))
+      }
+      await withHandle(data, async (handle) => {
         for (const plan of plans) await readChannel(handle, places.get(plan.index)! * nSamples, plan)
-      }),
+      })
+    },
   }
 }
 
@@ -122,7 +122,10 @@ async function findData(headerPath: string, canais: number, amostras: number): P
 }
 
 /** In the order of the request, repeats included. A start past the end gives the last sample. */
-function planChannels(recording: SignalRecording, request: SignalWindowRequest): WindowPlan[] {
+function planChannels(
+  recording: SignalRecording,
+  request: SignalWindowRequest,
+): WindowPlan<MinMaxDecimator>[] {
   const { samplingRate } = recording.channels[0]!
   const samples = recording.sampleCountPerChannel[0]!
   const startSample = Math.min(Math.round(request.startSeconds * samplingRate), samples - 1)

@@ -2,7 +2,8 @@ import { isUtf8 } from 'node:buffer'
 import type { FileHandle } from 'node:fs/promises'
 import { messageOf } from '../../../shared/result'
 import type { SignalAnnotation } from '../../../shared/signals'
-import { log, numero, t } from '../../app'
+import { log } from '../../app'
+import { findPauses, placeMarkers } from '../clock'
 import { parseNumberField } from '../fields'
 import { MAX_ANNOTATIONS } from '../source'
 import type { EdfHeader } from './header'
@@ -30,20 +31,10 @@ export async function readEdfAnnotations(file: FileHandle, header: EdfHeader): P
   // Without pauses, the samples of the first record tell the time of all others.
   const starts = isDiscontinuous ? clocks : clocks.slice(0, 1)
 
-  /** Seconds of samples before a moment. */
-  const inSamples = (time: number) => {
-    const record = lastUpTo(starts, time)
-    const sinceStart = time - (starts[record] ?? 0)
-    const isLast = record >= starts.length - 1
-    return (
-      record * recordDurationSeconds + (isLast ? sinceStart : Math.min(sinceStart, recordDurationSeconds))
-    )
-  }
-  const placed = notes.map(({ onset, duration, label }) => {
-    const from = inSamples(onset)
-    return { onset: tidy(from), duration: tidy(inSamples(onset + duration) - from), label }
-  })
-  const all = [...findPauses(starts, recordDurationSeconds), ...placed].sort((a, b) => a.onset - b.onset)
+  const clock = { starts, seconds: recordDurationSeconds }
+  const all = [...findPauses(clock, LEAST_PAUSE_SECONDS), ...placeMarkers(notes, clock)].sort(
+    (a, b) => a.onset - b.onset,
+  )
   const annotations = all.slice(0, MAX_ANNOTATIONS)
   if (annotations.length < all.length) return { annotations, readUntilSeconds: annotations.at(-1)!.onset }
   return records < header.recordCount
@@ -98,30 +89,4 @@ function decodeTalBlock(bytes: Buffer) {
 /** Older recorders write Latin-1 where UTF-8 belongs. */
 function textOf(bytes: Buffer): string {
   return bytes.toString(isUtf8(bytes) ? 'utf8' : 'latin1')
-}
-
-function findPauses(starts: number[], recordDurationSeconds: number): SignalAnnotation[] {
-  return starts.flatMap((start, record) => {
-    const pause = record ? start - starts[record - 1]! - recordDurationSeconds : 0
-    if (pause <= LEAST_PAUSE_SECONDS) return []
-    const label = t('aviso.sinal.pausa', { segundos: numero(Math.round(pause * 1000) / 1000) })
-    return { onset: tidy(record * recordDurationSeconds), duration: 0, label }
-  })
-}
-
-/** The place of the last number that is not above the limit, in a list that ascends; 0 when all are. */
-function lastUpTo(ascending: number[], limit: number): number {
-  let low = 0
-  let high = ascending.length
-  while (high - low > 1) {
-    const middle = (low + high) >> 1
-    if (ascending[middle]! <= limit) low = middle
-    else high = middle
-  }
-  return low
-}
-
-/** Without the crumbs of arithmetic. */
-function tidy(seconds: number): number {
-  return Math.round(seconds * 1e6) / 1e6
 }

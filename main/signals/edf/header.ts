@@ -104,13 +104,11 @@ function scaleOf([physicalMin, physicalMax, digitalMin, digitalMax]: [number, nu
 
 /** Where the records lie and how many there are, in a file of this size. */
 export function placeRecords(fixed: FixedHeader, signals: EdfSignal[], fileSize: number): EdfHeader {
-  if (!(fixed.recordDurationSeconds > 0)) {
-    // Annotations alone, such as the sleep stages of a night, need no time of their own.
-    if (signals.every(({ isAnnotation }) => isAnnotation)) {
-      throw new Refusal('annotations-only', t('erro.sinal.so_anotacoes'))
-    }
-    throw corrupt(t('erro.sinal.duracao_registro_invalida'))
+  // Such as the sleep stages of a night.
+  if (signals.every(({ isAnnotation }) => isAnnotation)) {
+    throw new Refusal('annotations-only', t('erro.sinal.so_anotacoes'))
   }
+  if (!(fixed.recordDurationSeconds > 0)) throw corrupt(t('erro.sinal.duracao_registro_invalida'))
   const samples = signals.reduce((sum, { samplesPerRecord }) => sum + samplesPerRecord, 0)
   const recordBytes = samples * fixed.bytesPerSample
   if (recordBytes === 0) throw corrupt(t('erro.sinal.sem_amostras_por_registro'))

@@ -76,7 +76,8 @@ interface SnirfProbe {
 }
 
 interface Optodes {
-  labels: string[]
+  /** For each optode one, or one for each wavelength. */
+  labels: string[][]
   /** In millimetres. */
   positions: Position[]
 }
@@ -89,7 +90,7 @@ export async function readProbe(fields: Fields, nirs: string, toMillimetres: num
     const spatial = await fields.rows(`${probe}/${kind}Pos3D`)
     const rows = spatial.length > 0 ? spatial : await fields.rows(`${probe}/${kind}Pos2D`)
     return {
-      labels: await fields.texts(`${probe}/${kind}Labels`),
+      labels: await fields.textRows(`${probe}/${kind}Labels`),
       positions: rows.map(
         ([x = 0, y = 0, z = 0]) => [x, y, z].map((each) => each * toMillimetres) as Position,
       ),
@@ -116,7 +117,8 @@ export function buildChannel(
   const wavelength = wavelengths[entry.wavelengthIndex - 1]
   const { type, unit, suffix } = classify(entry, wavelength !== undefined)
   const colour = wavelength === undefined ? '' : `${formatNumber(wavelength)}nm`
-  const pair = `${nameOf('S', sources, entry.sourceIndex)}_${nameOf('D', detectors, entry.detectorIndex)}`
+  const source = nameOf('S', sources, entry.sourceIndex, entry.wavelengthIndex)
+  const pair = `${source}_${nameOf('D', detectors, entry.detectorIndex, entry.wavelengthIndex)}`
   const position = midpoint(
     sources.positions[entry.sourceIndex - 1],
     detectors.positions[entry.detectorIndex - 1],
@@ -131,8 +133,9 @@ export function buildChannel(
   }
 }
 
-function nameOf(letter: 'S' | 'D', { labels }: Optodes, index: number): string {
-  return labels[index - 1] || `${letter}${index < 1 ? '?' : index}`
+function nameOf(letter: 'S' | 'D', { labels }: Optodes, index: number, wavelength: number): string {
+  const own = labels[index - 1]
+  return own?.[wavelength - 1] || own?.[0] || `${letter}${index < 1 ? '?' : index}`
 }
 
 function midpoint(a: Position | undefined, b: Position | undefined): Position | undefined {
@@ -169,7 +172,11 @@ const BY_TYPE: Record<number, Omit<Kind, 'type'>> = {
 }
 
 function classify({ dataType, dataTypeLabel }: MeasurementEntry, hasColour: boolean): Kind {
-  const name = dataTypeLabel.toLowerCase().replace(/[\s_-]/g, '')
+  // Averaged responses are of what their names end in.
+  const name = dataTypeLabel
+    .toLowerCase()
+    .replace(/[\s_-]/g, '')
+    .replace(/^hrf/, '')
   const [, kind] = BY_LABEL.find(([names]) => names.includes(name)) ?? []
   if (kind) return { ...kind, suffix: dataTypeLabel }
   const known = BY_TYPE[dataType] ?? { unit: 'u.a.', suffix: hasColour ? '' : `tipo ${dataType}` }

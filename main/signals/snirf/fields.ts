@@ -4,6 +4,7 @@ import type { H5DatasetImpl, H5FileImpl, H5Values } from '../hdf5'
 
 /** Of all but samples and times; a damaged file may announce any number. */
 const MAX_VALUES = 200_000
+const MAX_TIMES = 20_000_000
 
 /** The datasets that describe a recording. One that can't be read counts as missing. */
 export class Fields {
@@ -21,13 +22,9 @@ export class Fields {
     return Array.from((await this.read(path))?.values ?? [], Number)
   }
 
-  /** How many numbers there are, the first and the last, without the rows between. */
-  async ends(path: string): Promise<{ count: number; first: number; last: number } | null> {
-    const dataset = await this.file.dataset(path)
-    if (!dataset || countOf(dataset) === 0) return null
-    const [rows = 1] = dataset.dims
-    const [first, last] = [await dataset.readRows(0, 1), await dataset.readRows(rows - 1, 1)]
-    return { count: countOf(dataset), first: Number(first[0]), last: Number(last.at(-1)) }
+  async times(path: string): Promise<Float64Array | null> {
+    const found = await this.read(path, MAX_TIMES)
+    return found && Float64Array.from(found.values as ArrayLike<number>, Number)
   }
 
   /** One list for each optode, stimulus or the like; a dataset without rows is one. */
@@ -48,6 +45,15 @@ export class Fields {
     return [text.split('\0')[0]!.trim()]
   }
 
+  /** One list for each row; a dataset without columns has one text in each. */
+  async textRows(path: string): Promise<string[][]> {
+    const texts = await this.texts(path)
+    const columns = (await this.file.dataset(path))?.dims[1] ?? 1
+    return Array.from({ length: Math.ceil(texts.length / Math.max(1, columns)) }, (_, row) =>
+      texts.slice(row * columns, (row + 1) * columns),
+    )
+  }
+
   async firstNumber(path: string): Promise<number> {
     return finite((await this.numbers(path))[0])
   }
@@ -56,12 +62,12 @@ export class Fields {
     return (await this.texts(path))[0] ?? ''
   }
 
-  private async read(path: string): Promise<{ values: H5Values; dims: number[] } | null> {
+  private async read(path: string, most = MAX_VALUES): Promise<{ values: H5Values; dims: number[] } | null> {
     try {
       const dataset: H5DatasetImpl | null = await this.file.dataset(path)
       if (!dataset) return null
       const count = countOf(dataset)
-      if (count > MAX_VALUES) throw new Error(`${count} valores`)
+      if (count > most) throw new Error(`${count} valores`)
       return { values: await dataset.read(), dims: dataset.dims }
     } catch (error) {
       log.warn(`[snirf] "${path}" não pôde ser lido:`, messageOf(error))

@@ -6,10 +6,11 @@ import { type FileState, isUsable, statFile } from '../files'
 import { type H5FileImpl, HDF5_SIGNATURE } from '../hdf5'
 import { withHdf5 } from '../open-files'
 import type { SignalSource } from '../source'
-import { buildChannel, formatNumber, readMeasurementList, readProbe } from './channels'
+import { buildChannel, readMeasurementList, readProbe } from './channels'
+import { readClock } from './clock'
 import { Fields } from './fields'
 import { describeSeries, readSeries } from './series'
-import { readStimuli } from './stimuli'
+import { readMarkers } from './stimuli'
 
 /** The path of an fNIRS recording that this reader is for; null for any other file. */
 export async function resolveSnirf(asked: string): Promise<string | null> {
@@ -59,7 +60,8 @@ async function buildSource(file: FileState, h5: H5FileImpl): Promise<SignalSourc
   const toSeconds = factorOf(SECONDS, tags.get('TimeUnit'), 1)
   const entries = await readMeasurementList(fields, data)
   const series = await describeSeries(h5, data, entries.length)
-  const samplingRate = await readRate(fields, data, series.samples, toSeconds)
+  const clock = await readClock(fields, data, series.samples, toSeconds)
+  const samplingRate = 1 / clock.seconds
   const probe = await readProbe(fields, nirs, factorOf(MILLIMETRES, tags.get('LengthUnit'), 1))
   const channels = entries.map((entry, index) => buildChannel(entry, index, probe, samplingRate))
   const recording: SignalRecording = {
@@ -70,7 +72,7 @@ async function buildSource(file: FileState, h5: H5FileImpl): Promise<SignalSourc
     startDateTime: buildStartDateTime(tags),
     durationSeconds: series.samples / samplingRate,
     channels: channels.map(({ scale: _, ...channel }) => channel),
-    annotations: await readStimuli(fields, nirs, toSeconds),
+    annotations: await readMarkers(fields, nirs, clock),
     sampleCountPerChannel: channels.map(() => series.samples),
   }
   return {
@@ -130,20 +132,6 @@ function factorOf(factors: Map<string, number>, unit: string | undefined, otherw
   const factor = factors.get(unit.toLowerCase())
   if (factor === undefined) log.warn(`[snirf] unidade "${unit}" desconhecida; valores lidos como estão.`)
   return factor ?? otherwise
-}
-
-/** Times stand there for each sample, or only where they begin and how they go on. */
-async function readRate(fields: Fields, data: string, samples: number, toSeconds: number): Promise<number> {
-  const conjunto = `${data}/time`
-  const times = await fields.ends(conjunto)
-  if (!times) throw new Refusal('snirf-no-time', t('erro.sinal.snirf_sem_tempo', { conjunto }))
-  const { count, first, last } = times
-  if (count === 1) throw new Refusal('snirf-bad-time', t('erro.sinal.snirf_tempo_unico', { conjunto }))
-  const isStartAndStep = count === 2 && samples !== 2
-  const step = (isStartAndStep ? last : (last - first) / (count - 1)) * toSeconds
-  if (Number.isFinite(step) && step > 0) return 1 / step
-  const values = { conjunto, passo: formatNumber(step) }
-  throw new Refusal('snirf-bad-time', t('erro.sinal.snirf_passo_invalido', values))
 }
 
 async function describeRecording(fields: Fields, tags: Map<string, string>, data: string): Promise<string> {

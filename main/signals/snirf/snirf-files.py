@@ -12,7 +12,7 @@ RATE, SAMPLES = 12.5, 400
 text = lambda value: np.array(value, dtype=h5py.string_dtype())
 
 
-def write(name, lists='groups', transposed=False, labels=True, kinds=('',) * 2, unit='', time='all', tags={}):
+def write(name, lists='groups', transposed=False, labels=True, kinds=('',) * 2, unit='', time='all', tags={}, clock=lambda t: t):
     columns = [(s, d, w + 1) for s, d in PAIRS for w in range(2)]
     t = np.arange(SAMPLES) / RATE
     data = np.stack([2 + s + d / 10 + w * np.sin(t * (s + d)) / 9 for s, d, w in columns], axis=1)
@@ -26,7 +26,7 @@ def write(name, lists='groups', transposed=False, labels=True, kinds=('',) * 2, 
             nirs[f'metaDataTags/{tag}'] = text(value)
         block = nirs.create_group('data1')
         block['dataTimeSeries'] = data.T if transposed else data
-        block['time'] = t if time == 'all' else time
+        block['time'] = clock(t) if time == 'all' else time
         fields = {
             'sourceIndex': [c[0] for c in columns], 'detectorIndex': [c[1] for c in columns],
             'wavelengthIndex': [c[2] for c in columns], 'dataType': [1 if not kinds[0] else 99999] * len(columns),
@@ -44,8 +44,11 @@ def write(name, lists='groups', transposed=False, labels=True, kinds=('',) * 2, 
         probe['wavelengths'] = [760., 850.5]
         probe['sourcePos3D'], probe['detectorPos3D'] = SOURCES, DETECTORS
         if labels:
-            probe['sourceLabels'], probe['detectorLabels'] = text(['S1', 'S2']), text(['D1', 'D2', 'D3'])
+            two = labels == 'by colour'
+            probe['sourceLabels'] = text([['S1', 'red'], ['S2', 'dark']] if two else ['S1', 'S2'])
+            probe['detectorLabels'] = text(['D1', 'D2', 'D3'])
         for i, (stimulus, rows) in enumerate([('Tapping', [[4, 2, 1], [1, 2, 2.5]]), ('Rest', [[2, 3, 1]])]):
+            rows = [[clock(onset), clock(onset + seconds) - clock(onset), size] for onset, seconds, size in rows]
             nirs[f'stim{i + 1}/name'], nirs[f'stim{i + 1}/data'] = text(stimulus), np.array(rows, float)
 
 
@@ -54,6 +57,9 @@ write('arrays.snirf', lists='arrays', transposed=True, labels=False, time=[0, 10
 write('blood.snirf', kinds=('HbO', 'HbR'), unit='M')
 write('unitless.snirf', kinds=('HbO', 'HbR'))
 write('absorbed.snirf', kinds=('dOD', 'dOD'))
+write('responses.snirf', kinds=('HRF HbO', 'HRF HbR'), labels='by colour')
+write('late.snirf', clock=lambda t: t + 37.5)
+write('paused.snirf', clock=lambda t: t + 60 * (t >= 2.4))
 write('turned.snirf', transposed=True, time=[np.arange(SAMPLES) / RATE])
 
 raw = mne.io.read_raw_snirf(folder / 'light.snirf', preload=True, verbose='error')

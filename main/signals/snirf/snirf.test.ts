@@ -74,6 +74,20 @@ test('the same recording in its other form is the same', async () => {
   expect((await open('turned.snirf')).durationSeconds).toBe(first.durationSeconds)
 })
 
+test('markers stand at the samples of their moment, whatever the recorder’s clock showed', async () => {
+  const first = await open('light.snirf')
+  for (const name of ['arrays.snirf', 'late.snirf', 'paused.snirf']) {
+    const { annotations, channels, durationSeconds } = await open(name)
+    expect([channels[0]!.samplingRate, durationSeconds], name).toEqual([
+      expect.closeTo(found.rate, 9),
+      expect.closeTo(32, 9),
+    ])
+    const pause = { onset: 2.4, duration: 0, label: expect.stringContaining('60') }
+    const [before, after] = [first.annotations.slice(0, 2), first.annotations.slice(2)]
+    expect(annotations, name).toEqual([...before, ...(name === 'paused.snirf' ? [pause] : []), ...after])
+  }
+})
+
 test('blood is told apart by its colour, in units that can be read', async () => {
   const raw = (await read('light.snirf')).channels[0]!.data
   for (const name of ['blood.snirf', 'unitless.snirf']) {
@@ -84,6 +98,10 @@ test('blood is told apart by its colour, in units that can be read', async () =>
     ])
     expect((await read(name)).channels[0]!.data[7]).toBeCloseTo(raw[7]! * 1e6, -1)
   }
+  expect((await open('responses.snirf')).channels.slice(0, 2)).toMatchObject([
+    { label: 'S1_D1 HRF HbO', type: 'NIRS_HBO' },
+    { label: 'red_D1 HRF HbR', type: 'NIRS_HBR' },
+  ])
   expect((await open('absorbed.snirf')).channels[0]).toMatchObject({ label: 'S1_D1 dOD', unit: 'DO' })
 })
 

@@ -1,16 +1,22 @@
 import type { SignalAnnotation } from '../../../shared/signals'
+import { type Clock, findPauses, placeMarkers } from '../clock'
 import { MAX_ANNOTATIONS } from '../source'
 import { formatNumber } from './channels'
+import { PAUSE_STEPS } from './clock'
 import { type Fields, finite } from './fields'
 
 /** When, for how long and how strongly something was shown or asked. */
 const COLUMNS = 3
 
-export async function readStimuli(
-  fields: Fields,
-  nirs: string,
-  toSeconds: number,
-): Promise<SignalAnnotation[]> {
+/** At the samples of their moment, and one for each pause. */
+export async function readMarkers(fields: Fields, nirs: string, clock: Clock): Promise<SignalAnnotation[]> {
+  const pauses = findPauses(clock, (PAUSE_STEPS - 1) * clock.seconds)
+  const markers = [...pauses, ...placeMarkers(await readStimuli(fields, nirs), clock)]
+  return markers.sort((a, b) => a.onset - b.onset).slice(0, MAX_ANNOTATIONS)
+}
+
+/** In seconds, whatever unit the samples' times have. */
+async function readStimuli(fields: Fields, nirs: string): Promise<SignalAnnotation[]> {
   const annotations: SignalAnnotation[] = []
   for (const group of await fields.groups(nirs, 'stim')) {
     const [name = group] = await fields.texts(`${nirs}/${group}/name`)
@@ -21,11 +27,11 @@ export async function readStimuli(
       if (annotations.length === MAX_ANNOTATIONS) break
       if (!Number.isFinite(onset)) continue
       annotations.push({
-        onset: onset * toSeconds,
-        duration: Math.max(0, finite(duration * toSeconds)),
+        onset,
+        duration: Math.max(0, finite(duration)),
         label: amplitude === 1 ? name : `${name} = ${formatNumber(amplitude)}`,
       })
     }
   }
-  return annotations.sort((a, b) => a.onset - b.onset)
+  return annotations
 }

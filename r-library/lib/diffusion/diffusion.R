@@ -2,13 +2,14 @@
 
 # Reads the series of the run's input and its gradient table, with the parameters that these cards share:
 # arquivo_bval, arquivo_bvec, b0_max and limiar_mascara. Stops unless it has volumes without diffusion and so
-# many different directions. A mask file takes the place of limiar_mascara. Gives
+# many different directions. A mask file takes the place of limiar_mascara. Volumes that may mislead are named. Gives
 #
 #   volume    the series, with its data only when "whole" asks for them
 #   table     see tv_read_gradients()
 #   b0        the mean of the volumes without diffusion
 #   inside    the places (from 1, along the array) of the voxels where b0 is bright enough
 #   signals   their values: a row for each voxel, a column for each volume
+#   empty     which volumes hold nothing, as TRUE and FALSE. Table and signals are without them, but when "whole" asks for all
 tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL, whole = FALSE) {
   volume <- tv_read_nifti(tv_file())
   name <- basename(volume$path)
@@ -24,11 +25,20 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL, whol
       "multiplicados pelo quadrado do comprimento."
     )
   }
-  check_table(table, directions)
-
   data <- matrix(volume$data, ncol = volume$volumes)
   if (!whole) volume["data"] <- list(NULL)
-  b0 <- rowMeans(data[, table$shell == 0, drop = FALSE])
+  empty <- empty_volumes(data, table$shell)
+  if (any(empty)) {
+    tv_warn_first(
+      if (sum(empty) == 1) "Um volume da série está vazio e não entra" else "Há volumes vazios na série, que não entram",
+      " em nenhum ajuste: ", tv_enumeration(which(empty)), "."
+    )
+  }
+  filled <- table
+  filled[c("b", "shell")] <- lapply(table[c("b", "shell")], `[`, !empty)
+  filled$directions <- table$directions[!empty, , drop = FALSE]
+  check_table(filled, directions)
+  b0 <- rowMeans(data[, table$shell == 0 & !empty, drop = FALSE])
   bright <- b0[is.finite(b0) & b0 > 0]
   if (length(bright) == 0) {
     tv_fail("Os volumes sem difusão de “", name, "” estão vazios. Copie o arquivo de novo.")
@@ -40,14 +50,53 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL, whol
     tv_same_grid(list(volume, mask))
     inside <- which(mask$data & b0 > 0)
   }
+  name_uneven_b0(data, which(table$shell == 0 & !empty), inside)
   signals <- data[inside, , drop = FALSE]
+  if (whole) {
+    signals[, empty] <- 0
+  } else {
+    table <- filled
+    if (any(empty)) signals <- signals[, !empty, drop = FALSE]
+  }
   finite <- is.finite(rowSums(signals))
   if (!all(finite)) {
     tv_warn(sum(!finite), " voxels têm valores que não são números (NaN ou infinito) e ficam fora das contas.")
     inside <- inside[finite]
     signals <- signals[finite, , drop = FALSE]
   }
-  list(volume = volume, table = table, b0 = array(b0, volume$dim), inside = inside, signals = signals)
+  list(volume = volume, table = table, b0 = array(b0, volume$dim), inside = inside, signals = signals, empty = empty)
+}
+
+# Which volumes hold nothing, or next to nothing beside others of their shell.
+empty_volumes <- function(data, shell) {
+  mean <- rowMeans(data, na.rm = TRUE)
+  bright <- which(mean > 0.3 * stats::quantile(mean, 0.98, na.rm = TRUE))
+  some <- data[bright[unique(round(seq(1, length(bright), length.out = 10000)))], , drop = FALSE]
+  level <- colMeans(some, na.rm = TRUE)
+  usual <- stats::ave(level, shell, FUN = function(levels) stats::median(levels, na.rm = TRUE))
+  !is.finite(level) | level <= 0 | level < 0.1 * usual
+}
+
+# Runs that were joined may have been scanned with different gains, and models take that for diffusion. Their volumes without
+# diffusion tell: "which" of them there are.
+name_uneven_b0 <- function(data, which, inside) {
+  if (length(which) < 2 || length(inside) < 100) return(invisible())
+  some <- data[inside[unique(round(seq(1, length(inside), length.out = 20000)))], which, drop = FALSE]
+  ratio <- some / rowMeans(some)
+  level <- apply(ratio, 2, stats::median, na.rm = TRUE)
+  error <- 1.25 * apply(ratio, 2, stats::mad, na.rm = TRUE) / sqrt(nrow(ratio))
+  # Scanners drift by a few percent by themselves, which shows no fibres that aren't there.
+  apart <- abs(outer(log(level), log(level), "-")) > max(0.04, 5 * error)
+  if (!any(apart)) return(invisible())
+  usual <- which.min(rowSums(apart))
+  odd <- which(apart[, usual])
+  change <- 100 * (level[odd] / level[usual] - 1)
+  tv_warn_first(
+    "Os volumes sem difusão não têm o mesmo nível de sinal. Mudam em relação ao volume ", which[usual], ": ",
+    tv_listed(paste0(which[odd], " (", ifelse(change > 0, "+", ""), tv_number(change, 2), "%)"), 8),
+    ". Corridas juntadas com ganhos diferentes fazem aparecer fibras e cruzamentos que não existem. Leve-as ao mesmo nível ",
+    "antes de juntá-las, ou analise uma de cada vez."
+  )
 }
 
 # Values of the voxels inside as a volume, 0 elsewhere; a matrix becomes a series.

@@ -61,23 +61,13 @@ tv_draw_lines <- function(diffusion, lines, background) {
 tv_draw_lines_around <- function(lines) {
   pieces <- pieces_of(lines)
   colours <- grDevices::rgb(pieces$along / apply(pieces$along, 1, max) * 0.85)
-  before <- graphics::par(mfrow = c(1, 3), mar = c(3, 1, 1, 1))
+  before <- graphics::par(mfrow = c(1, 3), mar = c(1, 1, 2, 1))
   on.exit(graphics::par(before))
-  views <- list(`de cima` = c(1, 2), `de frente` = c(1, 3), `do lado` = c(2, 3))
-  middle <- apply(lines$points, 2, range)
-  half <- max(middle[2, ] - middle[1, ]) / 2
-  middle <- colMeans(middle)
-  for (name in names(views)) {
-    axes <- views[[name]]
-    # The person's right on the left, as in the slices.
-    sign <- if (axes[1] == 1) c(-1, 1) else c(1, 1)
-    centre <- middle[axes] * sign
-    graphics::plot.new()
-    graphics::plot.window(centre[1] + c(-half, half), centre[2] + c(-half, half), asp = 1)
-    from <- pieces$from[, axes] * rep(sign, each = nrow(pieces$from))
-    to <- pieces$to[, axes] * rep(sign, each = nrow(pieces$to))
+  for (view in c("de cima", "de trás", "da direita")) {
+    axes <- tv_frame_body(view, lines$points)
+    from <- pieces$from[, axes]
+    to <- pieces$to[, axes]
     graphics::segments(from[, 1], from[, 2], to[, 1], to[, 2], col = colours, lwd = 0.7)
-    graphics::mtext(name, 1, 1)
   }
 }
 

@@ -46,7 +46,8 @@ tv_dicom_elements <- function(path, until = 65535) {
     file <- opened(readBin(path, "raw", part), part == size)
     if (is.null(file)) return(NULL)
     if (length(file) == 0) next
-    set <- all_elements(file$words, file$start, file$explicit, file$endian, until)
+    ending <- if (part == size) length(file$bytes) / 2 + 1 else Inf
+    set <- all_elements(file$words, file$start, file$explicit, file$endian, until, ending, words_of(file$bytes[-1], file$endian))
     if (isTRUE(set$whole)) break
   }
   if (!isTRUE(set$whole)) return(NULL)
@@ -228,7 +229,9 @@ GROUPS <- as.numeric(paste0("0x", c(
 read_set <- function(bytes, whole) {
   file <- opened(bytes, whole)
   if (length(file) == 0) return(file)
-  set <- elements(file$words, file$start, file$explicit, file$endian, until = 0x7fe1)
+  set <- elements(
+    file$words, file$start, file$explicit, file$endian, until = 0x7fe1, between = words_of(file$bytes[-1], file$endian)
+  )
   c(set, file[c("bytes", "words", "explicit", "endian", "syntax")])
 }
 
@@ -263,8 +266,10 @@ words_of <- function(bytes, endian) {
 }
 
 # Walks over elements from the word "at" on: to the end of the item in which it begins, the pixels, or a group
-# beyond "until". With "entered", the elements in sequences of GROUPS are taken as if they stood outside.
-elements <- function(words, at, explicit, endian, until = 65535, end = length(words), entered = FALSE) {
+# beyond "until". With "entered", the elements in sequences of GROUPS are taken as if they stood outside. Some makers write values
+# of odd length, after which words begin at the other bytes, and their places are broken numbers, which an index cuts: "between"
+# has those words.
+elements <- function(words, at, explicit, endian, until = 65535, end = length(words), entered = FALSE, between = NULL) {
   tags <- from <- size <- numeric(200)
   count <- 0
   low <- if (endian == "big") 1 else 0
@@ -321,8 +326,15 @@ elements <- function(words, at, explicit, endian, until = 65535, end = length(wo
         resume <- hidden
       }
       hidden <- hidden + 1
+    } else if (inside) {
+      at <- value
+    } else if (length %% 2 == 1 && !is.null(between)) {
+      at <- value + length / 2
+      turned <- words
+      words <- between
+      between <- turned
     } else {
-      at <- if (inside) value else value + length %/% 2
+      at <- value + length %/% 2
     }
   }
   kept <- seq_len(count)
@@ -349,8 +361,9 @@ end_of_fragments <- function(words, at) {
 }
 
 # Walks over the elements from the word "at" on as elements() does, and notes those of every depth. Sequences and their items
-# are noted where they begin and, as the tag CLOSED, where they end.
-all_elements <- function(words, at, explicit, endian, until = 65535) {
+# are noted where they begin and, as the tag CLOSED, where they end. "ending" is where the file is over, Inf when only part of it
+# was read.
+all_elements <- function(words, at, explicit, endian, until = 65535, ending = length(words) + 1, between = NULL) {
   tags <- types <- start <- from <- end <- closed_by <- depth <- numeric(500)
   count <- 0
   low <- if (endian == "big") 1 else 0
@@ -372,8 +385,8 @@ all_elements <- function(words, at, explicit, endian, until = 65535) {
       explicit <- told[level] == 1
       level <- level - 1
     }
-    if (at + 3 > length(words)) {
-      whole <- level == 0 && at > length(words)
+    if (floor(at) + 3 > length(words)) {
+      whole <- level == 0 && at == ending
       break
     }
     group <- words[at]
@@ -419,7 +432,6 @@ all_elements <- function(words, at, explicit, endian, until = 65535) {
       whole <- TRUE
       break
     }
-    if (length != UNDEFINED && length %% 2 == 1) return(NULL)
     typed <- explicit && group != 0xfffe
     opens <- group == 0xfffe || (length == UNDEFINED && tag != PIXELS) || (typed && types[count] == sequence) ||
       # Files without types, or that don't know one, only show by what is within that it is a sequence.
@@ -434,6 +446,12 @@ all_elements <- function(words, at, explicit, endian, until = 65535) {
       end[count] <- at <- value
     } else {
       end[count] <- at <- if (length == UNDEFINED) end_of_fragments(words, value) else value + length / 2
+      if (length != UNDEFINED && length %% 2 == 1) {
+        if (is.null(between)) return(NULL)
+        turned <- words
+        words <- between
+        between <- turned
+      }
     }
   }
   kept <- seq_len(count)
@@ -461,8 +479,8 @@ functional_groups <- function(set) {
 }
 
 items_of <- function(set, which) {
-  words <- set$words
   at <- set$from[which]
+  words <- if (at %% 1 == 0) set$words else words_of(set$bytes[-1], set$endian)
   end <- min(length(words), at - 1 + set$size[which] / 2)
   low <- if (set$endian == "big") 1 else 0
   items <- list()

@@ -23,14 +23,16 @@ tv_open_fif <- function(path) {
   bad <- value(tags, 359, 3507)
   if (!is.null(bad)) tv_warn("Canais marcados como ruins: ", gsub(":", ", ", bad), ".")
   date <- seconds_of(value(tags, 101, 204))
+  # How many samples the measurement had before the first one: those of epochs and averages come from all over it.
+  first <- if (is.na(pieces$stride[1])) c(value(tags, CONTINUOUS, 208), 0)[1] + before else 0
   list(
-    path = path, events = events_of(tags, pieces, rate, date, before), breaks = numeric(0),
+    path = path, events = events_of(tags, pieces, rate, date, first), breaks = numeric(0),
     channels = data.frame(
       channels[c("label", "unit", "type", "x", "y", "z")], rate = rate, samples = sum(pieces$samples)
     ),
     read = tv_read_pieces(pieces, factors),
     patient = trimws(paste(c(value(tags, 106, 401), value(tags, 106, 403)), collapse = " ")),
-    date = if (!is.null(date)) format(as.POSIXct(date, origin = "1970-01-01"), "%Y-%m-%dT%H:%M:%S"),
+    date = if (!is.null(date)) format(as.POSIXct(date + first / rate, origin = "1970-01-01"), "%Y-%m-%dT%H:%M:%S"),
     description = "FIF"
   )
 }
@@ -186,7 +188,7 @@ pieces_of <- function(part, channels) {
 }
 
 # What was marked, in seconds from the first sample.
-events_of <- function(tags, pieces, rate, date, before) {
+events_of <- function(tags, pieces, rate, date, first) {
   gap <- is.na(pieces$path)
   label <- ifelse(gap, "BAD_ACQ_SKIP", pieces$label)
   duration <- ifelse(gap, pieces$samples, 0) / rate
@@ -198,7 +200,6 @@ events_of <- function(tags, pieces, rate, date, before) {
   # Marks count from the measurement's date, samples from its start.
   from <- seconds_of(value(tags, 3810, 204))
   shift <- if (is.null(from) || is.null(date)) 0 else from - date
-  first <- c(value(tags, CONTINUOUS, 208), 0)[1] + before
   marks <- data.frame(
     onset = onset + shift - first / rate, duration = value(tags, 3810, 3569) - onset,
     label = rep_len(names, length(onset))

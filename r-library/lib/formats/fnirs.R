@@ -23,7 +23,7 @@ light_channels <- function(source, detector, wavelength) {
 }
 
 # "data" has a column a channel.
-opened <- function(path, data, channels, rate, events, ...) {
+opened <- function(path, data, channels, rate, events, breaks = numeric(0), ...) {
   if (!isTRUE(is.finite(rate) && rate > 0)) {
     tv_fail("“", basename(path), "” não diz a que taxa foi gravado. Exporte o registro de novo.")
   }
@@ -34,13 +34,27 @@ opened <- function(path, data, channels, rate, events, ...) {
     )
   }
   list(
-    path = path, events = events, breaks = numeric(0),
+    path = path, events = events, breaks = breaks,
     channels = data.frame(channels, rate = rate, samples = nrow(data)),
     read = function(columns, from, count) data[from + seq_len(count), columns, drop = FALSE], ...
   )
 }
 
-step_of <- function(time) (time[length(time)] - time[1]) / (length(time) - 1)
+# What the times of all samples tell: how many samples there are a second, before which of them the recorder had paused
+# (steps several times the usual one), and how many seconds of samples there are before a moment.
+clock_of <- function(time) {
+  steps <- diff(time)
+  paused <- steps > 2.5 * stats::median(steps)
+  step <- mean(steps[!paused])
+  list(
+    rate = 1 / step, breaks = which(paused) * step,
+    in_samples = function(moments) {
+      last <- pmax(1, findInterval(moments, time))
+      since <- moments - time[last]
+      (last - 1) * step + ifelse(last < length(time), pmin(since, step), since)
+    }
+  )
+}
 
 no_marks <- data.frame(onset = numeric(0), duration = numeric(0), label = character(0))
 
@@ -58,17 +72,18 @@ open_homer <- function(path, file) {
     labels <- paste("aux", seq_len(ncol(other)))
     channels <- rbind(channels, data.frame(label = labels, unit = "", type = "MISC"))
   }
+  clock <- clock_of(time)
   events <- no_marks
   if (length(file$s)) {
     # A column for each condition, 1 where it begins.
     marks <- which(matrix(file$s, length(time)) == 1, arr.ind = TRUE)
     names <- as.character(unlist(file$CondNames))
     events <- data.frame(
-      onset = time[marks[, 1]] - time[1], duration = rep(0, nrow(marks)),
+      onset = (marks[, 1] - 1) / clock$rate, duration = rep(0, nrow(marks)),
       label = if (length(names) >= max(0, marks[, 2])) names[marks[, 2]] else as.character(marks[, 2])
     )
   }
-  opened(path, data, channels, 1 / step_of(time), events, description = "HOMER")
+  opened(path, data, channels, clock$rate, events, clock$breaks, description = "HOMER")
 }
 
 # A text file of numbers for each colour of light; the header tells which pairs of source and detector its
@@ -151,7 +166,8 @@ open_snirf <- function(path, group) {
   channels <- light_channels(source, detector, wavelengths)
   channels$distance <- distances(group, source, detector)
   # Processed data name what they are.
-  what <- gsub("[ _-]", "", tolower(of("dataTypeLabel", "")))
+  # Averaged responses are of what their names end in.
+  what <- sub("^hrf", "", gsub("[ _-]", "", tolower(of("dataTypeLabel", ""))))
   unit <- of("dataUnit", "")
   channels$unit[unit != ""] <- unit[unit != ""]
   channels$unit[what %in% c("dod", "od")] <- "DO"
@@ -171,17 +187,21 @@ open_snirf <- function(path, group) {
   series <- t(tv_hdf5_values(data[["dataTimeSeries"]]))
   if (ncol(series) != length(lists)) series <- t(series)
   if (any(scale != 1)) series <- series * rep(scale, each = nrow(series))
-  time <- read(data, "time")
+  seconds <- c(ms = 1e-3, us = 1e-6, min = 60)[as.character(read(group, "metaDataTags/TimeUnit"))]
+  time <- read(data, "time") * if (is.na(seconds)) 1 else seconds[[1]]
   # Two numbers are the start and the step.
-  step <- if (length(time) == 2 && nrow(series) > 2) time[2] else step_of(time)
-  second <- if (isTRUE(read(group, "metaDataTags/TimeUnit") == "ms")) 1000 else 1
+  if (length(time) == 2 && nrow(series) > 2) time <- time[1] + (seq_len(nrow(series)) - 1) * time[2]
+  clock <- clock_of(time)
+  # Stimuli are in seconds, whatever unit the times of the samples have.
   events <- do.call(rbind, lapply(own(group, "^stim[0-9]*$"), function(name) {
     rows <- tv_hdf5_at(group[[name]], "data")
     if (is.null(rows) || length(rows <- as.matrix(tv_hdf5_values(rows))) == 0) return(NULL)
-    data.frame(onset = rows[1, ] / second, duration = rows[2, ] / second, label = read(group[[name]], "name", name))
+    onset <- clock$in_samples(rows[1, ])
+    duration <- clock$in_samples(rows[1, ] + rows[2, ]) - onset
+    data.frame(onset = onset, duration = duration, label = read(group[[name]], "name", name))
   }))
   opened(
-    path, series, channels, second / step, if (is.null(events)) no_marks else events,
+    path, series, channels, clock$rate, if (is.null(events)) no_marks else events, clock$breaks,
     patient = read(group, "metaDataTags/SubjectID", NULL), description = "SNIRF"
   )
 }

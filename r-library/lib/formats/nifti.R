@@ -69,10 +69,31 @@ tv_read_volume <- function(path, number = NULL) {
       "“", basename(path), "” é uma série de ", volume$volumes,
       " volumes; a análise usa a média deles no tempo."
     )
-    volume$data <- array(rowMeans(matrix(volume$data, ncol = volume$volumes)), volume$dim)
-    volume$volumes <- 1
+    volume <- mean_volume(volume)
   }
   volume
+}
+
+# The same for PET, whose frames last from seconds to minutes: their mean over the time that they took.
+tv_read_pet <- function(path) {
+  volume <- tv_read_nifti(path)
+  if (volume$volumes == 1) return(volume)
+  durations <- tv_sidecar_numbers(tv_sidecar(path), "FrameDuration")
+  known <- length(durations) %in% c(1, volume$volumes) && all(durations > 0)
+  tv_warn(
+    "“", basename(path), "” é uma série de ", volume$volumes, " quadros; a análise usa a média deles, ",
+    if (known) "cada um com o peso do tempo que durou." else {
+      "como se todos tivessem durado o mesmo. Se não duraram, ponha ao lado dela um arquivo JSON com FrameDuration, em segundos."
+    }
+  )
+  mean_volume(volume, if (known) durations else 1)
+}
+
+mean_volume <- function(series, weights = 1) {
+  weights <- rep_len(weights, series$volumes)
+  series$data <- array(matrix(series$data, ncol = series$volumes) %*% (weights / sum(weights)), series$dim)
+  series$volumes <- 1
+  series
 }
 
 # The first volume of a series, for pictures: the others look alike.
@@ -110,10 +131,11 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
 # the voxel sizes alone.
 tv_unplaced <- list(header = list(qform = 0, sform = 0))
 
-# Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like.
+# Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like. "note" is what
+# its header says of it.
 tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL,
-                          description = NULL, over = like$path, sizes = dim(data)) {
-  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, title, sizes = sizes)
+                          description = NULL, over = like$path, sizes = dim(data), note = title) {
+  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, note, sizes = sizes)
   tv_save_file(title, path, description, over)
 }
 

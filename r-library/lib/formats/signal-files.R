@@ -79,7 +79,7 @@ tv_open_signal_table <- function(path, time = NULL, rate = NULL) {
   has_unit <- grepl(unit, names(table))
   list(
     path = path, events = data.frame(onset = numeric(0), duration = numeric(0), label = character(0)),
-    breaks = timing$breaks,
+    breaks = timing$breaks, zero = timing$zero,
     channels = data.frame(
       label = names(table), unit = ifelse(has_unit, sub(unit, "\\2", names(table)), ""), type = NA_character_,
       rate = timing$rate, samples = nrow(table)
@@ -120,7 +120,8 @@ read_clock <- function(clock, column, declared, name) {
     }
     rate <- declared
   }
-  list(rate = rate, breaks = gaps / rate)
+  # Epochs count from their event: the first sample may lie at -0.2 s.
+  list(rate = rate, breaks = gaps / rate, zero = clock[1] * stats::median(1 / steps) / rate)
 }
 
 # The signal viewer's exports begin with comments.

@@ -28,6 +28,57 @@ tv_censored <- function(table) {
   column == 1
 }
 
+# Which volumes lie far from the series' own level, as TRUE and FALSE. Scanners often keep the first ones, which are brighter,
+# and a single one of them makes all regions alike. "data" has a row for each volume and a column for each voxel or region;
+# "which" are the columns that count.
+tv_odd_volumes <- function(data, which = seq_len(ncol(data))) {
+  some <- data[, which[unique(round(seq(1, length(which), length.out = 5000)))], drop = FALSE]
+  # In % of each voxel's mean. Without means voxels only tell how much they usually change, which is about 1 %.
+  centred <- abs(mean(some)) < 0.5 * mean(abs(some))
+  usual <- if (centred) apply(some, 2, stats::mad) else abs(colMeans(some)) / 100
+  some <- sweep(some[, usual > 0, drop = FALSE], 2, usual[usual > 0], "/")
+  # What half of the voxels do: a slice or an area of its own is no matter, nor are slow drifts.
+  away <- apply(some, 1, stats::median)
+  away <- away - stats::runmed(away, min(31, length(away) - (length(away) + 1) %% 2), endrule = "constant")
+  spread <- stats::mad(away)
+  step <- diff(away)
+  # The whole brain never answers a task so strongly,
+  far <- abs(away) > max(5, 5 * spread)
+  # nor for a single volume,
+  before <- c(0, step)
+  after <- c(-step, 0)
+  apart <- ifelse(before * after > 0, pmin(abs(before), abs(after)), 0)
+  alone <- apart > pmax(1, 5 * stats::mad(step), 0.7 * abs(away))
+  # nor before the first event: from a bright beginning the signal comes down to its level.
+  beginning <- away[1] > max(1, 5 * spread) & cumsum(away <= max(0.25, 3 * spread)) == 0
+  far | alone | beginning
+}
+
+# Counts odd volumes like censored ones, and says so first: the volumes to leave out, as TRUE and FALSE; none where the person
+# doesn't want that ("wanted"). "name" is the series'.
+tv_censor_odd <- function(censored, odd, name, wanted = TRUE) {
+  new <- odd & !censored
+  one <- sum(new) == 1
+  if (any(new)) {
+    tv_warn_first(
+      "Em “", name, "”, ", tv_volumes_named(new), " longe do nível de sinal da série e ",
+      if (wanted) {
+        if (one) "conta como censurado." else "contam como censurados."
+      } else {
+        paste(if (one) "pode" else "podem", "decidir o resultado: os volumes censurados não são descontados.")
+      }
+    )
+  }
+  (censored | odd) & wanted
+}
+
+# "o volume 1 está", "os volumes 1, 2 e 3 estão".
+tv_volumes_named <- function(which) {
+  at <- which(which)
+  if (length(at) == 1) return(paste("o volume", at, "está"))
+  paste("os volumes", tv_enumeration(c(utils::head(at, 10), if (length(at) > 10) paste("mais", length(at) - 10))), "estão")
+}
+
 # Motion with what it leaves behind (Friston 1996): up to 12 columns the values of the volume before follow, up to 24 the
 # squares of both. Before the first volume the head lay as in it.
 tv_expand_motion <- function(motion, columns = 24) {
@@ -99,4 +150,20 @@ tv_without_confounds <- function(data, confounds, censored = logical(nrow(data))
     )
   }
   list(data = rest$data, before = data, spent = spent, left = left)
+}
+
+# What a cleaned series' header says, so that who reads it knows what is left of it: "spent" and "left" as
+# tv_without_confounds() gives them for "count" volumes, of which "kept" are in the file.
+tv_cleaning_note <- function(rest, count, kept) {
+  paste0("Confundidores tirados: restam ", rest$left, " de ", round((count - rest$spent[["filtro"]]) * kept / count), " graus de liberdade")
+}
+
+# How many degrees of freedom remain in a series that tv_read_series() read once "rest" was taken out of it, those counted that
+# an earlier cleaning spent. NA when it was cleaned elsewhere.
+tv_truly_left <- function(series, rest) {
+  if (!series$centred) return(rest$left)
+  told <- regmatches(series$volume$header$description, regexec("restam (\\d+) de (\\d+) graus", series$volume$header$description))[[1]]
+  if (length(told) == 0) return(NA)
+  band <- nrow(rest$data) - rest$spent[["filtro"]]
+  min(rest$left, round(band * as.numeric(told[2]) / as.numeric(told[3])))
 }

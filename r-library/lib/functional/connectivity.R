@@ -79,19 +79,16 @@ tv_draw_connectivity <- function(matrix, names = rownames(matrix)) {
   tv_draw_colour_bar(tv_two_sided_colours(cbind(seq(lowest, 1, length.out = 100))), reach * c(lowest, 1), "")
 }
 
-# The strongest connections between places of the world (mm, a row for each), seen from above and from the right side:
+# The strongest connections between places of the world (mm, a row for each), seen from above and from the right:
 # blue above 0, orange below. "edges" has the columns from, to (rows of "places") and value.
 tv_draw_network <- function(places, edges, degree) {
   graphics::par(mfrow = c(1, 2), mar = c(1, 1, 2, 1), pty = "s")
-  views <- list(list("de cima", 1, 2, c("E", "D")), list("da direita", 2, 3, c("atrás", "frente")))
   reach <- max(abs(edges$value), 1e-9)
   colours <- tv_palette(2)[ifelse(edges$value > 0, 1, 2)]
-  for (view in views) {
-    x <- places[, view[[2]]]
-    y <- places[, view[[3]]]
-    half <- max(diff(range(x)), diff(range(y))) / 2 + 8
-    graphics::plot.new()
-    graphics::plot.window(mean(range(x)) + c(-half, half), mean(range(y)) + c(-half, half))
+  for (view in c("de cima", "da direita")) {
+    axes <- tv_frame_body(view, places)
+    x <- places[, axes[1]]
+    y <- places[, axes[2]]
     if (nrow(edges)) {
       graphics::segments(
         x[edges$from], y[edges$from], x[edges$to], y[edges$to], lwd = 0.5 + 2.5 * abs(edges$value) / reach,
@@ -99,7 +96,5 @@ tv_draw_network <- function(places, edges, degree) {
       )
     }
     graphics::points(x, y, pch = 21, bg = "white", cex = 0.6 + 1.4 * degree / max(degree, 1))
-    graphics::mtext(view[[1]], 3, 0.2, font = 2, cex = 0.9)
-    for (end in 1:2) graphics::mtext(view[[4]][end], 1, -0.2, adj = end - 1, cex = 0.8)
   }
 }

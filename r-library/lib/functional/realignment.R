@@ -29,9 +29,9 @@ tv_middle <- function(grid) drop(grid$affine %*% c((grid$dim - 1) / 2, 1))[1:3]
 # where the body moves. "reference" is a number, or "media": then the volumes are first brought onto the middle one, and
 # again onto the mean of what came out. A volume may be brighter or darker than the reference as a whole, and hold more
 # or less of "parts", images on the reference's grid: so what brightens and fades, as a tracer spreads, doesn't pass for
-# motion. Gives a matrix with a row for each volume.
+# motion. Gives a matrix with a row for each volume, with NA where noise alone may well move the head by more than "doubt" mm.
 tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 1) %/% 2, levels = 2, places = 2e4,
-                             rounds = 20, seed = 1, told = function(share) NULL, parts = list()) {
+                             rounds = 20, seed = 1, told = function(share) NULL, parts = list(), doubt = Inf) {
   # Many small products: the threads of a fast BLAS would cost more than they bring.
   before <- options(matprod = "internal")
   on.exit(options(before))
@@ -46,8 +46,13 @@ tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 
     for (way in list(first:count, first:1)) {
       last <- diag(4)
       for (i in way) {
-        if (i != first || pass == 2) last <- settle(volume_at(i), grid, prepared, last, rounds)
-        found[i, ] <- motion_numbers(last, tv_middle(grid))
+        if (i != first || pass == 2) {
+          data <- volume_at(i)
+          place <- settle(data, grid, prepared, last, rounds)
+          known <- doubt == Inf || doubt_of(data, grid, prepared[[levels]], place) < doubt
+          if (known) last <- place
+        }
+        found[i, ] <- if (i == first || known) motion_numbers(last, tv_middle(grid)) else NA
         done <- done + 1
         told((pass - 1 + done / (count + 1)) / passes)
       }
@@ -58,8 +63,9 @@ tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 
   if (passes == 1) return(found)
   voxels <- arrayInd(seq_len(prod(grid$dim)), grid$dim) - 1
   total <- 0
-  for (i in seq_len(count)) total <- total + tv_move_back(volume_at(i), grid, found[i, ], voxels)$values
-  follow(array(total / count, grid$dim), 2)
+  known <- which(!is.na(found[, 1]))
+  for (i in known) total <- total + tv_move_back(volume_at(i), grid, found[i, ], voxels)$values
+  follow(array(total / length(known), grid$dim), 2)
 }
 
 # The values that a volume has where the voxels "places" of the reference (a row each, from 0) moved to, and whether
@@ -169,16 +175,21 @@ prepare_level <- function(halvings, target, grid, mask, places, parts) {
   voxels <- arrayInd(body, coarse$dim) - 1 + stats::runif(3 * length(body), -0.5, 0.5)
   world <- cbind(voxels, 1) %*% t(coarse$affine)
   at <- function(data) tv_between(data, voxels[, 1], voxels[, 2], voxels[, 3])
-  rise <- vapply(tv_slopes(coarse$data), at, numeric(length(body))) %*% solve(coarse$affine[1:3, 1:3])
-  arm <- sweep(world[, 1:3], 2, tv_middle(grid))
-  turns <- arm[, c(2, 3, 1)] * rise[, c(3, 1, 2)] - arm[, c(3, 1, 2)] * rise[, c(2, 3, 1)]
   values <- at(coarse$data)
   more <- lapply(parts, function(part) at(smoothed(replace(grid, "data", list(part)), factor)$data))
-  slopes <- do.call(cbind, c(list(rise, turns, values, 1), more))
+  slopes <- do.call(cbind, c(list(slopes_by_motion(coarse, voxels, world, tv_middle(grid)), values, 1), more))
   list(
     factor = factor, world = world, values = values, slopes = slopes, square = crossprod(slopes),
     to_voxels = solve(coarse$affine)
   )
+}
+
+# How a volume's values at some places change with each of the six numbers.
+slopes_by_motion <- function(volume, voxels, world, middle) {
+  at <- function(data) tv_between(data, voxels[, 1], voxels[, 2], voxels[, 3])
+  rise <- vapply(tv_slopes(volume$data), at, numeric(nrow(voxels))) %*% solve(volume$affine[1:3, 1:3])
+  arm <- sweep(world[, 1:3], 2, middle)
+  cbind(rise, arm[, c(2, 3, 1)] * rise[, c(3, 1, 2)] - arm[, c(3, 1, 2)] * rise[, c(2, 3, 1)])
 }
 
 # In larger voxels, and smoothed by a Gaussian of two of them: with one, the noise turns a head of 4 mm voxels by up to
@@ -198,12 +209,10 @@ settle <- function(data, grid, prepared, place, rounds) {
   middle <- tv_middle(grid)
   for (level in prepared) {
     volume <- smoothed(grid, level$factor)
-    last <- volume$dim - 0.5
     for (round in seq_len(rounds)) {
-      voxels <- level$world %*% t((level$to_voxels %*% place)[1:3, ])
-      inside <- voxels[, 1] >= -0.5 & voxels[, 1] <= last[1] & voxels[, 2] >= -0.5 & voxels[, 2] <= last[2] &
-        voxels[, 3] >= -0.5 & voxels[, 3] <= last[3]
-      differ <- tv_between(volume$data, voxels[, 1], voxels[, 2], voxels[, 3]) - level$values
+      seen <- seen_from(volume, level, place)
+      inside <- seen$inside
+      differ <- seen$values - level$values
       square <- level$square
       if (!all(inside)) {
         differ[!inside] <- 0
@@ -217,6 +226,31 @@ settle <- function(data, grid, prepared, place, rounds) {
     }
   }
   place
+}
+
+# What a volume shows at the places of a level when the head lies at "place", and which of them lie within it.
+seen_from <- function(volume, level, place) {
+  voxels <- level$world %*% t((level$to_voxels %*% place)[1:3, ])
+  last <- volume$dim - 0.5
+  inside <- voxels[, 1] >= -0.5 & voxels[, 1] <= last[1] & voxels[, 2] >= -0.5 & voxels[, 2] <= last[2] &
+    voxels[, 3] >= -0.5 & voxels[, 3] <= last[3]
+  list(voxels = voxels, inside = inside, values = tv_between(volume$data, voxels[, 1], voxels[, 2], voxels[, 3]))
+}
+
+# By how many mm noise may have moved the head that settle() found at "place", as a root mean square over a ball of 80 mm. Noise
+# reaches over neighbouring voxels, so that only large pieces of the head tell apart what each adds to the motion. And the
+# slopes of a noisy reference are too steep: beside the volume's own only what both share counts.
+doubt_of <- function(data, grid, level, place) {
+  volume <- smoothed(replace(grid, "data", list(data)), level$factor)
+  seen <- seen_from(volume, level, place)
+  slopes <- level$slopes * seen$inside
+  left <- qr.resid(qr(slopes), (seen$values - level$values) * seen$inside)
+  motion <- qr.resid(qr(slopes[, -(1:6)]), slopes[, 1:6])
+  own <- slopes_by_motion(volume, seen$voxels, level$world, tv_middle(grid)) * seen$inside
+  pieces <- apply(level$world[, 1:3], 2, cut, 4, labels = FALSE) %*% c(1, 4, 16)
+  shares <- tryCatch(rowsum(motion * left, pieces) %*% solve(crossprod(own, motion)), error = function(e) Inf)
+  squares <- colSums(as.matrix(shares)^2)
+  sqrt(sum(squares * c(1, 1, 1, rep(2 * 80^2 / 5, 3))))
 }
 
 undone <- function(rigid) {

@@ -62,7 +62,8 @@ tv_series_part <- function(series, which) {
 tv_series_map <- function(series, values) replace(array(0, series$volume$dim), series$inside, values)
 
 # Writes a series as an output of the run, on its own grid.
-tv_save_series <- function(title, series, file, description = NULL) {
+tv_save_series <- function(title, series, file, description = NULL, note = title) {
+  series$volume["tr"] <- list(in_seconds(series$volume$tr))
   i <- 0
   following <- function() {
     i <<- i + 1
@@ -70,15 +71,23 @@ tv_save_series <- function(title, series, file, description = NULL) {
   }
   tv_save_nifti(
     title, following, file, series$volume, type = "float32", description = description,
-    sizes = c(series$volume$dim, nrow(series$data))
+    sizes = c(series$volume$dim, nrow(series$data)), note = note
   )
 }
 
 # The time between volumes in seconds: the parameter "tr", or the header's when that is 0. NULL when neither says it.
 tv_repetition_time <- function(volume) {
   given <- tv_param("tr")
-  if (isTRUE(given > 0)) given else volume$tr
+  if (isTRUE(given > 0)) return(given)
+  tr <- in_seconds(volume$tr)
+  if (!identical(tr, volume$tr)) {
+    tv_warn("O cabeçalho diz um TR de ", volume$tr, " s, que só pode estar em milissegundos: conta como ", tv_number(tr), " s.")
+  }
+  tr
 }
+
+# Some headers give milliseconds without a unit. Frames of PET do last minutes, volumes of functional MRI never do.
+in_seconds <- function(tr) if (isTRUE(tr > 60)) tr / 1000 else tr
 
 # What lies between two frequencies (Hz) in each column of a matrix with a row for each volume; low = 0 keeps the mean.
 # It leaves out whole cosines, so it is a projection: data and nuisance columns that both went through it can be

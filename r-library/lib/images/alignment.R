@@ -20,6 +20,10 @@ tv_align <- function(kind) {
     "Deslocamento médio", round(found$moved, 6), "mm", "Quanto o volume andou, em média, de onde o cabeçalho o punha."
   )
   if (kind == "afim") tell_growth(det(found$matrix[1:3, 1:3]), basename(moving$path))
+  tv_text("Resultado", paste0(
+    "“", basename(moving$path), "” foi alinhado a “", basename(reference$path), "” e andou em média ", tv_number(found$moved, 2),
+    " mm. Confira no mosaico se as bordas continuam de um quadrado ao outro."
+  ))
   tv_table(
     paste("Transformação", name), transform_table(found$matrix, kind),
     paste0(

@@ -20,6 +20,40 @@ tv_find_brain <- function(volume, threshold = 0.5) {
   solid(t(place[1:3, ]), finer$faces, volume$dim)
 }
 
+# Which of two volumes shows the whole head where the other shows the brain alone: 1 or 2, else 0.
+tv_whole_head <- function(volumes) {
+  # In CT the skull is bright, and whether it is there can't be told by a dark layer.
+  if (any(vapply(volumes, function(volume) isTRUE(min(volume$data, na.rm = TRUE) < -500), NA))) return(0)
+  # What is nearly empty shows neither.
+  shown <- vapply(volumes, function(volume) tryCatch(skull_shown(volume), tv_failure = function(problem) NA_real_), 0)
+  if (isTRUE(max(shown) > 0.6 && min(shown) < 0.2)) which.max(shown) else 0
+}
+
+# How far a volume shows a skull, from 0 to 1: in how many directions upwards a dark layer lies between the outermost tissue
+# and what is within.
+skull_shown <- function(volume) {
+  if (!all(is.finite(volume$data))) volume$data[!is.finite(volume$data)] <- 0
+  head <- tv_to_ras(tv_coarser(volume, pmax(1, round(1.5 / volume$spacing))))
+  found <- find_head(head)
+  towards <- tv_icosphere(2)$points
+  towards <- towards[towards[, 3] > 0, ]
+  steps <- seq(2.5 * found$radius, 0, by = -found$unit)
+  along <- vapply(steps, function(away) {
+    at <- round(sweep(sweep(away * towards, 2, found$centre, "+"), 2, head$spacing, "/")) + 1
+    inside <- rowSums(at < 1 | at > rep(head$dim, each = nrow(at))) == 0
+    values <- rep(found$low, nrow(at))
+    values[inside] <- head$data[at[inside, , drop = FALSE]]
+    values - found$low
+  }, numeric(nrow(towards)))
+  mean(apply(along, 1, function(values) {
+    first <- which(values > 2 * (found$cut - found$low))[1]
+    if (is.na(first) || first + 40 > length(values)) return(NA)
+    values <- values[first + 0:40]
+    dark <- which.min(values[1:25])
+    dark > 1 && values[dark] < 0.4 * min(max(values[1:dark]), max(values[dark:41]))
+  }), na.rm = TRUE)
+}
+
 # The intensities, and where the brain is about. Lengths that follow are for a head of 90 mm radius: "unit"
 # turns them into this one's.
 find_head <- function(head) {

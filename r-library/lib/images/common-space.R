@@ -22,7 +22,16 @@ tv_template <- function() {
 tv_deform <- function(reference, scan, matrix, told = function(share) NULL) {
   grid <- working_grid(reference)
   fixed <- in_range(tv_resample(reference, grid, method = "media"))
-  scan <- in_range(tv_resample(scan, grid, matrix, "media", NA))
+  moved <- in_range(tv_resample(scan, grid, matrix, "media", NA))
+  whole <- tv_whole_head(list(reference, scan))
+  if (whole > 0) {
+    # Beside the brain that one of them shows alone there is nothing to compare.
+    alone <- if (whole == 1) moved$data else fixed$data
+    alone[!is.finite(alone)] <- 0
+    moved$data[!tv_dilate(tv_fill_holes(alone > tv_otsu(alone)), 1)] <- NaN
+  }
+  scan <- moved
+  fixed <- with_known(fixed)
   told(0.05)
   still <- replace(grid, "data", list(array(0, c(grid$dim, 3))))
   field <- still
@@ -30,12 +39,13 @@ tv_deform <- function(reference, scan, matrix, told = function(share) NULL) {
   for (level in seq_along(LEVELS)) {
     coarse <- tv_coarser(fixed, LEVELS[level])
     field <- bend(
-      coarse, tv_coarser(scan, LEVELS[level]), tv_field_on(field, coarse), ROUNDS[level],
+      coarse, with_known(tv_coarser(scan, LEVELS[level])), tv_field_on(field, coarse), ROUNDS[level],
       function(share) told(0.05 + 0.75 * (done + share * WORK[level]))
     )
     done <- done + WORK[level]
   }
   inverse <- tv_invert_field(field)
+  scan <- with_known(scan)
   told(0.9)
   before <- agreement(fixed, scan, still)
   result <- list(
@@ -74,13 +84,31 @@ working_grid <- function(reference) {
   tv_grid(part, voxel * max(1, round(size / 96 / voxel)))
 }
 
-# Intensities from 0 to 1 but for a few extreme ones, and which voxels have one ("known").
+# Intensities from 0 to 1 but for a few extreme ones.
 in_range <- function(volume) {
-  volume$known <- is.finite(volume$data)
-  limits <- stats::quantile(volume$data[volume$known], c(0.01, 0.995), names = FALSE)
+  limits <- stats::quantile(volume$data[is.finite(volume$data)], c(0.01, 0.995), names = FALSE)
   volume$data <- (volume$data - limits[1]) / max(diff(limits), 1e-9)
+  volume
+}
+
+# Which voxels have an intensity ("known"); the others become 0.
+with_known <- function(volume) {
+  volume$known <- is.finite(volume$data)
   volume$data[!volume$known] <- 0
   volume
+}
+
+# How two arrays go together in the surroundings of each voxel: their means, covariance and the second one's variance. Where
+# only some voxels are "known" (an array, else NULL), only they count.
+go_together <- function(fixed, seen, known, around) {
+  mean <- if (is.null(known)) around else {
+    share <- pmax(around(known), 1e-3)
+    function(data) around(data * known) / share
+  }
+  found <- list(fixed = mean(fixed), seen = mean(seen))
+  found$together <- mean(fixed * seen) - found$fixed * found$seen
+  found$varies <- mean(seen^2) - found$seen^2 + NOISE
+  found
 }
 
 bend <- function(fixed, scan, field, rounds, told) {
@@ -98,14 +126,12 @@ bend <- function(fixed, scan, field, rounds, told) {
   shift <- matrix(field$data, count) %*% to_voxels
   edges <- tv_slopes(fixed$data)
   steer <- steering(edges, function(data) around(data, STEP))
-  mean_fixed <- around(fixed$data, SURROUNDINGS)
   for (round in seq_len(rounds)) {
     seen <- array(read(scan$data, shift), size)
-    mean_seen <- around(seen, SURROUNDINGS)
-    slope <- (around(fixed$data * seen, SURROUNDINGS) - mean_fixed * mean_seen) /
-      (around(seen^2, SURROUNDINGS) - mean_seen^2 + NOISE)
-    differs <- fixed$data - mean_fixed - slope * (seen - mean_seen)
-    if (!all(scan$known)) differs[read(scan$known, shift) < 1] <- 0
+    known <- if (!all(scan$known)) array((read(scan$known, shift) > 1 - 1e-6) + 0, size)
+    found <- go_together(fixed$data, seen, known, function(data) around(data, SURROUNDINGS))
+    differs <- fixed$data - found$fixed - found$together / found$varies * (seen - found$seen)
+    if (!is.null(known)) differs <- differs * known
     step <- steer(lapply(edges, function(edge) around(differs * edge, STEP)))
     step <- step * pmin(1, 1 / pmax(sqrt(rowSums(step^2)), 1e-9))
     shift <- step + read(array(shift, c(size, 3)), step)
@@ -150,14 +176,13 @@ steering <- function(edges, around) {
 # together, the share that do so with the opposite sign.
 agreement <- function(fixed, scan, field) {
   seen <- tv_warp(scan, fixed, field)$data
-  around <- function(data) tv_smooth_voxels(data, rep(SURROUNDINGS, 3))
-  mean_fixed <- around(fixed$data)
-  mean_seen <- around(seen)
-  varies <- around(fixed$data^2) - mean_fixed^2 + NOISE
   # Where the scan doesn't reach there is nothing to explain.
-  varies <- varies * scan$known
-  together <- (around(fixed$data * seen) - mean_fixed * mean_seen) * scan$known
-  explained <- together^2 / (around(seen^2) - mean_seen^2 + NOISE)
+  known <- (tv_warp(replace(scan, "data", list(scan$known + 0)), fixed, field)$data > 1 - 1e-6) + 0
+  around <- function(data) tv_smooth_voxels(data, rep(SURROUNDINGS, 3))
+  found <- go_together(fixed$data, seen, known, around)
+  varies <- go_together(fixed$data, fixed$data, known, around)$varies * known
+  together <- found$together * known
+  explained <- together^2 / found$varies
   # Noise goes with nothing, and the scalp's strong contrast counts no more than the brain's.
   strength <- ifelse(varies > 10 * NOISE, explained / varies, 0)
   list(

@@ -19,9 +19,14 @@ tv_distance <- function(mask, spacing = c(1, 1, 1)) {
   sqrt(aperm(squared, c(3, 1, 2)))
 }
 
+# The voxel axes in mm, a column each, turned so that x runs along the first one: places between which the distances are
+# those of the world, also where slices are shifted against each other.
+tv_axes_in_mm <- function(affine) chol(crossprod(affine[1:3, 1:3]))
+
 # From each voxel of the surface of a mask to the surface of another one, and back: two vectors of mm. Neither mask may be
-# empty.
-tv_surface_distances <- function(a, b, spacing) {
+# empty. Both lie in the world as "affine" says.
+tv_surface_distances <- function(a, b, affine) {
+  axes <- tv_axes_in_mm(affine)
   # With room on all sides, so that a step from one voxel to another never leaves the array.
   around <- tv_bounds(a | b)
   size <- around[2, ] - around[1, ] + 1 + 2 * REACH
@@ -37,14 +42,14 @@ tv_surface_distances <- function(a, b, spacing) {
     far <- rep(Inf, length(surfaces[[i]]))
     left <- seq_along(far)
     # Surfaces of the same thing lie near each other: most voxels have found the other one after a few steps.
-    steps <- steps_by_length(size, spacing)
+    steps <- steps_by_length(size, axes)
     for (k in seq_along(steps$by)) {
       met <- other[surfaces[[i]][left] + steps$by[k]]
       far[left[met]] <- steps$mm[k]
       left <- left[!met]
       if (length(left) == 0) break
     }
-    if (length(left)) far[left] <- distances_far(surfaces[[i]][left], other, surfaces[[3 - i]], spacing)
+    if (length(left)) far[left] <- distances_far(surfaces[[i]][left], other, surfaces[[3 - i]], axes)
     far
   })
 }
@@ -54,19 +59,22 @@ REACH <- 5
 
 # The steps from a voxel to those around it, the shortest first: how far along the array each leads, and its length. All
 # that are as short as the longest are there.
-steps_by_length <- function(size, spacing) {
+steps_by_length <- function(size, axes) {
   steps <- as.matrix(expand.grid(rep(list(-REACH:REACH), 3)))
-  mm <- sqrt(drop(steps^2 %*% spacing^2))
+  mm <- sqrt(rowSums((steps %*% t(axes))^2))
   order <- order(mm)
-  order <- order[mm[order] <= REACH * min(spacing)]
+  # How far apart the planes of voxels are.
+  nearest <- min(1 / sqrt(rowSums(solve(axes)^2)))
+  order <- order[mm[order] <= REACH * nearest * (1 + 1e-9)]
   list(by = drop(steps %*% c(1, size[1], size[1] * size[2]))[order], mm = mm[order])
 }
 
 # From places of an array to the nearest of others, which are also those that are TRUE in a mask.
-distances_far <- function(places, mask, others, spacing) {
-  # Trying each with each is quicker than the distances of all voxels only when they are few.
-  if (length(places) * length(others) > 100 * length(mask)) return(tv_distance(mask, spacing)[places])
-  at <- function(places) t((arrayInd(places, dim(mask)) - 1) * rep(spacing, each = length(places)))
+distances_far <- function(places, mask, others, axes) {
+  # Trying each with each is quicker than the distances of all voxels only when they are few. These need upright axes.
+  many <- length(places) * length(others) > 100 * length(mask)
+  if (many && prod(diag(axes)) > 0.9999 * prod(sqrt(colSums(axes^2)))) return(tv_distance(mask, diag(axes))[places])
+  at <- function(places) axes %*% t(arrayInd(places, dim(mask)) - 1)
   from <- at(places)
   to <- at(others)
   vapply(seq_along(places), function(i) {

@@ -78,6 +78,19 @@ tv_between <- function(data, x, y, z, method = "trilinear") {
   if (volumes == 1) one(0) else matrix(vapply(start, one, as.numeric(x)), length(x))
 }
 
+# What "work" makes of an array by mixing neighbours, also where some hold no number, as beside a brain that was cut out: there
+# the others' mix counts as long as they have half of the weight. "work" is given the array and what stands for places outside.
+# The method vizinho mixes nothing.
+tv_mix <- function(data, fill, method, work) {
+  if (method == "vizinho" || !is.double(data) || all(is.finite(range(data)))) return(work(data, fill))
+  known <- is.finite(data)
+  share <- work(known + 0, -1)
+  mixed <- work(replace(data, !known, 0), 0) / share
+  mixed[share < 0.5 - 1e-9] <- NaN
+  mixed[share < 0] <- fill
+  mixed
+}
+
 # The values of a volume at places of the world (a matrix with a row x, y, z in mm for each), with a column for
 # each volume of a series. What lies outside the volume's field of view becomes "fill".
 tv_values_at <- function(volume, places, method = "trilinear", fill = NA) {
@@ -110,6 +123,15 @@ tv_read_field <- function(path) {
 # volume is read. Methods and "fill" as in tv_resample(). Beyond its grid the field goes on as at its end.
 tv_warp <- function(volume, like, field, before = diag(4), after = diag(4), method = "trilinear", fill = 0,
                     told = function(share) NULL) {
+  data <- tv_mix(volume$data, fill, method, function(data, fill) {
+    warped(replace(volume, "data", list(data)), like, field, before, after, method, fill, told)
+  })
+  volume[c("affine", "spacing", "dim", "header")] <- like[c("affine", "spacing", "dim", "header")]
+  volume$data <- data
+  volume
+}
+
+warped <- function(volume, like, field, before, after, method, fill, told) {
   volumes <- length(volume$data) / prod(volume$dim)
   if (method == "vizinho" && is.integer(volume$data) && fill == trunc(fill)) fill <- as.integer(fill)
   result <- array(fill, c(prod(like$dim[1:2]), like$dim[3], volumes))
@@ -119,10 +141,8 @@ tv_warp <- function(volume, like, field, before = diag(4), after = diag(4), meth
     result[, slice, ] <- tv_values_at(volume, places, method, fill)
     told(slice / like$dim[3])
   }
-  volume[c("affine", "spacing", "dim", "header")] <- like[c("affine", "spacing", "dim", "header")]
   dim(result) <- c(like$dim, if (volumes > 1) volumes)
-  volume$data <- result
-  volume
+  result
 }
 
 # A field brought onto the grid of another volume. Beyond its own grid it goes on as at its end.

@@ -6,7 +6,48 @@
 # everything), how far the tissue moved on average ("moved", mm), and the share of the smaller volume that
 # lies within the other ("overlap"). Kinds: rigido, afim. The same volumes give the same numbers. "told" hears
 # how far the work is, from 0 to 1.
+#
+# An affine transform would blow a brain up to the size of a head with its skull. There the head's own brain is aligned, and then
+# what both show within the other's.
 tv_register <- function(reference, moving, kind = "rigido", told = function(share) NULL) {
+  whole <- if (kind == "afim") tv_whole_head(list(reference, moving)) else 0
+  if (whole == 0) return(register(list(reference, moving), kind, told))
+  volumes <- list(reference, moving)
+  head <- volumes[[whole]]
+  volumes[[whole]]$data[!tv_find_brain(head)] <- min(head$data, na.rm = TRUE)
+  found <- register(volumes, kind, told)
+  alone <- volumes[[3 - whole]]
+  towards <- if (whole == 1) found$matrix else solve(found$matrix)
+  towards <- align_within(alone, head, towards)
+  found$matrix <- if (whole == 1) towards else solve(towards)
+  tv_warn_first(
+    "“", basename(head$path), "” mostra a cabeça com o crânio, e “", basename(alone$path), "” só o encéfalo. O alinhamento usou ",
+    "só o encéfalo que achou na primeira. Confira o mosaico, ou extraia antes o encéfalo e use-o aqui."
+  )
+  found
+}
+
+# Improves an affine transform that leads from a brain's world to that of a head, by what both show in and just around the brain.
+align_within <- function(brain, head, world) {
+  before <- options(matprod = "internal")
+  on.exit(options(before))
+  volumes <- list(with_tissue(brain), with_tissue(head))
+  inside <- tv_dilate(tv_fill_holes(brain$data > tv_otsu(brain$data[is.finite(brain$data)]) & is.finite(brain$data)), 2)
+  motions <- motions(volumes[[1]]$size / 2, "afim")
+  for (mm in volumes[[1]]$size / c(48, 96)) {
+    pair <- prepare_pair(lapply(volumes, in_voxels_of, mm), 2e5)
+    at <- pair$places %*% t(solve(brain$affine, shift_by(pair$centre)))
+    kept <- tv_between(inside + 0, at[, 1], at[, 2], at[, 3], "vizinho") > 0
+    pair$places <- pair$places[kept, ]
+    pair$bars <- pair$bars[kept]
+    world <- world_of(pair, climb(pair, place_of(pair, world), motions, mm)$place)
+  }
+  world
+}
+
+register <- function(volumes, kind, told) {
+  reference <- volumes[[1]]
+  moving <- volumes[[2]]
   # The matrices are long and thin: the threads of a fast BLAS would cost more than they bring.
   before <- options(matprod = "internal")
   on.exit(options(before))

@@ -61,8 +61,8 @@ tv_sequence_label <- function(sequence) unname(LABELS[sequence])
 PERSON_AND_VISIT <- "^(sub-[^_]+_)?(ses-[^_]+_)?"
 
 PATTERNS <- list(
-  flair = "flair", t1c = "t1[-_ ]?(ce|c|gd|gad|post|pos)(?![a-z])|(^|_)ce-[a-z0-9]+.*t1|ce-gad(?!.*t2)|p.{1,2}s[-_ ]contraste",
-  t2 = "t2(?!star|-?_?flair|\\*)", t1 = "t1"
+  flair = "flair|t2f(?![a-z])", t1c = "t1[-_ ]?(ce|c|gd|gad|post|pos)(?![a-z])|(^|_)ce-[a-z0-9]+.*t1|ce-gad(?!.*t2)|p.{1,2}s[-_ ]contraste",
+  t2 = "t2(?!star|f(?![a-z])|-?_?flair|\\*)", t1 = "t1"
 )
 
 LABELS <- c(t1c = "T1 com contraste", t1 = "T1", t2 = "T2", flair = "FLAIR")

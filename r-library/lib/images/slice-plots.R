@@ -1,7 +1,7 @@
 # Pictures of volumes: slices side by side, with labels, outlines or values in colour over them.
 
-# Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
-# the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
+# Slices of a volume side by side, evenly spaced through what is not empty, with the sides and letters of the viewer: the
+# person's left (L) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
 # explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
 # slices to show instead of n; with "marked", n are taken from those where the overlay marks something. "scale" holds the
 # values of the first and the last colour, for a bar with numbers. "name" stands above, where several volumes share a figure.
@@ -38,16 +38,7 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
     frame <- c(left + gap, low + gap, left + size[1] - gap, low + size[2] - gap)
     graphics::rasterImage(picture, frame[1], frame[2], frame[3], frame[4])
     if (outline) draw_outlines(labels, frame, colours)
-    millimetres <- (turned$affine %*% replace(c(0, 0, 0, 1), axis, places[i] - 1))[axis]
-    caption <- paste0(c("x", "y", "z")[axis], " = ", tv_number(round(millimetres)), " mm")
-    graphics::text(left + 3 * gap, low + 3 * gap, caption, adj = c(0, 0), col = "white", cex = 0.6)
-    if (i == 1) {
-      ends <- if (axis == 1) c("P", "A") else c("D", "E")
-      graphics::text(
-        left + c(6 * gap, size[1] - 6 * gap), low + size[2] / 2, ends, adj = c(0.5, 0.5), col = "white",
-        cex = 0.8
-      )
-    }
+    write_on_slice(frame, axis, slice_caption(turned, axis, places[i]))
   }
   if (!is.null(scale)) draw_scale(colours, scale, columns * size[1])
   if (!is.null(name)) tv_name_part(name)
@@ -63,9 +54,27 @@ tv_on_slice <- function(volume, slice, world) {
   gap <- 0.01 * size[1]
   across <- (voxels[, 1:2, drop = FALSE] + 0.5) / rep(turned$dim[1:2], each = nrow(voxels))
   cbind(
-    gap + (1 - across[, 1]) * (size[1] - 2 * gap), gap + across[, 2] * (size[2] - 2 * gap),
+    gap + across[, 1] * (size[1] - 2 * gap), gap + across[, 2] * (size[2] - 2 * gap),
     voxels[, 3] - (slice - 1)
   )
+}
+
+# The letters at the ends of the world's axes.
+SIDES <- list(c("L", "R"), c("P", "A"), c("I", "S"))
+
+# An empty plot for places of the body (a row each, in mm) with the sides and letters of the slices, seen "de cima", "de trás" or
+# "da direita". Gives the axes of the world that run to the right and upwards.
+tv_frame_body <- function(view, places) {
+  axes <- list(`de cima` = c(1, 2), `de trás` = c(1, 3), `da direita` = c(2, 3))[[view]]
+  ends <- apply(places, 2, range)
+  half <- max(ends[2, ] - ends[1, ]) / 2 + 8
+  centre <- colMeans(ends)[axes]
+  graphics::plot.new()
+  graphics::plot.window(centre[1] + c(-half, half), centre[2] + c(-half, half), asp = 1)
+  graphics::mtext(view, 3, 0.2, font = 2, cex = 0.8)
+  edges <- rbind(c(-half, 0), c(half, 0), c(0, -half), c(0, half))
+  graphics::text(centre[1] + edges[, 1], centre[2] + edges[, 2], unlist(SIDES[axes]), cex = 0.9, xpd = NA)
+  axes
 }
 
 # A volume of differences or z-scores, on slices: blue above 0, orange below, dark where there is nothing to tell. A
@@ -144,11 +153,42 @@ filled_slices <- function(data, axis, n, window) {
   filled[unique(round(seq(1, length(filled), length.out = n + 2)[2:(n + 1)]))]
 }
 
-# Seen from the feet (axial) and from the front (coronal) the right side comes first; from the side, the back.
+# A slice as a picture, whose first row is the uppermost.
 slice_of <- function(data, axis, place) {
   slice <- array(switch(axis, data[place, , ], data[, place, ], data[, , place]), dim(data)[-axis])
-  if (axis > 1) slice <- slice[rev(seq_len(nrow(slice))), , drop = FALSE]
   t(slice)[rev(seq_len(ncol(slice))), , drop = FALSE]
+}
+
+# At what height a slice lies in the world, or from where to where it reaches in a volume that was tilted.
+slice_caption <- function(volume, axis, place) {
+  ends <- lapply(volume$dim, function(n) c(0, n - 1))
+  ends[[axis]] <- place - 1
+  at <- range((volume$affine %*% rbind(t(expand.grid(ends)), 1))[axis, ])
+  voxel <- min(volume$spacing)
+  if (diff(at) <= voxel) at <- mean(at)
+  at <- tv_number(round(at, max(0, ceiling(-log10(voxel)))))
+  paste0(c("x", "y", "z")[axis], if (length(at) > 1) " de " else " = ", paste(at, collapse = " a "), " mm")
+}
+
+# A slice's caption in its corner, and the sides of the body at its edges.
+write_on_slice <- function(frame, axis, caption) {
+  letters <- unlist(SIDES[-axis])
+  gap <- 0.02 * (frame[3] - frame[1])
+  middle <- c(frame[1] + frame[3], frame[2] + frame[4]) / 2
+  # Long captions become smaller, and the letter beside them makes room.
+  size <- min(0.6, 0.6 * 0.8 * (frame[3] - frame[1]) / graphics::strwidth(caption, cex = 0.6))
+  end <- frame[1] + 3 * gap + graphics::strwidth(caption, cex = size) + graphics::strwidth("I", cex = 0.6)
+  around <- expand.grid(x = -1:1, y = -1:1) * graphics::strwidth("I", cex = 0.15)
+  put <- function(x, y, text, adj, size) {
+    # Readable on bright tissue, too.
+    for (i in seq_len(nrow(around))) graphics::text(x + around$x[i], y + around$y[i], text, adj = adj, col = "black", cex = size)
+    graphics::text(x, y, text, adj = adj, col = "white", cex = size)
+  }
+  put(frame[1] + gap, frame[2] + gap, caption, c(0, 0), size)
+  put(frame[1] + gap, middle[2], letters[1], c(0, 0.5), 0.6)
+  put(frame[3] - gap, middle[2], letters[2], c(1, 0.5), 0.6)
+  put(max(middle[1], end), frame[2] + gap, letters[3], c(0.5, 0), 0.6)
+  put(middle[1], frame[4] - gap, letters[4], c(0.5, 1), 0.6)
 }
 
 # A line around each label, as thick in large volumes as in small ones.

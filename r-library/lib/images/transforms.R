@@ -143,7 +143,14 @@ tv_transform_parts <- function(matrix) {
 tv_coarser <- function(volume, factor) {
   factor <- rep_len(as.integer(factor), 3)
   if (all(factor == 1)) return(volume)
-  data <- volume$data
+  volume$data <- tv_mix(volume$data, 0, "media", function(data, fill) block_means(data, factor))
+  volume$dim <- dim(volume$data)
+  volume$spacing <- volume$spacing * factor
+  volume$affine <- volume$affine %*% rbind(cbind(diag(factor), (factor - 1) / 2), c(0, 0, 0, 1))
+  volume
+}
+
+block_means <- function(data, factor) {
   size <- dim(data)
   if (any(size %% factor != 0)) {
     # An incomplete last block is filled with the last voxel.
@@ -160,18 +167,18 @@ tv_coarser <- function(volume, factor) {
     }
     data <- aperm(data, c(2, 3, 1))
   }
-  volume$data <- data
-  volume$dim <- dim(data)
-  volume$spacing <- volume$spacing * factor
-  volume$affine <- volume$affine %*% rbind(cbind(diag(factor), (factor - 1) / 2), c(0, 0, 0, 1))
-  volume
+  data
 }
 
 resample <- function(data, lead, size, method, fill, told) {
-  from <- dim(data)
   if (method == "vizinho" && is.integer(data) && fill == trunc(fill)) fill <- as.integer(fill)
   aligned <- reordered(data, lead, size, fill)
   if (!is.null(aligned)) return(aligned)
+  tv_mix(data, fill, method, function(data, fill) interpolated(data, lead, size, method, fill, told))
+}
+
+interpolated <- function(data, lead, size, method, fill, told) {
+  from <- dim(data)
   result <- rep(fill, prod(size))
 
   # Many rows at a time, but no more than the processor's cache holds.

@@ -2,7 +2,8 @@
 
 # Cross-validates such a network with the parameters that its cards share. It sees slices of the volumes (2 dimensions) or cubes
 # (3); with "varied" training changes the cubes a little in each pass. Gives the probability that each participant, unseen, is a
-# case, with what tv_show_volume_classifier() needs besides.
+# case, with what tv_show_volume_classifier() needs besides. That of slices is learnt too: in each fold, from what networks say of
+# those who train without having seen them.
 tv_validate_network <- function(dimensions, varied = FALSE) {
   tv_require_python("torch", "numpy")
   people <- tv_diagnosed_files(tv_param("coluna_desfecho"), tv_param("coluna_id"))
@@ -18,23 +19,37 @@ tv_validate_network <- function(dimensions, varied = FALSE) {
   file <- tempfile("volumes-")
   on.exit(unlink(file))
   person <- as.integer(people$person)
+  foldings <- list(fold)
+  slices <- NULL
   if (dimensions == 2) {
     slices <- tv_write_learned(people$files, file, "tv_learning_slices", size, side, tv_param("plano"), tv_param("n_fatias"))
-    person <- rep(person, slices)
+    foldings <- c(foldings, lapply(seq_len(max(fold)), folds_within, fold, people$class))
   } else {
     tv_write_learned(people$files, file, "tv_learning_cube", size, side)
   }
   found <- tv_python("convolution.validate", list(
-    pictures = file, size = rep(size, dimensions), case = people$class[person] - 1, fold = fold[person],
-    epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"), seed = tv_param("seed"),
-    varied = varied
+    pictures = file, size = rep(size, dimensions), slices = if (dimensions == 2) I(unname(slices)), case = people$class[person] - 1,
+    foldings = I(lapply(foldings, `[`, person)), epochs = tv_param("epocas"), batch = tv_param("lote"),
+    rate = tv_param("taxa_aprendizado"), seed = tv_param("seed"), varied = varied
   ), c(20, 95))
-  # On this scale a few telling slices count for more than many that say nothing.
-  probability <- stats::plogis(rowsum(unlist(found$odds), person) / tabulate(person))
+  case <- people$class == 2
+  odds <- vapply(found, function(one) rowsum(unlist(one$odds), person)[, 1] / tabulate(person), numeric(length(case)))
+  probability <- stats::plogis(odds[, 1])
+  for (k in seq_len(ncol(odds) - 1)) {
+    train <- fold != k
+    probability[!train] <- tv_platt(odds[train, k + 1], case[train])(odds[!train, 1])
+  }
   list(
-    probability = probability, case = people$class == 2, fold = fold, losses = found$losses, people = people,
+    probability = matrix(probability), case = case, fold = fold, losses = found[[1]]$losses, people = people,
     outcome = list(no = people$names[1], yes = people$names[2])
   )
+}
+
+# Folds of those who train where fold k is tested; 0 for whom it tests.
+folds_within <- function(k, fold, class) {
+  train <- which(fold != k)
+  count <- min(3, tabulate(class[train]))
+  replace(numeric(length(fold)), train, tv_people_folds(class[train], train, count, tv_param("seed")))
 }
 
 # Leaves the results. "model" names the network, and "more" is what the text says besides.

@@ -9,15 +9,34 @@ LAYERS = {2: (nn.Conv2d, nn.MaxPool2d, nn.AdaptiveAvgPool2d), 3: (nn.Conv3d, nn.
 CELLS = 4
 
 
-def validate(pictures, size, case, fold, epochs, batch, rate, seed, varied):
-    """Reads slices or volumes of this size, one after the other, and trains a network for each fold on all others. "case" and
-    "fold" have a number for each. Gives the logarithm of the odds of being a case, and each fold's losses."""
+def validate(pictures, size, slices, case, foldings, epochs, batch, rate, seed, varied):
+    """Reads volumes, or of each so many "slices", and trains networks as training.cross_validated() does. "case" and each folding
+    have a number for each volume. Gives for each folding the logarithm of the odds of being a case, and each fold's losses."""
     inputs = training.read_rows(pictures, 1, *size)
-    answers, losses = training.cross_validated(
-        lambda: network(len(size), 2), inputs, torch.tensor(case), torch.tensor(fold), functional.cross_entropy, epochs, batch, rate,
+    made = lambda: network(len(size), 2)
+    if slices:
+        most = max(slices)
+        # Where a volume has fewer, some count twice.
+        places = torch.tensor(slices).cumsum(0)[:, None] - 1 - torch.arange(most) % torch.tensor(slices)[:, None]
+        inputs = inputs.unflatten(0, (-1, most)) if min(slices) == most else inputs[places]
+        made, batch = lambda: Averaged(network(2, 2)), max(1, round(batch / most))
+    found = training.cross_validated(
+        made, inputs, torch.tensor(case), [torch.tensor(fold) for fold in foldings], functional.cross_entropy, epochs, batch, rate,
         seed, vary if varied else None,
     )
-    return {'odds': answers[:, 1] - answers[:, 0], 'losses': losses}
+    return [{'odds': answers[:, 1] - answers[:, 0], 'losses': losses} for answers, losses in found]
+
+
+class Averaged(nn.Module):
+    """Says of a volume what a network says of its slices on average. Were each to tell the diagnosis alone, the network would learn
+    by heart those in which nothing is to be seen."""
+
+    def __init__(self, each):
+        super().__init__()
+        self.each = each
+
+    def forward(self, volumes):
+        return self.each(volumes.flatten(0, 1)).unflatten(0, volumes.shape[:2]).mean(1)
 
 
 def network(dimensions, classes):

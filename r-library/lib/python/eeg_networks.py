@@ -194,7 +194,8 @@ class Dino(Seconds):
     def forward(self, x):
         x = self.tokens(x)
         channels = self.channel_embedding(torch.eye(x.shape[1]))
-        x = x + channels[:, None] + over_tokens(self.time_encoding, x)
+        x = x + channels[:, None]
+        x = x + over_tokens(self.time_encoding, x)
         tokens = self.global_tokens.reshape(-1, x.shape[-1])
         x = torch.cat([tokens.expand(len(x), -1, -1), self.blocks[0](x.flatten(1, 2))], 1)
         return self.blocks[1:](x)[:, :len(tokens)].mean(1)

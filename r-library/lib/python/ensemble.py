@@ -3,7 +3,7 @@ import os
 import time
 
 import numpy as np
-from networks import first_output, load_graph, load_script
+from networks import first_output, load_graph, load_script, run_script
 from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels
 
@@ -30,4 +30,4 @@ def apply_script(path, head):
     import torch
 
     with torch.inference_mode():
-        return first_output(load_script(path)(torch.from_numpy(head))).numpy()
+        return run_script(load_script(path), torch.from_numpy(head)).numpy()

@@ -91,6 +91,7 @@ def meg_picks(raw):
 def parts_of(raw, seconds):
     """The recording in pieces that fit in memory: the first sample and the piece. What is left over at the end belongs
     to the last one. A pause of the recorder, which a file fills with zeros, is in none."""
+    mark_pauses(raw)
     rate, end = raw.info['sfreq'], len(raw.times)
     pauses = [(end, end)]
     for mark in raw.annotations:
@@ -106,6 +107,22 @@ def parts_of(raw, seconds):
                 tv_progress(100 * start / end)
                 yield start, part.set_annotations(None)
         at = max(at, after)
+
+
+def mark_pauses(raw):
+    """Adds to the recording's marks where all sensors stand still at once for half a second or longer."""
+    rate, picks, size = raw.info['sfreq'], meg_picks(raw), round(PART_S * raw.info['sfreq'])
+    still = np.concatenate([
+        ~np.diff(raw.get_data(picks, start, start + size + 1)).any(0) for start in range(0, len(raw.times) - 1, size)
+    ])
+    runs = np.flatnonzero(np.diff(np.r_[0, still, 0])).reshape(-1, 2) + (0, 1)
+    runs = [(begin, end - begin) for begin, end in runs if end - begin >= rate / 2]
+    for begin, length in runs:
+        raw.annotations.append((begin + raw.first_samp) / rate, length / rate, 'BAD_ACQ_SKIP')
+    if runs:
+        seconds = f'{sum(length for _, length in runs) / rate:.3g}'.replace('.', ',')
+        name = os.path.basename(raw.filenames[0])
+        tv_warn(f'Em “{name}” todos os sensores ficaram parados ao mesmo tempo por {seconds} s. Esse tempo não conta.')
 
 
 def apply(function, part, operator, **more):

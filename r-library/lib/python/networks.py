@@ -1,5 +1,6 @@
 """Networks that were saved whole, with what they need of Python's packages and no more."""
 import os
+import re
 
 from trevalion import tv_fail
 
@@ -28,6 +29,18 @@ def load_graph(path):
 def damaged(path, error):
     reason = ' '.join(str(error).split())[:120]
     tv_fail(f'O arquivo do modelo “{os.path.basename(path)}” está danificado ou é de outro tipo ({reason}).')
+
+
+def run_script(network, images):
+    """The first output of a network in TorchScript. One made for other images would answer with pages of its own code."""
+    try:
+        return first_output(network(images))
+    except RuntimeError as error:
+        if 'allocate memory' in str(error):
+            raise
+        wanted = re.search(r'to have (\d+) channels, but got (\d+)', str(error))
+        reason = f'ela lê {wanted[1]} imagens de uma vez, e não {wanted[2]}' if wanted else str(error).strip().split('\n')[-1][:200]
+        tv_fail(f'A rede do modelo não é a que este cartão usa ({reason}). Remova o modelo na tela Modelos de IA e instale-o de novo.')
 
 
 def first_output(answer):

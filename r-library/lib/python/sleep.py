@@ -13,17 +13,19 @@ CHUNK = 60
 EPOCH = 6
 CHUNKS_AT_ONCE = 16
 # Into how many parts the networks divide their attention. Their weights tell everything but this.
-HEADS = 8
+ENCODER_HEADS = 8
+HEAD_HEADS = 4
 
 
 def stages(encoder, head, signal, name, rate, out):
     """Reads one derivation from the file "signal" and writes into "out" the probabilities of W, N1, N2, N3 and R in each epoch."""
-    # The file also holds what sums five minutes up in one description.
-    encoder = network_of(Encoder, read_weights(encoder), 'descreve o sinal', unused='temporal_pooling.')
-    head = network_of(Head, read_weights(head), 'reconhece os estágios')
+    # The files also hold what joins several channels, what sums five minutes up in one description, and the first part of the
+    # encoder once more.
+    encoder = network_of(Encoder, read_weights(encoder), 'descreve o sinal', unused=('spatial_pooling.', 'temporal_pooling.'))
+    head = network_of(Head, read_weights(head), 'reconhece os estágios', unused='patch_embedding.')
     tv_progress(5, 'Preparando o sinal')
     tokens = prepared(np.fromfile(signal, '<f4').astype(float), name, rate)
-    longest = rows(head.positional_encoding).shape[0]
+    longest = rows(head.staging_head.positional_encoding).shape[0]
     if len(tokens) > longest:
         tv_fail(f'O modelo lê no máximo {longest * 5 // 60} min de uma vez, e o trecho é mais longo. Analise só a noite.')
     described = describe(encoder, tokens)
@@ -31,7 +33,6 @@ def stages(encoder, head, signal, name, rate, out):
     with torch.inference_mode():
         found = head(described)
     found.reshape(-1, EPOCH, found.shape[1]).mean(1).numpy().astype('<f4').tofile(out)
-    return {'heads': HEADS}
 
 
 def prepared(raw, name, rate):
@@ -62,21 +63,13 @@ class Encoder(nn.Module):
 
     def __init__(self, weights):
         super().__init__()
-        width = len(weights['layer_norm.weight'])
         self.patch_embedding = nn.Module()
         self.patch_embedding.tokenizer = tokenizer(weights, 'patch_embedding.tokenizer')
-        self.spatial_pooling = pooling(weights, width)
-        self.positional_encoding = places(weights)
-        self.layer_norm = nn.LayerNorm(width)
-        layers = 'transformer_encoder.layers'
-        self.transformer_encoder = nn.TransformerEncoder(
-            attention(weights, f'{layers}.0', width), count_of(weights, layers), enable_nested_tensor=False
-        )
+        add_reader(self, weights, '', ENCODER_HEADS)
 
     def forward(self, chunks):
-        x = alone(self.spatial_pooling, self.patch_embedding.tokenizer(chunks.reshape(-1, 1, TOKEN)))
-        x = x.reshape(*chunks.shape[:2], -1)
-        return self.transformer_encoder(self.layer_norm(x + rows(self.positional_encoding)[:x.shape[1]]))
+        x = self.patch_embedding.tokenizer(chunks.reshape(-1, 1, TOKEN))
+        return read(self, x.reshape(*chunks.shape[:2], -1))
 
 
 class Head(nn.Module):
@@ -84,20 +77,42 @@ class Head(nn.Module):
 
     def __init__(self, weights):
         super().__init__()
-        width = len(weights['layer_norm.weight'])
-        self.spatial_pooling = pooling(weights, width)
-        self.positional_encoding = places(weights)
-        self.layer_norm = nn.LayerNorm(width)
-        layers = sum(name.startswith('lstm.weight_hh_l') and not name.endswith('_reverse') for name in weights)
-        self.lstm = nn.LSTM(
-            width, weights['lstm.weight_hh_l0'].shape[1], layers, batch_first=True, bidirectional='lstm.weight_hh_l0_reverse' in weights
-        )
-        self.fc = nn.Linear(weights['fc.weight'].shape[1], 5)
+        self.staging_head = part = nn.Module()
+        name = 'staging_head.'
+        add_reader(part, weights, name, HEAD_HEADS)
+        part.spatial_pooling = nn.Module()
+        part.spatial_pooling.transformer_layer = attention(weights, f'{name}spatial_pooling.transformer_layer', HEAD_HEADS)
+        inner, width = weights[f'{name}lstm.weight_hh_l0'].shape[1], weights[f'{name}lstm.weight_ih_l0'].shape[1]
+        layers = sum(key.startswith(f'{name}lstm.weight_hh_l') and not key.endswith('_reverse') for key in weights)
+        both = f'{name}lstm.weight_hh_l0_reverse' in weights
+        part.lstm = nn.LSTM(width, inner, layers, batch_first=True, bidirectional=both)
+        self.final_layer = nn.Linear(weights['final_layer.weight'].shape[1], 5)
 
     def forward(self, x):
-        x = alone(self.spatial_pooling, x)
-        x = self.lstm(self.layer_norm(x + rows(self.positional_encoding)[:len(x)])[None])[0][0]
-        return self.fc(x).softmax(1)
+        part = self.staging_head
+        # This layer joins four kinds of signal. To leave out the three absent ones is the same as to mask them.
+        x = part.spatial_pooling.transformer_layer(x[:, None])[:, 0]
+        return self.final_layer(part.lstm(read(part, x[None]))[0][0]).softmax(1)
+
+
+def add_reader(module, weights, name, heads):
+    """What both networks read a sequence with."""
+    module.positional_encoding = nn.Module()
+    module.positional_encoding.register_buffer('pe', torch.zeros_like(weights[f'{name}positional_encoding.pe']))
+    module.layer_norm = nn.LayerNorm(len(weights[f'{name}layer_norm.weight']))
+    layers = f'{name}transformer_encoder.layers'
+    module.transformer_encoder = nn.TransformerEncoder(
+        attention(weights, f'{layers}.0', heads, norm_first=True), count_of(weights, layers), enable_nested_tensor=False
+    )
+
+
+def read(module, x):
+    return module.transformer_encoder(module.layer_norm(x + rows(module.positional_encoding)[:x.shape[1]]))
+
+
+def attention(weights, name, heads, **order):
+    inner, width = weights[f'{name}.linear1.weight'].shape
+    return nn.TransformerEncoderLayer(width, heads, inner, batch_first=True, **order)
 
 
 def tokenizer(weights, name):
@@ -109,28 +124,6 @@ def tokenizer(weights, name):
         steps += [nn.Conv1d(inner, outer, size, 2, size // 2), nn.BatchNorm1d(outer), nn.ELU(), nn.LayerNorm(normed)]
     width, inner = weights[f'{name}.{len(steps) + 2}.weight'].shape
     return nn.Sequential(*steps, nn.AdaptiveAvgPool1d(1), nn.Flatten(), nn.Linear(inner, width))
-
-
-def pooling(weights, width):
-    module = nn.Module()
-    module.transformer_layer = attention(weights, 'spatial_pooling.transformer_layer', width)
-    return module
-
-
-def alone(pooled, x):
-    """The networks join several channels, and several kinds of signal, by attention. Here there is one of each: to leave out
-    all absent ones is the same as to mask them."""
-    return pooled.transformer_layer(x[:, None])[:, 0]
-
-
-def attention(weights, name, width):
-    return nn.TransformerEncoderLayer(width, HEADS, len(weights[f'{name}.linear1.weight']), batch_first=True)
-
-
-def places(weights):
-    module = nn.Module()
-    module.register_buffer('pe', torch.zeros_like(weights['positional_encoding.pe']))
-    return module
 
 
 def rows(places):

@@ -132,24 +132,30 @@ def side_by_side(work, parts, epochs, message):
             raise
 
 
-def cross_validated(network, inputs, targets, fold, loss, epochs, batch, rate, seed, vary=None):
-    """What networks answer to rows that they didn't learn from: each fold's rows go to one that was trained on all others.
-    Gives the answers and each fold's losses."""
+def cross_validated(network, inputs, targets, foldings, loss, epochs, batch, rate, seed, vary=None):
+    """What networks answer to rows that they didn't learn from, for each way of folding the rows: a fold's rows go to a network
+    that was trained on those of all others. Rows of fold 0 take no part. Gives the answers to each folding's rows, and the
+    losses of each fold."""
 
-    def tested(number, told):
-        test = fold == number
+    def tested(part, told):
+        fold, number = part
+        test, rest = fold == number, (fold != number) & (fold > 0)
         learner, others = made(network, seed + number), Rows(inputs, test)
         losses = train(
-            learner, Rows(inputs, ~test), targets[~test], loss, epochs, batch, rate, seed + number, (others, targets[test]), vary, told
+            learner, Rows(inputs, rest), targets[rest], loss, epochs, batch, rate, seed + number, (others, targets[test]), vary, told
         )
         return apply(learner, others, batch), losses
 
-    numbers = sorted(set(fold.tolist()))
-    found = side_by_side(tested, numbers, epochs, 'Treinando e testando')
-    answers = torch.empty(len(inputs), *found[0][0].shape[1:])
-    for number, (some, _) in zip(numbers, found):
-        answers[fold == number] = some
-    return answers, [losses for _, losses in found]
+    parts = [(fold, number) for fold in foldings for number in sorted(set(fold.tolist()) - {0})]
+    results = iter(side_by_side(tested, parts, epochs, 'Treinando e testando'))
+    found = []
+    for fold in foldings:
+        answers, losses = torch.zeros(len(inputs), 2), []
+        for number in sorted(set(fold.tolist()) - {0}):
+            answers[fold == number], lost = next(results)
+            losses.append(lost)
+        found.append((answers, losses))
+    return found
 
 
 def save(path, network, classes, about):

@@ -4,7 +4,7 @@ import time
 
 import numpy as np
 import torch
-from networks import first_output, load_script
+from networks import load_script, run_script
 from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels
 
@@ -41,11 +41,11 @@ def with_copies(network):
     random = torch.Generator().manual_seed(1)
 
     def answer(window):
-        found = first_output(network(window))
+        found = run_script(network, window)
         for _ in range(4):
             copy = window + 0.001 * torch.randn(window.shape, generator=random)
             for mirrored in ([], [2], [3]):
-                found = found + first_output(network(copy.flip(mirrored))).flip(mirrored)
+                found = found + run_script(network, copy.flip(mirrored)).flip(mirrored)
         return found / 13
 
     return answer
@@ -65,7 +65,7 @@ def slide(network, head, window, overlap, edges='constant'):
     for number, place in enumerate(places, 1):
         part = tuple(slice(begin, begin + side) for begin, side in zip(place, window))
         with torch.inference_mode():
-            found = first_output(network(torch.from_numpy(padded[(slice(None), *part)].copy())[None]))[0].numpy()
+            found = run_script(network, torch.from_numpy(padded[(slice(None), *part)].copy())[None])[0].numpy()
         if isinstance(total, int):
             total = np.zeros((len(found), *padded.shape[1:]), 'f4')
         total[(slice(None), *part)] += found * weight

@@ -127,9 +127,28 @@ tv_results <- function() {
 
 # Tells the application of one output and keeps it for results.json. For the modules that make outputs.
 tv_announce <- function(artifact) {
+  artifact$title <- unused_title(artifact)
   if (in_job()) marker("ARTIFACT", artifact)
   job$artifacts <- c(job$artifacts, list(artifact))
   invisible(artifact$path)
+}
+
+# A title names one output: the second "Linhas" of a run is "Linhas (2)".
+unused_title <- function(artifact) {
+  if (is.null(job$titles)) job$titles <- new.env()
+  path <- if (is.null(artifact$path)) "" else artifact$path
+  title <- artifact$title
+  number <- 1
+  repeat {
+    key <- paste(artifact$type, title)
+    owner <- job$titles[[key]]
+    # A file may be told of twice.
+    if (is.null(owner) || (nzchar(path) && owner == path)) break
+    number <- number + 1
+    title <- paste0(artifact$title, " (", number, ")")
+  }
+  job$titles[[key]] <- path
+  title
 }
 
 job <- new.env()

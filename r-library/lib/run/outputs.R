@@ -80,7 +80,7 @@ tv_save_model <- function(title, model, description = NULL, file = NULL) {
 # to: the viewer then opens it over that volume or recording. Without it a volume or a .tsv file belongs to the only
 # input that fits; NA says that it stands alone.
 tv_save_file <- function(title, path, description = NULL, over = NULL) {
-  if (dirname(path) == ".") path <- file.path(tv_out_dir(), path)
+  if (dirname(path) == "." && file.exists(file.path(tv_out_dir(), path))) path <- file.path(tv_out_dir(), path)
   if (!file.exists(path)) stop("The output ", path, " was not written.")
   if (!is.null(over)) {
     description <- paste(c(description, paste0("@sobre: ", if (is.na(over)) path else over)), collapse = "\n")

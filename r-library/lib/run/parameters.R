@@ -1,6 +1,6 @@
 # What a card asks of the person: files and parameters.
 #
-# Types, defaults, limits and options stand in the card's header and are read from there, so a card only names
+# Types, defaults, limits and options stand in the card's header, which the application reads, so a card only names
 # its parameters: tv_param("teste"), tv_param_num("alfa").
 
 # The path of the n-th input file.
@@ -30,11 +30,12 @@ tv_file_names <- function() {
 }
 
 # A parameter in the type that the header declares: text, number, TRUE or FALSE, a vector for several choices.
-# NULL when it was left empty and has no default.
+# NULL when it was left empty and has no default, or when every choice was taken away.
 tv_param <- function(name, default = NULL) {
   declared <- declaration(name)
   value <- secret(name)
   if (is.null(value)) value <- tv_input("params")[[name]]
+  if (is.list(value) && length(value) == 0 && !isTRUE(declared$required)) return(NULL)
   if (is.list(value)) value <- unlist(value)
   if (length(value) == 1 && !is.logical(value) && !nzchar(trimws(value))) value <- NULL
   if (length(value) == 0) value <- if (is.null(default)) declared$default else default
@@ -195,101 +196,29 @@ declaration <- function(name) {
   if (is.null(found)) list(label = name, type = "") else found
 }
 
+# As the interface has read the card's header, by their names. Outside the application the library's catalogue says it.
 declarations <- function() {
-  path <- card_path()
-  if (!identical(header$path, path)) {
-    header$parameters <- read_declarations(path)
-    header$path <- path
+  input <- tv_input()
+  # Cards ask for parameters in loops.
+  if (!identical(known$input, input)) {
+    declared <- if (is.null(input$declared)) declared_in_catalog() else input$declared
+    declared <- lapply(declared, function(parameter) {
+      parameter$options <- vapply(parameter$options, `[[`, "", "value")
+      parameter
+    })
+    known$parameters <- stats::setNames(declared, vapply(declared, `[[`, "", "name"))
+    known$input <- input
   }
-  header$parameters
+  known$parameters
 }
 
-header <- new.env()
+known <- new.env()
 
-card_path <- function() {
-  if (is.null(tv_input("script"))) tv_script() else tv_input("script")
-}
-
-TYPES <- c(
-  string = "string", texto = "string", character = "string", chr = "string",
-  number = "number", numero = "number", numeric = "number", double = "number", real = "number",
-  integer = "integer", inteiro = "integer", int = "integer",
-  boolean = "boolean", booleano = "boolean", logico = "boolean", logical = "boolean", bool = "boolean",
-  select = "select", selecao = "select", escolha = "select", enum = "select",
-  multiselect = "multiselect", multiselecao = "multiselect", multipla = "multiselect",
-  column = "column", coluna = "column", columns = "columns", colunas = "columns"
-)
-
-# The "param" lines of a card's header: name | label | type | default | extras.
-read_declarations <- function(path) {
-  if (!file.exists(path)) return(list())
-  lines <- trimws(readLines(path, encoding = "UTF-8", warn = FALSE))
-  code <- which(nzchar(lines) & !startsWith(lines, "#"))
-  if (length(code)) lines <- utils::head(lines, code[1] - 1)
-  continues <- startsWith(lines, "#'") & !grepl("^#'\\s*[A-Za-z][A-Za-z0-9_.-]*\\s*:", lines)
-  texts <- tapply(sub("^#'\\s*", "", lines), cumsum(!continues), paste, collapse = " ")
-  texts <- grep("^param(etro)?\\s*:", texts, value = TRUE, ignore.case = TRUE)
-  declarations <- lapply(sub("^[^:]*:", "", texts), read_declaration)
-  stats::setNames(declarations, vapply(declarations, `[[`, "", "name"))
-}
-
-read_declaration <- function(text) {
-  fields <- trimws(strsplit(text, "|", fixed = TRUE)[[1]])
-  words <- tolower(iconv(fields, "UTF-8", "ASCII//TRANSLIT"))
-  at <- c(which(words %in% names(TYPES) & seq_along(fields) > 2), 3)[1]
-  type <- if (at <= length(fields) && words[at] %in% names(TYPES)) TYPES[[words[at]]] else "string"
-  extras <- read_extras(paste(fields[seq_along(fields) > at + 1], collapse = "|"))
-  declared <- list(
-    name = fields[1],
-    label = if (at > 2) paste(fields[seq(2, min(at - 1, length(fields)))], collapse = " | ") else fields[1],
-    type = type,
-    min = decimal(extras$min),
-    max = decimal(extras$max),
-    required = isTRUE(extras$required),
-    options = read_options(extras$options)
-  )
-  default <- if (at < length(fields)) fields[at + 1] else ""
-  if (nzchar(default)) {
-    declared$default <- if (type %in% c("multiselect", "columns")) {
-      trimws(strsplit(default, "[,;]")[[1]])
-    } else {
-      default
-    }
+declared_in_catalog <- function() {
+  id <- tv_input("script_id")
+  if (is.null(id)) id <- sub("\\.R$", "", basename(c(tv_input("script"), tv_script())[1]))
+  if (is.null(known$cards)) {
+    known$cards <- tv_read_json(file.path(Sys.getenv("TV_LIB_DIR"), "..", "catalog.json"))$scripts
   }
-  declared
+  Find(function(card) card$id == id, known$cards)$params
 }
-
-read_extras <- function(text) {
-  keys <- "(?:^|,)\\s*(help|ajuda|options|op[cç][oõ]es|m[ií]n(?:imo)?|m[aá]x(?:imo)?|step|passo|required|obrigat[oó]rio)\\s*="
-  starts <- gregexpr(keys, text, perl = TRUE, ignore.case = TRUE)[[1]]
-  extras <- list(required = grepl("(^|,)\\s*(required|obrigat[oó]rio)\\s*(,|$)", text, ignore.case = TRUE))
-  if (starts[1] < 0) return(extras)
-  ends <- c(starts[-1] - 1, nchar(text))
-  for (i in seq_along(starts)) {
-    field <- substr(text, starts[i], ends[i])
-    key <- substr(tolower(gsub("[,[:space:]]", "", sub("=.*", "", field))), 1, 2)
-    value <- trimws(sub("^[^=]*=", "", field))
-    if (key == "op") extras$options <- value
-    if (key %in% c("mi", "m\u00ed")) extras$min <- value
-    if (key %in% c("ma", "m\u00e1")) extras$max <- value
-    if (key %in% c("re", "ob")) {
-      extras$required <- grepl("^(true|1|sim|s|verdadeiro|yes|y|t)$", value, ignore.case = TRUE)
-    }
-  }
-  extras
-}
-
-# The values of "value:label, value:label"; a label may hold commas.
-read_options <- function(text) {
-  if (is.null(text)) return(character(0))
-  token <- "(^|,)\\s*(?=[A-Za-z0-9_][A-Za-z0-9_.+-]*:)"
-  items <- if (grepl(token, text, perl = TRUE)) {
-    strsplit(gsub(token, "\n", text, perl = TRUE), "\n")[[1]]
-  } else {
-    strsplit(text, ",")[[1]]
-  }
-  values <- trimws(sub(":.*", "", items))
-  values[nzchar(values)]
-}
-
-decimal <- function(text) if (is.null(text)) NULL else as.numeric(sub(",", ".", text, fixed = TRUE))

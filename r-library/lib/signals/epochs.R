@@ -1,7 +1,8 @@
 # Epochs: pieces of a recording around its events, and the averages that they give.
 #
 # Epochs are a list: data (an array of samples, channels and epochs), time (seconds from the event, a number for each
-# sample), condition and onset (of each epoch), rate, units and lost (how many events lay too near an end or a pause).
+# sample), condition and onset (of each epoch), rate, units and lost (how many events lay too near an end, a pause or what is
+# marked as bad).
 
 # Cuts a recording, opened with or without its samples, around its events. "labels" are the conditions, as the events
 # name them or with their first part left out ("S 1" finds "Stimulus/S  1"); without them all events count. "from" and
@@ -19,6 +20,8 @@ tv_epochs <- function(recording, labels = NULL, from = -0.2, to = 0.8) {
   breaks <- round(recording$breaks * rate)
   whole <- first >= begins & last < ends
   if (length(breaks)) whole <- whole & findInterval(first, breaks) == findInterval(last, breaks)
+  bad <- tv_bad_stretches(recording)
+  for (i in seq_len(nrow(bad))) whole <- whole & (last < round(bad$from[i] * rate) | first >= round(bad$to[i] * rate))
   if (!any(whole)) {
     tv_fail(
       "Nenhum evento tem em volta os ", tv_number(to - from), " s de registro que a época pede. Escolha uma época ",

@@ -84,10 +84,15 @@ tv_trigger_events <- function(recording) {
 TRIGGER <- "^(status|trig|stim|sti ?[0-9]|marker|marcador|gatilho|event|ttl)"
 
 # The continuous stretches of a recording, from and to in seconds: all of it, or what the events with a label
-# mark. Events that touch make one stretch; a pause of the recorder ends one.
+# mark. Events that touch make one stretch; a pause of the recorder ends one, and what is marked as bad belongs to none.
 tv_stretches <- function(recording, label = NULL) {
   end <- recording$samples / recording$rate
   stretches <- if (is.null(label)) data.frame(from = 0, to = end) else marked(recording, label, end)
+  # Somebody may want to look at just that.
+  if (is.null(label) || !tv_is_remark(label)) stretches <- tv_cut_out(stretches, tv_bad_stretches(recording))
+  if (nrow(stretches) == 0) {
+    tv_fail("Todo o trecho escolhido está marcado como ruim (“BAD”) ou parado. Escolha outro, ou confira as marcas no visualizador.")
+  }
   cuts <- lapply(seq_len(nrow(stretches)), function(i) {
     inside <- recording$breaks[recording$breaks > stretches$from[i] & recording$breaks < stretches$to[i]]
     data.frame(from = c(stretches$from[i], inside), to = c(inside, stretches$to[i]))

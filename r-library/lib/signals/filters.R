@@ -2,8 +2,9 @@
 
 # Signals, a column each, with only what lies between "low" and "high" Hz and without the hum at each "notch".
 # Nothing moves in time: the filter is a symmetric windowed sinc, applied once. Its edges fall over a quarter
-# of their frequency, at least 2 Hz, and a notch over 1 Hz.
-tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL) {
+# of their frequency, at least 2 Hz, and a notch over 1 Hz. At the rows "edges" something new begins (see
+# tv_pause_edges()), and the filter doesn't reach across.
+tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL, edges = NULL) {
   data <- as.matrix(data)
   check_band(rate, low, high, notch)
   if (is.null(c(low, high, notch))) return(data)
@@ -14,13 +15,14 @@ tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL) {
     # One after the other: a notch above the band would bring back with the opposite sign what is gone already.
     kernel <- stats::convolve(kernel, rev(fir_kernel(edges, rate, open = TRUE)), type = "open")
   }
-  if (nrow(data) < length(kernel)) {
+  starts <- starts_of_parts(data, edges)
+  if (max(diff(c(starts, nrow(data) + 1))) < length(kernel)) {
     tv_warn(
       "O sinal é mais curto que o filtro, de ", tv_number(length(kernel) / rate), " s: as bordas pesam ",
       "no resultado."
     )
   }
-  convolve(data, kernel)
+  by_parts(data, starts, function(part) convolve(part, kernel))
 }
 
 # A filter as a card declares it, for tv_apply_filter(). Of "low" and "high" (Hz) one may be NULL. "type" is "fir", a
@@ -54,9 +56,13 @@ tv_design_filter <- function(rate, low = NULL, high = NULL, notch = NULL, type =
   )
 }
 
-# Signals, a column each, through a filter that tv_design_filter() made.
-tv_apply_filter <- function(design, data) {
+# Signals, a column each, through a filter that tv_design_filter() made. "edges" are those of tv_filter().
+tv_apply_filter <- function(design, data, edges = NULL) {
   data <- as.matrix(data)
+  by_parts(data, starts_of_parts(data, edges), function(part) filter_part(design, part))
+}
+
+filter_part <- function(design, data) {
   if (!is.null(design$kernel)) data <- convolve(data, design$kernel, design$causal)
   if (nrow(design$sections) == 0) return(data)
   samples <- nrow(data)
@@ -86,6 +92,18 @@ tv_filter_response <- function(design) {
     frequency = (kept - 1) * rate / size, gain = 20 * log10(pmax(Mod(spectrum), 1e-10)),
     delay = ifelse(Mod(spectrum) > 1e-3, Re(centre / spectrum) / rate, NA)
   )
+}
+
+starts_of_parts <- function(data, edges) c(1, edges[edges > 1 & edges <= nrow(data)])
+
+by_parts <- function(data, starts, filter) {
+  if (length(starts) == 1) return(filter(data))
+  ends <- c(starts[-1] - 1, nrow(data))
+  for (i in seq_along(starts)) {
+    rows <- starts[i]:ends[i]
+    data[rows, ] <- filter(data[rows, , drop = FALSE])
+  }
+  data
 }
 
 check_band <- function(rate, low, high, notch) {

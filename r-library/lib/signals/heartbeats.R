@@ -10,6 +10,8 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
   # The five points of the published difference span 20 ms.
   reach <- max(1, round(0.01 * rate))
   near <- max(1, round(0.008 * rate))
+  # Without the mains, whose waves are all alike.
+  plain <- tv_design_filter(rate, 2, min(35, 0.4 * rate), type = "butterworth")
   pieces <- tv_by_pieces(recording, 3, function(signal, own, from) {
     if (length(signal) < rate) return(NULL)
     slope <- diff(drop(tv_apply_filter(design, signal)), 2 * reach)
@@ -20,10 +22,13 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
     if (length(place) == 0) return(NULL)
     up <- raw_peaks(signal, place, round(window / 2 * rate), near)
     down <- raw_peaks(-signal, place, round(window / 2 * rate), near)
-    data.frame(
+    found <- data.frame(
       centre = from + (place - 1) / rate, energy = energy[place], up = from + (up$place - 1) / rate, height = up$height,
       down = from + (down$place - 1) / rate, depth = down$height
     )
+    top <- ifelse(up$height >= down$height, up$place, down$place)
+    found$shape <- shapes_at(drop(tv_apply_filter(plain, signal)), top, rate)
+    found
   }, told)
   found <- do.call(rbind, pieces)
   none <- data.frame(time = numeric(0), height = numeric(0))
@@ -31,6 +36,7 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
   # Where the recorder paused the trace jumps, which looks like a beat.
   for (pause in recording$breaks) found <- found[abs(found$centre - pause) > window, ]
   found <- found[are_beats(found$centre, found$energy), ]
+  found <- found[are_of_a_heart(found$shape), ]
   if (nrow(found) == 0) return(none)
 
   # All beats are taken at the same wave, except those that clearly point the other way.
@@ -52,6 +58,23 @@ tv_beat_intervals <- function(beats, tolerance = 20, breaks = numeric(0)) {
   usual <- running_median(intervals$interval, 5)
   intervals$suspect <- abs(intervals$interval / usual - 1) > tolerance / 100
   intervals[intervals$interval < 3 * usual, ]
+}
+
+# The pace (a minute) at which moments follow one another as heartbeats do, some of which may be missing: most intervals last
+# one, two or three times something between 0.45 and 1.5 s. NA for all others.
+tv_heart_pace <- function(time) {
+  steps <- diff(sort(time))
+  periods <- seq(0.45, 1.5, by = 0.02)
+  found <- vapply(periods, function(period) {
+    times <- round(steps / period)
+    told <- times >= 1 & times <= 3
+    fits <- told & abs(steps / period - times) < 0.15
+    c(sum(told), sum(fits), sum(fits & times == 1))
+  }, numeric(3))
+  # By chance three in ten fit.
+  p <- stats::pbinom(found[2, ] - 1, found[1, ], 0.3, lower.tail = FALSE) * length(periods)
+  fits <- p < 0.001 & found[2, ] >= 0.6 * length(steps) & found[3, ] >= 0.25 * found[2, ]
+  if (any(fits)) 60 / periods[fits][which.max(found[2, fits])] else NA
 }
 
 # What the intervals tell in time (Task Force 1996): the mean rate (a minute), the mean interval, sdnn and rmssd (ms), and
@@ -159,6 +182,26 @@ are_beats <- function(time, energy) {
   soon <- c(Inf, diff(time[which])) < 0.36
   beat[which[soon & energy[which] < 0.25 * c(0, energy[which[-length(which)]])]] <- FALSE
   beat
+}
+
+# The trace from 60 ms before each top to 60 ms after it, a row each of length one.
+shapes_at <- function(signal, top, rate) {
+  places <- outer(top, seq(-0.06, 0.06, by = 0.01) * rate, "+")
+  shapes <- matrix(stats::approx(seq_along(signal), signal, places, rule = 2)$y, length(top))
+  shapes / pmax(sqrt(rowSums(shapes^2)), 1e-300)
+}
+
+# Which beats are a heart's, and not the noise of an electrode that has fallen off, which has peaks too: of the thirty around,
+# each looks like the next or, where every other one is an extra beat, like the one after that.
+are_of_a_heart <- function(shape) {
+  count <- nrow(shape)
+  if (count < 5) return(!logical(count))
+  place <- seq_len(count)
+  like <- function(step) {
+    other <- ifelse(place + step > count, place - step, place + step)
+    rowSums(shape * shape[other, , drop = FALSE])
+  }
+  tv_moving_mean(pmax(like(1), like(2)), 31, balanced = FALSE) > 0.6
 }
 
 running_median <- function(values, width) {

@@ -8,8 +8,9 @@
 
 # What makes signals white (a row for each direction that is left, a column for each channel), after the average reference:
 # "data" are signals that span all that the channels tell (a column each), "noise" those of the baseline, or nothing where all
-# channels count as equally noisy. "share" of the noise's covariance is replaced by a diagonal of the same trace; more of it
-# when there are too few samples to invert it. Gives whitener, rank, and the share that was used.
+# channels count as equally noisy. At least "share" of the noise's covariance is replaced by a diagonal of the same trace, and the
+# more of it the fewer samples there are for each channel: else what many channels happened not to show in a short baseline
+# would count most. 0 keeps the covariance as it is, if it can be inverted. Gives whitener, rank, and the share that was used.
 tv_whitener <- function(data, noise = NULL, share = 0.1) {
   count <- ncol(data)
   reference <- diag(count) - 1 / count
@@ -25,7 +26,7 @@ tv_whitener <- function(data, noise = NULL, share = 0.1) {
     noise <- sweep(noise, 2, colMeans(noise)) %*% basis
     crossprod(noise) / max(1, nrow(noise) - 1)
   }
-  if (!is.null(noise) && nrow(noise) <= rank) share <- max(share, 0.1)
+  if (!is.null(noise) && (share > 0 || nrow(noise) <= rank)) share <- max(share, rank / (rank + tv_independent_samples(noise)))
   covariance <- (1 - share) * covariance + diag(share * mean(diag(covariance)), rank)
   parts <- eigen(covariance, TRUE)
   if (parts$values[rank] <= 1e-12 * parts$values[1]) {
@@ -35,6 +36,16 @@ tv_whitener <- function(data, noise = NULL, share = 0.1) {
     )
   }
   list(whitener = t(basis %*% parts$vectors) / sqrt(parts$values), rank = rank, share = share)
+}
+
+# How many samples without a likeness to their neighbours would tell as much of a covariance: a filtered signal says the same
+# several times. Up to 20 columns are looked at.
+tv_independent_samples <- function(signals) {
+  some <- signals[, unique(round(seq(1, ncol(signals), length.out = 20))), drop = FALSE]
+  count <- nrow(some)
+  padded <- rbind(some, matrix(0, stats::nextn(2 * count) - count, ncol(some)))
+  likeness <- Re(stats::fft(rowSums(Mod(stats::mvfft(padded))^2)))[seq_len(count)]
+  count / (2 * sum((likeness / likeness[1])^2) - 1)
 }
 
 # The problem, taken apart once for all values of λ: the gain of white data, with R so large that the sources alone give as much

@@ -24,6 +24,23 @@ tv_microstates <- function(maps, count, restarts, seed, freedom = ncol(maps) - 1
   )
 }
 
+# How much so many classes explain of maps that didn't serve to find them, as a share of the variance: of these maps, and of
+# noise as strong as they, in which each channel goes its own way. The classes of either half are tried on the other.
+tv_classes_beyond_noise <- function(maps, count, seed, freedom) {
+  held_out <- function(maps) {
+    first <- seq_len(nrow(maps)) <= nrow(maps) / 2
+    mean(vapply(list(first, !first), function(own) {
+      classes <- tv_microstates(maps[own, , drop = FALSE], count, 5, seed, freedom)$maps
+      other <- maps[!own, , drop = FALSE]
+      sum(apply((other %*% classes)^2, 1, max)) / sum(other^2)
+    }, 0))
+  }
+  found <- held_out(maps)
+  set.seed(seed)
+  noise <- matrix(stats::rnorm(5000 * ncol(maps)), 5000) * rep(sqrt(colMeans(maps^2)), each = 5000)
+  c(found = found, noise = held_out(noise - rowMeans(noise)))
+}
+
 # Which class each map belongs to (label), and how much of it the class explains (fit: a column for each class, squared).
 tv_assign_microstates <- function(maps, classes) {
   fit <- (maps %*% classes)^2

@@ -44,8 +44,10 @@ tv_read_segments <- function(recording, first, number, size, step, work, told) {
 
 # The recording that a card's parameters ask for, opened without its samples: canais, canais_incluidos,
 # coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
-# events, and "triggers" names the channel.
-tv_chosen_signal <- function(path = tv_file()) {
+# events, and "triggers" names the channel. With "pauses", those during which the recorder went on writing are marked among
+# the events, and the person hears that the card leaves them out: tv_stretches(), tv_epochs() and tv_pause_edges() tell
+# where. "all" are the channels of the whole file.
+tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
   declared <- tv_param("taxa_amostragem")
   if (identical(as.numeric(declared), 0)) declared <- NULL
   channels <- tv_param("canais")
@@ -57,6 +59,7 @@ tv_chosen_signal <- function(path = tv_file()) {
     recording$events <- rbind(recording$events, triggers$events)
     recording$triggers <- triggers$channel
   }
+  recording$all <- recording$channels
   recording <- tv_read_signal(recording, channels, if (brain) BRAIN, data = FALSE)
   if (recording$native && !is.null(declared) && abs(declared / recording$rate - 1) > 0.001) {
     tv_warn(
@@ -65,7 +68,10 @@ tv_chosen_signal <- function(path = tv_file()) {
     )
   }
   if (!is.null(events)) {
-    recording$events <- tv_read_events(events, recording)
+    bad <- recording$events[tv_is_remark(recording$events$label), c("onset", "duration", "label")]
+    read <- tv_read_events(events, recording)
+    refuse_other_units(read$onset, basename(events), recording)
+    recording$events <- rbind(read, bad)
     if (length(recording$breaks)) {
       tv_warn(
         "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
@@ -73,7 +79,22 @@ tv_chosen_signal <- function(path = tv_file()) {
       )
     }
   }
+  if (pauses) {
+    recording <- tv_mark_pauses(recording)
+    tv_warn_of_pauses(recording)
+  }
   recording
+}
+
+# Events in milliseconds or samples lie beyond the end, but for a few.
+refuse_other_units <- function(onset, file, recording) {
+  seconds <- recording$samples / recording$rate
+  last <- max(onset, 0)
+  if (length(onset) < 2 || mean(onset > seconds) <= 0.5 || last / max(1000, recording$rate) > seconds) return(invisible())
+  tv_fail(
+    "Os eventos de “", file, "” vão até ", tv_number(last, 7), ", e o registro dura ", tv_number(seconds, 6), " s: eles parecem estar em ",
+    "milissegundos ou em amostras. Passe a coluna do início, e a da duração, para segundos."
+  )
 }
 
 # The part of a recording that the parameters inicio_min and duracao_min ask for: its first sample, from 0, and the number of
@@ -199,7 +220,30 @@ tv_channel_groups <- function(count, samples) {
 # The channels' types; a table doesn't tell them, but its names do.
 tv_types_of <- function(channels) ifelse(is.na(channels$type), tv_channel_type(channels$label), channels$type)
 
+# Which channels come from electrodes or sensors, whose rhythms filters are meant for. Recorders call electrodes EXG that may
+# lie anywhere: on the eyes, the mastoids or the chest.
+tv_is_electrode <- function(channels) {
+  types <- tv_types_of(channels)
+  external <- grepl("\\bexg", channels$label, ignore.case = TRUE) & !in_other_unit(channels$unit)
+  types %in% c(BRAIN, "EOG", "ECG", "EMG") | (types == "MISC" & external)
+}
+
 BRAIN <- c("EEG", "SEEG", "ECOG", "MEG_MAG", "MEG_GRAD")
+
+# The channels' types, but what is measured in percent, beats a minute or the like comes from no electrode. A unit that
+# nobody knows decides nothing.
+types_by_unit <- function(channels) {
+  units <- plain_units(channels$unit)
+  wrong <- in_other_unit(channels$unit) & tv_types_of(channels) %in% c("EEG", "SEEG", "ECOG", "EOG", "ECG", "EMG")
+  channels$type[wrong] <- ifelse(grepl("^[fpn]?t(/c?m)?$", units[wrong]), "MEG_MAG", "MISC")
+  channels$type
+}
+
+plain_units <- function(units) sub("\u03bc|\u00b5", "u", gsub("\\s", "", tolower(units)))
+
+in_other_unit <- function(units) {
+  plain_units(units) %in% readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "other-units.txt"), encoding = "UTF-8")
+}
 
 # Opens a recording with all its channels, also where their rates differ; tv_read_signal() takes from it those that it is
 # told. Each format's module opens a file as a list of path, events, breaks, channels (a data frame of label, unit,
@@ -235,6 +279,7 @@ tv_open_signal <- function(path, time = NULL, rate = NULL) {
   # Programs that only read names declare heart and skin as EEG, too.
   declared <- opened$channels$type %in% "EEG"
   opened$channels$type[declared] <- tv_channel_type(opened$channels$label, "EEG")[declared]
+  opened$channels$type <- types_by_unit(opened$channels)
   opened$channels$column <- seq_len(nrow(opened$channels))
   # Headers in ASCII write uV and uS.
   opened$channels$unit <- sub("^u(?=[A-Z])", "µ", opened$channels$unit, perl = TRUE)

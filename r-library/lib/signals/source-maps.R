@@ -28,6 +28,7 @@ tv_scalp_electrodes <- function(recording, path = NULL) {
     }
     channels[c("x", "y", "z")] <- montage[row, c("x", "y", "z")]
   }
+  channels <- turned_back(channels)
   head <- tv_head(channels)
   template <- !any(head$source %in% "arquivo")
   # A place guessed by name doesn't fit beside measured ones.
@@ -44,6 +45,29 @@ tv_scalp_electrodes <- function(recording, path = NULL) {
   recording$head <- head[c("places", "radius", "centre")]
   recording$template <- template
   recording
+}
+
+# Some programs count x to the front and y to the left. Where the names tell the places, they tell how the axes run.
+turned_back <- function(channels) {
+  named <- tv_standard_positions(channels$label)
+  own <- as.matrix(channels[c("x", "y", "z")])
+  known <- which(!is.na(named[, 1]) & !is.na(own[, 1]))
+  if (length(known) < 7) return(channels)
+  unit <- function(places) places[known, ] / sqrt(rowSums(places[known, ]^2))
+  # How much each axis of the file (a row) runs along each of ours.
+  along <- crossprod(unit(tv_head(channels)$places), unit(named)) / length(known)
+  orders <- rbind(1:3, c(1, 3, 2), c(2, 1, 3), c(2, 3, 1), c(3, 1, 2), 3:1)
+  alike <- apply(orders, 1, function(order) sum(abs(along[cbind(order, 1:3)])))
+  order <- orders[which.max(alike), ]
+  if (max(alike) < 0.8 || max(alike) - sum(diag(along)) < 0.25) return(channels)
+  towards <- sign(along[cbind(order, 1:3)])
+  channels[c("x", "y", "z")] <- sweep(own[, order], 2, towards, "*")
+  directions <- ifelse(towards > 0, c("a direita", "a frente", "cima"), c("a esquerda", "trás", "baixo"))
+  tv_warn(
+    "Pelos nomes dos eletrodos, as posições contam ", tv_enumeration(paste(c("x", "y", "z"), "para", directions[order(order)])),
+    ". Elas foram viradas, para contar x para a direita, y para a frente e z para cima."
+  )
+  channels
 }
 
 # Between two electrodes of the 10-20 system there is no place: Fp1-F7.
@@ -68,7 +92,8 @@ tv_source_data <- function(recording, window, base) {
         " s. Escolha um início e, depois dele, um fim dentro do registro."
       )
     }
-    if (any(recording$breaks > stretch[1] + 1e-6 & recording$breaks < min(stretch[2], seconds) - 1e-6)) {
+    breaks <- (tv_pause_edges(recording) - 1) / recording$rate
+    if (any(breaks > stretch[1] + 1e-6 & breaks < min(stretch[2], seconds) - 1e-6)) {
       tv_fail("A ", name, " passa por cima de uma interrupção do registro. Escolha-a de um lado só.")
     }
     c(stretch[1], min(stretch[2], seconds))
@@ -92,7 +117,7 @@ tv_source_data <- function(recording, window, base) {
   if (sum(alive) < 7) tv_fail("Menos de 7 eletrodos têm sinal no trecho escolhido. Confira o registro e as janelas.")
   recording$channels <- recording$channels[alive, ]
   recording$head$places <- recording$head$places[alive, , drop = FALSE]
-  unit <- tv_voltage_unit(recording$channels$unit, spread[alive], "auto")
+  unit <- tv_voltage_unit(recording$channels$unit, typical_size(recording), "auto")
   if (is.na(unit$name)) {
     tv_fail("A amplitude do registro não é a de um EEG em nenhuma unidade de tensão. Declare a unidade no arquivo ou confira os dados.")
   }
@@ -110,6 +135,60 @@ tv_source_data <- function(recording, window, base) {
     data = ready(data), noise = ready(noise), time = window[1] + (seq_len(nrow(data)) - 1) / recording$rate, window = window,
     base = base, unit = unit, recording = recording,
     sensors = list(data = ready(read(around)), time = around[1])
+  )
+}
+
+# How large the channels are in the file's numbers, so that one unit makes sense (see tv_voltage_unit()). The mean of many epochs
+# may be so small that only its peak tells µV from mV.
+typical_size <- function(recording) {
+  data <- recording$read(recording$channels$column, 0, min(recording$samples, ceiling(3e6 / nrow(recording$channels))))
+  apply(data, 2, function(values) {
+    spread <- stats::sd(values, na.rm = TRUE)
+    peak <- stats::quantile(abs(values - stats::median(values, na.rm = TRUE)), 0.99, na.rm = TRUE)
+    if (isTRUE(spread < 0.5)) max(spread, peak / 1.6) else spread
+  })
+}
+
+# Whether the window rises above the noise of the baseline, whitened as for the map: else there is nothing to localise. "share" is
+# that of tv_whitener(). Without a baseline nobody can tell.
+tv_rises_above_noise <- function(noise, data, share = 0.1) {
+  if (is.null(noise)) return(TRUE)
+  # What all directions show together at each moment. By its third root it spreads nearly like the normal curve.
+  height <- function(noise, data) {
+    white <- tv_whitener(rbind(noise, data), noise, share)$whitener
+    rowSums(tcrossprod(sweep(data, 2, colMeans(noise)), white)^2)^(1 / 3)
+  }
+  # Each part of the baseline is white by the others, as the window is by all of it: by itself it would seem quieter.
+  part <- ceiling(5 * seq_len(nrow(noise)) / nrow(noise))
+  quiet <- unlist(lapply(unique(part), function(k) height(noise[part != k, , drop = FALSE], noise[part == k, , drop = FALSE])))
+  free <- max(2, tv_independent_samples(noise))
+  moments <- max(1, nrow(data) * free / nrow(noise))
+  limit <- mean(quiet) + stats::sd(quiet) * sqrt(1 + 1 / free) * stats::qt(1 - 0.01 / moments, free - 1)
+  max(height(noise, data)) > limit
+}
+
+# Says first that there is only noise, where the window doesn't "rise" above it.
+tv_tell_rise <- function(rises) {
+  if (!rises) {
+    tv_warn_first(
+      "Não há nada a localizar: na janela de interesse, o sinal não passa do ruído da linha de base. O mapa mostra só ruído. Confira se ",
+      "as duas janelas estão onde deveriam."
+    )
+  }
+}
+
+# What the text says of the data: their unit, and where the windows lie when the file has times of its own.
+tv_tell_data <- function(stretch) {
+  zero <- stretch$recording$zero
+  span <- function(window) paste(tv_number(window[1] + zero, 4), "a", tv_number(window[2] + zero, 4), "s")
+  c(
+    paste0("Unidade do registro: ", stretch$unit$name, ", ", stretch$unit$source, "."),
+    if (!is.null(zero) && abs(zero) > 0.5 / stretch$recording$rate) {
+      paste0(
+        "As janelas contam do começo do arquivo. Nos tempos do próprio arquivo, que começam em ", tv_number(zero, 4), " s, a janela de ",
+        "interesse vai de ", span(stretch$window), if (!is.null(stretch$base)) paste0(", e a linha de base de ", span(stretch$base)), "."
+      )
+    }
   )
 }
 

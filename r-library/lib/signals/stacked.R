@@ -14,6 +14,7 @@ tv_stacked_responses <- function(table) {
   for (name in setdiff(names(data), numeric)) {
     data[[name]] <- switch(name, person = tv_one_spelling, group = tv_labels, as.character)(data[[name]])
   }
+  data$channel <- one_name(data$channel, data$person)
   for (name in setdiff(names(data), "value")) {
     empty <- sum(is.na(data[[name]]))
     if (empty == 0) next
@@ -28,6 +29,16 @@ tv_stacked_responses <- function(table) {
     tv_fail("A janela não tem nenhum instante da tabela, que vai de ", ends[1], " a ", ends[2], " s.")
   }
   data[inside, ]
+}
+
+# Laboratories write FP1 or Fp1, and T3 or T7: each electrode takes its first name. Who has both has two channels.
+one_name <- function(channels, people) {
+  known <- unique(channels)
+  electrode <- tv_electrode(known)
+  both <- unique(data.frame(person = match(people, people), channel = match(channels, known)))
+  both$electrode <- electrode[both$channel]
+  twice <- both$electrode[duplicated(both[c("person", "electrode")])]
+  ifelse(electrode %in% twice, known, known[match(electrode, electrode)])[match(channels, known)]
 }
 
 # Tables stacked by hand often name people otherwise than a batch does.

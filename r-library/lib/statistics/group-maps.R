@@ -259,10 +259,12 @@ tv_read_maps <- function(files, told = function(share) NULL, row = seq_along(fil
   lost <- numeric(length(files))
   usual <- which(usual)
   lost_to_all <- 1 - length(inside) / length(usual)
+  size <- numeric(length(files))
   for (i in seq_along(files)) {
     volume <- tv_read_nifti(files[i])
     data[row[i], ] <- data[row[i], ] + volume$data[inside] / volumes[row[i]]
     if (lost_to_all > 0.05) lost[i] <- mean(!has_value(volume)[usual])
+    size[i] <- stats::median(abs(volume$data[inside]))
     told(0.5 + 0.5 * i / length(files))
   }
   if (lost_to_all > 0.05) {
@@ -272,10 +274,27 @@ tv_read_maps <- function(files, told = function(share) NULL, row = seq_along(fil
       tv_number(100 * max(lost), 2), "% deles. Confira esse volume."
     )
   }
+  name_other_scales(files, size)
   varies <- logical(length(inside))
   for (i in seq_len(nrow(data))) varies <- varies | data[i, ] != data[1, ]
   if (!any(varies)) tv_fail("Os volumes são todos iguais. Confira se escolheu um de cada participante.")
   list(volume = grid, mean = mean, inside = inside[varies], data = data[, varies, drop = FALSE], negative = negative)
+}
+
+# Names the maps whose values are much larger or smaller than the others', as when one was stored in another unit: a single one
+# hides the strongest effect. "size" is the usual value of each.
+name_other_scales <- function(files, size) {
+  size <- log(pmax(size, 1e-300))
+  away <- size - stats::median(size)
+  odd <- which(abs(away) > max(log(2.5), 5 * stats::mad(size)))
+  if (length(odd) == 0) return(invisible())
+  times <- ifelse(away[odd] > 0, paste(tv_number(exp(away[odd]), 2), "vezes maiores"), paste(tv_number(exp(-away[odd]), 2), "vezes menores"))
+  tv_warn_first(
+    "Valores muito diferentes dos outros volumes, como os gravados em outra escala: ",
+    tv_listed(paste0("“", basename(files[odd]), "” (", times, ")"), 5), ". ", if (length(odd) == 1) "Ele ficou" else "Eles ficaram",
+    " na análise, e um só assim pode esconder um efeito. Confira e, se for erro, corrija a escala ou execute sem ",
+    if (length(odd) == 1) "ele." else "eles."
+  )
 }
 
 # Where a volume has a value. Single zeros among other values are values too; those that fill a block of 2 × 2 × 2 voxels,

@@ -125,3 +125,12 @@ tv_corrected_p <- function(values, maxima) {
   below <- findInterval(values * (1 - 1e-9), sort(maxima), left.open = TRUE)
   (length(maxima) - below) / length(maxima)
 }
+
+# How small the p of any of several tests must be, so that all together find something by chance in no more than "alpha" of
+# cases. "maxima" has a row for each rearrangement and a column for each test.
+tv_joint_level <- function(maxima, alpha) {
+  p <- apply(maxima, 2, function(values) tv_corrected_p(values, values))
+  least <- sort(apply(p, 1, min))
+  passing <- findInterval(least * (1 + 1e-9), least) / length(least)
+  max(0, least[passing <= alpha * (1 + 1e-9)])
+}

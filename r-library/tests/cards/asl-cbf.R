@@ -83,7 +83,9 @@ moved$data[1, , , ] <- NaN
 image(moved$data, right)
 cleaned <- run_card("asl-cbf", c(right, m0_path), descartar_pares_atipicos = TRUE)
 expect_near(flow_map(cleaned)[-1, , ], rep(60, 45))
-stopifnot(which(table_named(cleaned, "Pares")$Usado == "não") == 2, flow_map(cleaned)[1, , ] == 0)
+stopifnot(which(table_named(cleaned, "Pares")$Usado == "não") == 2, flow_map(cleaned)[1, , ] == 0, length(tv_warnings()) == 0)
+run_card("asl-cbf", c(right, m0_path))
+stopifnot(grepl("^Um par atípico de 6 continua na média \\(2\\). Sem ele, o fluxo médio seria de 60, e não de", tv_warnings()))
 
 refused <- function(pattern, sidecar = pcasl, ..., files = m0_path, kinds = turns) {
   expect_refusal(pattern, "asl-cbf", c(series(continuous, kinds, sidecar), files), ...)

@@ -114,6 +114,14 @@ units <- measures
 units[, 1:4] <- units[, 1:4] * 1e-12
 expect_near(audit(with_measures(measures), n_embaralhamentos = 0)$metrics$AUC, audit(data.frame(people, units), n_embaralhamentos = 0)$metrics$AUC, 1e-3)
 
+# Somebody whose second visit writes the identifier in another way would train the model and test it.
+again <- transform(clean, participant_id = sub("sub-0*", "SUB_", participant_id), X1 = X1 + 1)
+found <- audit(rbind(clean, again), n_embaralhamentos = 0)
+stopifnot(
+  found$metrics$Participantes == 120, any(grepl("contaram como a mesma pessoa", tv_warnings())),
+  grepl("^[^.]*ordem das operações não foi declarada", text_named(found))
+)
+
 # Awkward tables: visits of one person whose group changes, sites with one group alone or with everybody, few people, more
 # columns than people, three groups.
 visits <- data.frame(clean, centro = "A")

@@ -44,8 +44,32 @@ first <- again()
 pairs <- table_named(first, "Pares")
 stopifnot(identical(first$metrics, again()$metrics), rowSums(table(pairs$Participante, pairs$Uso) > 0) == 1)
 
-# What the network marked, measured voxel by voxel.
+# Visits of people whom no "sub-" names, as hospitals call their files.
 steps <- functions_of("cnn-segmentacao-unet")
+cases <- list(
+  list(c("PAC01_v1_FLAIR", "PAC01_v2_FLAIR", "PAC02_v1_FLAIR"), c(1, 1, 2)),
+  list(c("PAC01_20210314", "PAC01_2022-03-14", "PAC02_14.03.2021"), c(1, 1, 2)),
+  list(c("Ana/2021/t1", "Ana/baseline/t1", "Ivo/2021/t1"), c(1, 1, 2)),
+  list(c("Zé visita 1", "Zé 6 meses", "Zélia visita 1"), c(1, 1, 2)),
+  # Volunteers, men and women.
+  list(c("controles/V01_FLAIR", "controles/V02_FLAIR", "pacientes/P01_FLAIR"), 1:3),
+  list(c("M01", "M02", "F01"), 1:3)
+)
+for (case in cases) {
+  found <- steps$people_in_names(paste0("/estudo/", case[[1]], ".nii.gz"), case[[1]])
+  if (!all(match(found, unique(found)) == case[[2]])) stop(toString(case[[1]]), ": ", toString(found))
+}
+unnamed <- file.path(folder, sub("sub-0?(\\d+)_", "PAC\\1_v1_", basename(files)))
+unnamed <- sub("PAC(2|4|6)_v1", "PAC1_v\\1", unnamed)
+invisible(file.copy(files, unnamed))
+found <- train(unnamed, epocas = 1)
+pairs <- table_named(found, "Pares")
+stopifnot(
+  length(unique(pairs$Participante)) == 9, rowSums(table(pairs$Participante, pairs$Uso) > 0) == 1,
+  !grepl("participante", text_named(found)), !is.null(found$metrics[["Exames fora do treino"]])
+)
+
+# What the network marked, measured voxel by voxel.
 mask <- list(data = rep(c(TRUE, FALSE), c(30, 70)), spacing = c(10, 10, 10))
 expect_near(steps$compare(mask, seq_len(100) %in% 11:50), c(40 / 70, 20 / 50, 20 / 30, 20 / 40, 30, 40, 20))
 

@@ -44,9 +44,38 @@ stopifnot(value(taken(), DATE) == "19870315")
 
 # Digits of the number that also stand in other numbers and identifiers are left there.
 numbered <- file.path(folder, "numero.dcm")
-ask_python("cards/desidentificar-dicom.py", "number", ct, numbered, "840")
+ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=840")
 run(numbered, semente = "s")
 stopifnot(value(taken(), 0x00080016) == "1.2.840.10008.5.1.4.1.1.2")
+
+# Every text is gone, or the results name its element. What people type is gone.
+marked <- file.path(folder, "marcado", "a.dcm")
+dir.create(dirname(marked))
+for (source in c(ct, sample("MR_small_implicit"))) {
+  ask_python("cards/desidentificar-dicom.py", "mark", source, marked)
+  stayed <- table_named(run(marked, semente = "s"), "Textos que ficaram")$Etiqueta
+  left <- ask_python("cards/desidentificar-dicom.py", "left", taken())
+  typed <- grepl("(LT|ST|UT|PN)$|^.(0010|0012|0032|0038|0040),.*(SH|LO|UC)$", left)
+  stopifnot(length(left) > 100, sub(" .*", "", left) %in% stayed, !typed)
+}
+
+# The ways in which people write a name and a number into other texts.
+own <- functions_of("desidentificar-dicom")
+person <- own$pattern_of(own$words_in("Lima^Ana"), "0048213", 3)
+texts <- c("HC0048213", "ANA20210314", "LIMA2021", "pront. 48213", "48.213", "ana_1", "\u201cAna\u201d")
+others <- c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")
+stopifnot(own$stands(person, texts), !own$stands(person, others), !own$stands(person, iconv(others, "UTF-8", "latin1")))
+
+# Others who are named are covered too, but not in what the device says of itself.
+named <- file.path(folder, "outros.dcm")
+ask_python(
+  "cards/desidentificar-dicom.py", "fill", ct, named, "PatientName=Philips^Rosa", "OperatorsName=Philips Service",
+  "ReferringPhysicianName=Costa^Davi", "Manufacturer=Philips Medical Systems", "SeriesDescription=T1 p/ dr. Costa2 048213",
+  "PatientID=0048213"
+)
+run(named, semente = "s", reter_descricoes = TRUE)
+named <- taken()
+stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX")
 
 # One file stands for all of that person's in its folder. No message names what the files are called.
 mr <- sample("MR_small")

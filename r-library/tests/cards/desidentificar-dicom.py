@@ -1,7 +1,11 @@
 """plant FOLDER: copies of pydicom's sample files, each in a folder of its own, with a made-up person in every text element,
 in sequences and in private groups.
 
-number SOURCE COPY NUMBER: a copy in which the person has that number.
+fill SOURCE COPY KEYWORD=VALUE …: a copy that says so.
+
+mark SOURCE COPY: a copy in which every text element has a mark of its own, outside sequences and in one within another.
+
+left COPY: the tags and types of the elements whose marks are still there.
 
 judge SOURCE COPY …: for each pair a line with what is wrong with the copy, or nothing.
 """
@@ -12,6 +16,7 @@ import warnings
 from pathlib import Path
 
 import pydicom
+from pydicom.datadict import DicomDictionary
 from pydicom.dataset import Dataset
 
 warnings.simplefilter('ignore')
@@ -44,6 +49,7 @@ def plant(folder):
             block.add_new(1, 'LO', TEXTS['LO'])
             block.add_new(2, 'SQ', [inner])
             block.add_new(3, 'UN', b'\1\2SOUZA^ANAMARIA\0\0')
+            block.add_new(4, 'UN', bytes(20001))  # longer than what is read at first, and of odd length
             target = Path(folder) / path.stem / 'Souza.dcm'
             target.parent.mkdir()
             dataset.save_as(target)
@@ -51,6 +57,13 @@ def plant(folder):
             print(target)
         except Exception:  # samples that are broken on purpose
             (Path(folder) / path.stem / 'Souza.dcm').unlink(missing_ok=True)
+
+
+def mark(dataset, depth):
+    for tag, (kind, *_, keyword) in DicomDictionary.items():
+        if kind in ('SH', 'LO', 'UC', 'ST', 'LT', 'UT', 'CS', 'AE', 'UR', 'PN') and keyword and tag > 0x00080000:
+            dataset.add_new(tag, kind, f'{depth}x{tag:08X}x')
+    return dataset
 
 
 def complaints(path):
@@ -87,10 +100,20 @@ def faults(source, copy):
 
 if sys.argv[1] == 'plant':
     plant(sys.argv[2])
-elif sys.argv[1] == 'number':
-    numbered = pydicom.dcmread(sys.argv[2])
-    numbered.PatientID = sys.argv[4]
-    numbered.save_as(sys.argv[3])
+elif sys.argv[1] == 'fill':
+    filled = pydicom.dcmread(sys.argv[2])
+    for keyword, value in (argument.split('=') for argument in sys.argv[4:]):
+        setattr(filled, keyword, value)
+    filled.save_as(sys.argv[3])
+elif sys.argv[1] == 'mark':
+    marked = pydicom.dcmread(sys.argv[2])
+    marked.ReferencedStudySequence = [mark(Dataset(), 'B')]
+    marked.ReferencedStudySequence[0].ReferencedSeriesSequence = [mark(Dataset(), 'C')]
+    mark(marked, 'A').SpecificCharacterSet = 'ISO_IR 100'
+    marked.save_as(sys.argv[3])
+elif sys.argv[1] == 'left':
+    for tag in sorted(set(re.findall('[ABC]x([0-9A-F]{8})x', Path(sys.argv[2]).read_text('latin1')))):
+        print(f'({tag[:4]},{tag[4:]})', DicomDictionary[int(tag, 16)][0])
 else:
     pairs = sys.argv[2:]
     for source, copy in zip(pairs[::2], pairs[1::2]):

@@ -34,16 +34,20 @@ close_to(pairs, c(raw[, "Fp1"] - raw[, "F7"], raw[, "T7"] - raw[, "P7"]), 1e-4)
 density <- plain(referencia = "laplaciano_esferico")[101, ]
 close_to(density / 100, judge$density, 1e-5 * max(abs(judge$density)))
 
-# Eyes are filtered with the rest, but keep their reference; triggers stay as they are; holes are bridged.
+# Eyes are filtered with the rest, but keep their reference, also when only a box's number names them; triggers and
+# breathing stay as they are; holes are bridged.
 time <- seq_len(2000) / 200
 table <- data.frame(Fz = sin(time), Cz = cos(9 * time), Pz = sin(7 * time), VEOG = 3 + sin(60 * time), TRIG = time > 5)
 table$TRIG <- table$TRIG + 0
+table$EXG1 <- table$VEOG
+table$Resp <- 3 + sin(time / 3)
 table$Fz[700:702] <- NA
 path <- as_csv(table)
 found <- prepare(path, taxa_amostragem = 200, passa_alta_hz = 1, duracao_maxima_s = 8)
 stopifnot(
   nrow(found$signal$data) == 1600, all(is.finite(found$signal$data)), max(abs(found$signal$data[, 5] - table$TRIG[1:1600])) == 0,
-  max(abs(found$signal$data[400:1200, 4] - sin(60 * time)[400:1200])) < 0.02,
+  max(abs(found$signal$data[400:1200, c("VEOG", "EXG1")] - sin(60 * time)[400:1200])) < 0.02,
+  max(abs(found$signal$data[, "Resp"] - table$Resp[1:1600])) < 1e-6,
   max(abs(rowSums(found$signal$data[, 1:3]))) < 1e-5, any(grepl("Faltavam 3 valores", tv_warnings()))
 )
 

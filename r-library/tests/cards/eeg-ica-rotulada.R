@@ -64,12 +64,21 @@ scores <- first$table[grep("^escore_(?!do_)", names(first$table), perl = TRUE)]
 stopifnot(
   nrow(first$table) == 19, apply(found, 1, max) > 0.9, first$table$rotulo_sugerido[best] == colnames(sources),
   abs(rowSums(scores) - 1) < 1e-6, !"sinal.json" %in% first$written,
+  # Suggestions alone take nothing out.
+  length(solution$removed) == 0,
   abs(sum(first$table$variancia_pct) - 100) < 0.01
 )
 
-# Blinks are known by where they lie, too; a heart is not.
-alone <- run(as_recording(data[, 1:19], rate), arquivo_ica = kept)$table
-stopifnot(alone$rotulo_sugerido[best][-3] == colnames(sources)[-3], alone$escore_coracao == 0)
+# Blinks are known by where they lie, too; a heart is not, nor blinks on electrodes without a place: they are no brain's.
+alone <- run(as_recording(data[, 1:19], rate), arquivo_ica = kept)
+stopifnot(
+  alone$table$rotulo_sugerido[best] == replace(colnames(sources), 3, "outro"),
+  grepl(paste0("de batimentos, .* conta como “outro”: C", best[3], "[.]"), text_named(alone$results))
+)
+nameless <- data[, 1:19]
+colnames(nameless) <- paste0("E", 1:19)
+nameless <- run(as_recording(nameless, rate))
+stopifnot(nameless$table$rotulo_sugerido[best[c(1, 3)]] == "outro", grepl("de piscadas, .* conta como", text_named(nameless$results)))
 
 # The second pass fits nothing again and takes out what people decided, and MNE gives the same with the same solution.
 eye <- best[1]

@@ -57,6 +57,19 @@ numbered <- paste0("E", 1:32)
 utils::write.csv(cbind(nome = numbered, montage[-1]), table, row.names = FALSE)
 plain <- as_csv(stats::setNames(as.data.frame(recording$data), numbered))
 stopifnot(same(locate(plain, ajuste_dipolo = "um", posicoes_eletrodos = table, taxa_amostragem = 250)))
+# An average of 2 µV without a unit, with times and axes of its own: x to the front, y to the left.
+utils::write.csv(data.frame(nome = montage$label, x = montage$y, y = -montage$x, z = montage$z), table, row.names = FALSE)
+average <- 2 * recording$data / max(abs(recording$data))
+average <- as_csv(data.frame(tempo = seq_len(nrow(average)) / 250 - 0.804, average, check.names = FALSE))
+turned <- locate(average, posicoes_eletrodos = table)
+stopifnot(
+  place_of(turned) == place_of(found), any(grepl("x para a frente, y para a esquerda e z para cima", tv_warnings())),
+  grepl("registro: µV.*janela de interesse vai de 0,02 a 0,2 s, e a linha de base de −0,8 a −0,02 s", text_named(turned))
+)
+# Before the stimulus there is only noise, and no place in it.
+noise <- locate(average, posicoes_eletrodos = table, janela_inicio = 0.4, janela_fim = 0.6, base_fim = 0.4)
+stopifnot(grepl("^Não há nada a localizar", text_named(noise)), is.null(noise$metrics[["Pico da fonte (mm)"]]))
+
 template <- locate(volts, inverso = "lcmv")
 about <- tv_read_json(file.path(tv_out_dir(), "superficie-fonte", "serie-fonte.json"))
 stopifnot(

@@ -88,6 +88,20 @@ stopifnot(
   nrow(found_in(results, "C4", "espícula")) <= 1
 )
 
+# A heart reaches one electrode, and another has spikes of its own. The same marks without an ECG only look suspicious.
+beats <- cumsum(0.85 + 0.04 * sin(seq_len(900) / 3) + rnorm(900, 0, 0.02))
+beats <- beats[beats < 835]
+qrs <- function(height) function(t) height * (exp(-0.5 * (t / 0.01)^2) - 0.25 * exp(-0.5 * ((t - 0.03) / 0.012)^2))
+signals <- cbind(FT9 = add(pink(), beats, qrs(90)), T7 = add(pink(), moments, qrs(-120)), ECG = add(pink() / 5, beats, qrs(900)))
+results <- run(signals)
+hearts <- found_in(results, "FT9", "espícula")
+own <- found_in(results, "T7", "espícula")
+stopifnot(
+  nrow(hearts) > 500, mean(hearts$`Coincide com batimento` == "sim") > 0.98, identical(hearts$Contado == "não", hearts$`Coincide com batimento` == "sim"),
+  nrow(own) > 150, all(own$Contado == "sim"), grepl("marcas em FT9[.]", text_named(results))
+)
+stopifnot(grepl("São suspeitas as espículas em FT9: vêm no ritmo", text_named(run(signals[, 1:2]))))
+
 # Spindles that are strongest 45 degrees before the peak of the slow waves, a channel where they come at any time, and one
 # where spikes with their slow waves look like spindles that keep to their place.
 turn <- cumsum(2 * pi * (0.85 + 0.1 * sin(2 * pi * time / 23)) / rate)

@@ -51,6 +51,11 @@ stopifnot(
   grepl("28 canais trazem só 26 sinais", warnings_of()), grepl("não traz a referência média", warnings_of(referencia_media = FALSE))
 )
 
+# Noise has no classes, also where channels differ in strength.
+noise <- matrix(rnorm(40 * 250 * 19), ncol = 19, dimnames = list(NULL, names[1:19])) * rep(seq(1, 3, length.out = 19), each = 40 * 250)
+noise <- microstates(as_recording(noise, 250), reinicios = 5)
+stopifnot(noise$metrics$`Número de classes` == 0, startsWith(text_named(noise), "Não há classes de que se possa falar"))
+
 # Short segments go to the neighbour that explains them better; the ends stay.
 label <- c(1, 2, 2, 2, 2, 3, 3, 1, 1, 1, 1, 1, 2, 3)
 fit <- matrix(0, 14, 3)

@@ -46,6 +46,18 @@ folder <- dirname(tv_write_signal(local({
 factor_of <- function(...) clean(file.path(folder, "sinal.json"), separar_piscada = FALSE, ...)$factors[1, 2]
 stopifnot(factor_of() > 1, abs(factor_of(modo = "por_epoca") - 0.2) < 0.01)
 
+# Where the eyes drift otherwise than the brain's channels, the factors may add to the blink: that is no corrected signal.
+drift <- 60 * sin(time / 9)
+blink <- 200 * rowSums(vapply(seq(3, 190, by = 8), function(at) exp(-0.5 * ((time - at) / 0.07)^2), time))
+drifting <- data.frame(EXG1 = blink + drift, Cz = 0.2 * blink - drift + rnorm(length(time)))
+failed <- clean(
+  as_csv(drifting), taxa_amostragem = 100, eog_vertical = "EXG1", arranjo_eog = "canal", limiar_piscada = 3, separar_piscada = FALSE
+)
+stopifnot(
+  startsWith(text_named(failed$results), "A correção falhou"),
+  !any(vapply(failed$results$artifacts, `[[`, "", "title") == "Sinal corrigido")
+)
+
 # Derivations as people write them.
 pairs <- clean(example, arranjo_eog = "par", eog_vertical = "Fp1-F3", eog_horizontal = "F7-F8", canais_ignorados = "O1, O2")
 stopifnot(nrow(pairs$factors) == 17, any(grepl("EEG Fp1, EEG F7, EEG F3 e EEG F8", pairs$warnings)))

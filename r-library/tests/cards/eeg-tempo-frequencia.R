@@ -96,6 +96,22 @@ stopifnot(
   plane$`Tempo (s)`[which.max(plane$`Potência evocada (dB)`)] > 0.1, !anyNA(plane)
 )
 
+# Where phases only repeat by chance, the figures' channel is chance too, and another one has what the event changed.
+set.seed(5)
+quiet <- matrix(rnorm(240 * 100 * 3), ncol = 3, dimnames = list(NULL, c("Fz", "C3", "Pz")))
+onsets <- seq(4, 232, by = 4) + runif(58)
+late <- findInterval(seq_len(24000) / 100, c(rbind(onsets + 0.2, onsets + 1.3))) %% 2 == 1
+quiet[, "C3"] <- quiet[, "C3"] * ifelse(late, 0.4, 1)
+# Two waves that meet the events in step, but too faintly to be more than chance.
+quiet[, "Fz"] <- quiet[, "Fz"] + 0.15 * rowSums(vapply(onsets, function(at) {
+  away <- seq_len(24000) / 100 - at
+  ifelse(away > 0 & away < 1, sin(2 * pi * 8 * away) + sin(2 * pi * 20 * away), 0)
+}, numeric(24000)))
+shown <- text_named(card(
+  as_recording(quiet, 100, data.frame(onset = onsets, duration = 0, label = "mao")), calcular_pac = FALSE, comodulograma = FALSE
+))
+stopifnot(grepl("As figuras mostram Fz, .* está em C3 .* escolha C3 em “Canal das figuras”", shown))
+
 # Parameters that change what is measured.
 percent <- card("mao.edf", normalizacao = "percentual", canais = "C3", metodo = "hilbert", calcular_pac = FALSE, escala_frequencia = "linear")
 stopifnot(abs(table_named(percent, "Mudança por banda")[2, 5] + 82) < 5, grepl("A fase não se repete", text_named(percent)))

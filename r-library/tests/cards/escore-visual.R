@@ -14,16 +14,16 @@ issued <- run_card(
 form <- table_named(issued, "Formulário em branco")
 stopifnot(nrow(form) == 3 * 2 * 2, form$valor == "", !grepl("[0-9]-[0-9]", form$valores_admitidos))
 form$valor <- rep(c("1", "2.0"), 6)
-faults <- c(`2` = "01/fev", `3` = "5", `4` = "", `5` = "1-2")
+faults <- c(`2` = "01/fev", `3` = "5", `4` = "", `5` = "1-2", `9` = "2.5")
 form$valor[as.integer(names(faults))] <- faults
 form$item[7] <- "fazekas"
 form <- rbind(form, form[10, ])
 results <- checked(as_csv(form), escala = "mta", col_sessao = "sessao")
 refused <- table_named(results, "Valores recusados")
 stopifnot(
-  refused$Linha == c(2, 3, 5, 7, 10, 13), refused$Coluna == "valor",
-  grepl("data", refused$Motivo) == c(TRUE, FALSE, TRUE, FALSE, FALSE, FALSE),
-  grepl("duas linhas", refused$Motivo) == rep(c(FALSE, TRUE), c(4, 2)),
+  refused$Linha == c(2, 3, 5, 7, 9, 10, 13), refused$Coluna == "valor",
+  grepl("data", refused$Motivo) == c(TRUE, FALSE, TRUE, FALSE, FALSE, FALSE, FALSE),
+  grepl("duas linhas", refused$Motivo) == rep(c(FALSE, TRUE), c(5, 2)),
   table_named(results, "Lacunas")$Linha == 4
 )
 # Only a reading with both sides has a mean.

@@ -13,7 +13,7 @@ peaks <- as_csv(data.frame(
   metabolito = c("NAA", "tCr", "tCr", "tCho", "Nada"), ppm = c(2.008, 3.027, 3.913, 3.21, 2.6), amplitude = c(3, 3, 2, 9, 3), largura_hz = 1
 ))
 cases <- list(
-  list(spectrum("drifting.txt")), list(spectrum("standard.dcm")), list(spectrum("siemens.dcm")),
+  list(spectrum("drifting.txt")), list(spectrum("standard.dcm")), list(spectrum("siemens.dcm")), list(spectrum("with-spectrum.txt")),
   c(list(spectrum("single.txt"), alargamento_gaussiano = TRUE), declared),
   list(c(spectrum("standard.dcm"), spectrum("basis.csv")), base_origem = "fid"),
   c(list(c(spectrum("single.txt"), peaks), base_origem = "tabela"), declared)

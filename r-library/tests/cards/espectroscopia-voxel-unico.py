@@ -89,6 +89,10 @@ def siemens(file):
 
 write_dicom('siemens', siemens, SOPClassUID='1.3.12.2.1107.5.9.1', Manufacturer='SIEMENS')
 
+# The spectrum beside the signal.
+both = np.stack([single, np.fft.fftshift(np.fft.fft(single))])
+write_text('with-spectrum', both.T, known, heading='Points: 1024\n\nsig(real)\tsig(imag)\tfft(real)\tfft(imag)\nSignal 1 out of 1\n')
+
 # Without noise.
 write_text('clean', metabolites + water, known)
 # A simulated basis, in the mirror image of the carrier's usual direction.

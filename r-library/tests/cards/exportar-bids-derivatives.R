@@ -48,6 +48,23 @@ refused("outro conjunto", mask, nome_do_conjunto = "Outro")
 refused("referência espacial", mask, espaco = "MNI")
 refused("não diz o participante", "cabeca-rotulos.nii.gz")
 refused("arquivo de origem", mask, raiz_bruta = raw, padrao_de_origem = "sub-{sub}/anat/nada.nii.gz")
+other <- file.path(folder, "outro bruto")
+dir.create(file.path(other, "sub-02"), recursive = TRUE)
+writeLines('{"Name": "Outro", "BIDSVersion": "1.8.0"}', file.path(other, "dataset_description.json"))
+refused("já é de outro conjunto original", mask, rotulo_desc = "b", raiz_bruta = other)
+refused("dados brutos", mask, pasta_de_saida = file.path(other, "sub-02", "novo"))
+refused("dados brutos", mask, pasta_de_saida = file.path(other, "novo"))
+within <- file.path(other, "derivatives", "novo")
+export(mask, rotulo_desc = "a", pasta_de_saida = within)
+export(labels, rotulo_desc = "a", pasta_de_saida = within)
+stopifnot(length(list.files(within, "nii", recursive = TRUE)) == 2)
+# Another raw dataset gets a link of its own; the rest of the sheet stays.
+sheet <- file.path(target, "dataset_description.json")
+writeLines(sub("{", '{"Authors": ["Ana"], ', readLines(sheet), fixed = TRUE), sheet)
+export(mask, rotulo_desc = "c", raiz_bruta = other, apelido_do_bruto = "outro")
+links <- tv_read_json(sheet)$DatasetLinks
+stopifnot(links$raw == paste0("file://", raw), endsWith(links$outro, "/outro%20bruto"), grepl('["Ana"]', readLines(sheet), fixed = TRUE))
+before <- list.files(target, recursive = TRUE)
 invisible(export(mask, rotulo_desc = "outra"))
 stopifnot(
   length(list.files(target, recursive = TRUE)) == length(before) + 2,

@@ -33,4 +33,10 @@ stopifnot(
 centre <- function(part) colMeans(which(part, arr.ind = TRUE))
 stopifnot(dim(seen) == 192, range(seen) == c(0, 1))
 expect_near(centre(seen == 1) - centre(seen > 0.1), drop(away %*% turned[, c(2, 1, 3)] * c(1, 1, -1)), 0.3)
+# Borders that the network doesn't know: 5 mm out from that of 1 mm, 4 mm in from that of -1 mm.
+for (border in c(6, -5)) {
+  mask <- tv_read_nifti(file_named(run_card("extrair-encefalo-synthstrip", path, borda_mm = border), "Máscara do encéfalo"))
+  radius <- (sum(mask$data > 0) * 8 * 3 / 4 / pi)^(1 / 3)
+  expect_near(radius, if (border > 0) 45 else 36, 0.5)
+}
 expect_refusal("incompleto neste computador", "extrair-encefalo-synthstrip", path, variante = "bebe")

@@ -47,6 +47,13 @@ for (lines in sheets) {
   )
 }
 
+# What the application's own conversion recorded, in ms.
+converted <- record("conversao.json", list(
+  kind = "nifti", sourceFormat = "DICOM", meta = list(magneticFieldStrength = 3, repetitionTime = 2300, echoTime = 2.98)
+))
+table <- table_named(run_card("ficha-de-metodos", converted, modalidade = "mri-estrutural"), "Itens da ficha")
+stopifnot(value("aquisicao.campo") == "3 T", value("aquisicao.tr") == "2.3 s", value("aquisicao.te") == "0.00298 s")
+
 # A run without parameters recorded none.
 bare <- run_card("ficha-de-metodos", record("results.json", '{"scriptId":"x","startedAt":"2031-01-02","params":{}}'))
 table <- table_named(bare, "Itens da ficha")

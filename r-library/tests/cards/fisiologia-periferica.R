@@ -123,6 +123,18 @@ stopifnot(
   abs(effect$Revisado[2] - rmssd(setdiff(known, early))) < 0.5, effect$Detectado[2] == results$metrics$`RMSSD (ms)`
 )
 
+# An electrode that falls off after two minutes, in a table as Brazilian spreadsheets save it: its noise has no beats.
+fallen <- ecg
+fallen[time > 130] <- stats::filter(rnorm(sum(time > 130), 0, 0.05), 0.8, "recursive")
+latin <- tempfile(fileext = ".csv")
+writeLines(iconv(c("ECG;Respiração", gsub(".", ",", paste(fallen, sin(time), sep = ";"), fixed = TRUE)), "UTF-8", "CP1252"), latin, useBytes = TRUE)
+lost <- run_card("fisiologia-periferica", latin, taxa_amostragem = 250, duracao_minima_freq = 150)
+marks <- tv_read_events(file.path(tv_out_dir(), "marcacoes_events.tsv"))
+stopifnot(
+  sum(marks$label != "ciclo respiratório" & marks$onset > 135) < 5,
+  grepl("há 1[23][0-9] s com batimentos, e o mínimo é de 150 s", text_named(lost))
+)
+
 expect_refusal("nenhum canal de ECG", "fisiologia-periferica", "repouso.edf")
 expect_refusal("o limite é 100 Hz", "fisiologia-periferica", "fisiologia.edf", banda_ecg_max = 120)
 expect_refusal("Escolha também o registro", "fisiologia-periferica", "fisiologia_batimentos.tsv")

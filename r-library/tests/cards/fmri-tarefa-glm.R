@@ -92,6 +92,28 @@ expect_near(table_named(results, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1
 cleaned <- tv_write_nifti(series - c(rowMeans(series, dims = 3)), tempfile(fileext = ".nii"), small, type = "float32")
 expect_refusal("já não tem o sinal médio", "fmri-tarefa-glm", c(cleaned, text(trials)))
 
+# Which events belong to which series: by their names, and by their order where these don't tell.
+paired <- functions_of("fmri-tarefa-glm")$paired
+of_run <- function(run, kind) paste0("sub-01_task-mao_run-", run, "_", kind)
+cases <- list(
+  list(of_run(c(1, 2, 10), "bold.nii"), of_run(c("10", "01", "02"), "events.tsv"), c(2, 3, 1)),
+  list(c("b.nii", "a.nii"), c("d.tsv", "c.tsv"), 1:2),
+  list(c("a.nii", of_run(2, "bold.nii")), of_run(2:3, "events.tsv"), 2:1),
+  list(c(of_run(2, "bold.nii"), "a.nii"), c("c.tsv", of_run("02", "events.tsv")), 2:1),
+  list(of_run(1:2, "bold.nii"), of_run(2:3, "events.tsv"), "corridas diferentes"),
+  list("sub-01_bold.nii", "sub-02_events.tsv", "participantes diferentes"),
+  list("sub-01_ses-1_bold.nii", "sub-1_ses-01_task-mao_events.tsv", 1)
+)
+for (case in cases) {
+  found <- tryCatch(match(paired(case[[1]], case[[2]], c("", "")), case[[2]]), tv_failure = conditionMessage)
+  stopifnot(if (is.character(case[[3]])) grepl(case[[3]], found) else found == case[[3]])
+}
+
+# A header that gives the time between volumes in milliseconds, without their unit.
+path <- tv_write_nifti(series, tempfile(fileext = ".nii"), replace(small, "tr", 3000), type = "float32")
+results <- run_card("fmri-tarefa-glm", c(path, text(trials)), modulador = "rt", escala = "bruto")
+stopifnot(table_named(results, "Corridas")[["TR (s)"]] == 3, any(grepl("milissegundos", tv_warnings())))
+
 blocks <- "onset,duration,trial_type\n10,20,a\n90,20,a\n50,20,b\n130,20,b\n"
 same <- paste0(blocks, "10,20,c\n90,20,c\n")
 cases <- list(

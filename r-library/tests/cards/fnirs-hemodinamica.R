@@ -96,8 +96,17 @@ colnames(finished) <- paste(rep(c("S1-D1", "S2-D1"), each = 2), c("oxy_Hb [M]", 
 table(data.frame(finished, `S2-D1 tHb [M]` = 1, check.names = FALSE), banda_min = 0, banda_max = 0, limiar_artefato = 0)
 stopifnot(near(tv_read_signal(file.path(tv_out_dir(), "sinal.json"))$data[1 + 0:89 * 10, ], judge, 1e-6))
 
-dark <- cbind(light$data[, 1:2], replace(light$data[, 3:4], 7, 0))
-stopifnot(identical(table_named(table(dark), "Pares")$Par, "S1_D1"), any(grepl("a luz chega a zero.*S2_D1", tv_warnings())))
+# A dark second is mended in all pairs; who is in the dark for longer is left out.
+blood <- function() tv_read_signal(file.path(tv_out_dir(), "sinal.json"))$data
+table(light$data)
+before <- blood()
+dark <- light$data
+dark[401:410, ] <- 0
+mended <- table(dark)
+stopifnot(identical(table_named(mended, "Pares")$Par, c("S1_D1", "S2_D1")), grepl("intensidade da luz", text_named(mended)))
+stopifnot(near(blood(), before, 0.3))
+dark[seq_len(nrow(dark) * 0.15), 3] <- 1e-6
+stopifnot(identical(table_named(table(dark), "Pares")$Par, "S1_D1"), any(grepl("a luz falta em mais de 10%.*S2_D1", tv_warnings())))
 
 gap <- replace(light$data, cbind(300:310, 3), NA)
 found <- table_named(table(gap), "Pares")

@@ -107,3 +107,18 @@ refuses("Não sei onde ficam", transform(stacked, canal = paste0("MEG", canal)))
 
 # A threshold that nothing reaches leaves no cluster.
 stopifnot(test(limiar_cluster = 20)$metrics$`Menor p corrigido, massa do cluster` == 1)
+
+# An effect at one electrode for one instant makes no large cluster, but the highest t. Half the people come from a laboratory
+# that writes electrodes otherwise.
+set.seed(8)
+sharp <- expand.grid(tempo = seq(0, 0.5, 0.02), canal = c("Fp1", "Fp2", "T7", "T8", "Cz", "Pz", "O1", "O2"), participante = 1:16)
+sharp <- transform(sharp, condicao = "som", valor = rnorm(nrow(sharp)) + 2.2 * (canal == "T7" & tempo == 0.3))
+elsewhere <- sharp$participante > 8
+sharp$canal <- as.character(sharp$canal)
+sharp$canal[elsewhere] <- c(Fp1 = "FP1", Fp2 = "FP2", T7 = "T3", T8 = "T4", Cz = "CZ", Pz = "PZ", O1 = "O1", O2 = "O2")[sharp$canal[elsewhere]]
+results <- test(as_csv(sharp), limiar_cluster = 1.5)
+stopifnot(
+  startsWith(text_named(results), "Pela estatística massa do cluster, nenhum efeito"),
+  grepl("A estatística max-T acha efeito em 0,3 s, em T7, mais forte em T7, 0,3 s", text_named(results)),
+  results$metrics$`Menor p corrigido, max-T` < 0.05, results$metrics$`Clusters significativos` == 0
+)

@@ -78,8 +78,22 @@ stopifnot(
   !"Canais com diferença" %in% names(alone$metrics), sum(grepl("C3|só tem a condição", tv_warnings())) == 2
 )
 
+# A few false discoveries before the event, which many true ones allow, are no alarm; the sentence names what is large.
+card <- functions_of("meg-eeg-potenciais-evocados")
+set.seed(3)
+early <- rep(c(TRUE, FALSE), c(100, 400))
+p <- matrix(c(runif(100), rep(1e-6, 300), runif(100)), 500, 8)
+differs <- function(p) card$differs_before(list(p = p, found = matrix(p.adjust(p, "BH") <= 0.05, 500)), early)
+stopifnot(!differs(replace(p, 5:8, 0.01)), differs(rbind(matrix(1e-6, 50, 8), p[-(1:50), ])))
+runs <- card$main_stretches(c(0, 1, 0, 0, 0, 0, 4, 5, 0, 5, 0, 0, 0, 0, 6), 3)
+stopifnot(identical(runs$first, c(7L, 15L)), identical(runs$last, c(10L, 15L)))
+
 refuses <- function(pattern, files = example, ...) expect_refusal(pattern, "meg-eeg-potenciais-evocados", files, ...)
 refuses("não tem eventos", signal)
+# A table of presentation programs may count otherwise.
+milliseconds <- tempfile(fileext = ".tsv")
+writeLines(c("onset\tduration\ttrial_type", paste0(1000 * 0:18, "\t100\tsom")), milliseconds)
+refuses("vão até 18000, e o registro dura 20 s: eles parecem estar em milissegundos", signal, arquivo_eventos = milliseconds)
 refuses("Não há a condição “alvos”.*padrao, alvo", condicao_a = "alvos")
 refuses("são a mesma", condicao_a = "alvo", condicao_b = "Alvo")
 refuses("linha de base é mais longa", linha_base = 0.5)

@@ -44,6 +44,13 @@ near <- size(wave(clean, 23))
 filter_only(first, canais_ruins = paste(bad, collapse = ", "), origem = "0, 0, 40")
 stopifnot(size(wave(filtered(), 10) - inside) < 0.05 * size(inside), near < 0.1 * size(wave(filtered(), 23)))
 
+# What stands out for a moment makes no bad channel, but the filter would spread it; a pause is no sensor's fault.
+results <- prepare(at("sala_raw.fif"), metodo = "so_medir", prova_operador = "nenhuma", duracao_bloco_s = 2, origem = "0, 0, 40")
+stopifnot(
+  results$metrics$`Canais ruins` == 0, grepl("^Destoa dos outros em poucas janelas.*: MEG0112 \\(1 de 4\\)", text_named(results)),
+  warned("parados ao mesmo tempo por 2 s")
+)
+
 # Places and cross-talk that a recording tells wrongly are put right by the machine's files.
 left <- function(...) {
   filter_only(at("torto_raw.fif"), origem = "0, 0, 40", ...)

@@ -62,3 +62,6 @@ stopifnot(grepl("Sequências usadas: T1 com contraste\\.", text_named(results, "
 refused <- function(pattern, files, ...) expect_refusal(pattern, "metastases-aurora", files, ...)
 refused("Não há rede para T1 com contraste \\+ T2", exam$files[c("t1ce", "T2")])
 refused("incompleto neste computador", exam$files["FLAIR"])
+networks <- file.path(Sys.getenv("TV_MODELOS_DIR"), "aurora", c("t1-t1c-t2-fla.ts", "fla-o.ts"))
+stopifnot(file.copy(networks[1], networks[2]))
+refused("ela lê 4 imagens de uma vez, e não 1", exam$files["FLAIR"])

@@ -88,6 +88,14 @@ results <- fit("srtm", c(path, tv_write_nifti(box, tempfile("caixa-", fileext = 
 expect_near(parameters(results)[1:2, c("R1", "k2 (1/min)", "BP")], c(1.2, 0.8, 0.18, 0.12, 2, 0.5), 0.001)
 stopifnot(table_named(results, "Quadros e movimento")[["Deslocamento (mm)"]][12:35] < 0.1)
 
+# Noise moves nothing: frames that have too much of it stay where they are.
+set.seed(4)
+noisy <- array(t(cbind(0, seen)[, box + 1]), c(dim(box), 35)) + rnorm(16^3 * 35) * 100 / sqrt(rep(durations, each = 16^3))
+tv_write_nifti(noisy, path, affine = affine, type = "float32")
+results <- run_card("pet-cinetica", path)
+away <- table_named(results, "Quadros e movimento")[["Deslocamento (mm)"]]
+stopifnot(anyNA(away[16:35]), sum(!is.na(away)) > 5, away < 2 | is.na(away), grepl("Ruidosos demais.* quadros 1", text_named(results)))
+
 # The example's head moves after 40 minutes, and its tracer spreads unevenly before and after.
 example <- function(series, ...) {
   run_card("pet-cinetica", c(series, "dinamica_regioes.nii.gz"), modelo = "srtm", rotulo_referencia = 1, ...)

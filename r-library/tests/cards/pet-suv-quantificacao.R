@@ -32,6 +32,15 @@ for (unit in list(list("Bq/mL", 1), list("BQML", 1), list("kBq/mL", 1000))) {
   stopifnot(length(tv_warnings()) == 0)
 }
 
+# Frames count by how long they lasted, and equally only where nobody says it.
+lengths <- c(60, 300, 600)
+frames <- array(outer(as.vector(suv) * evenly, c(0.5, 0.8, 1.15)), c(size, 3))
+middle <- function(sidecar) saved(quantify(c(pet(frames, c(Units = "Bq/mL", exam, sidecar)), atlas)))[[1]] / suv
+expect_near(range(middle(list(FrameDuration = lengths))), rep(sum(c(0.5, 0.8, 1.15) * lengths) / 960, 2))
+stopifnot(warned("com o peso do tempo"))
+expect_near(range(middle(NULL)), rep(2.45 / 3, 2))
+stopifnot(warned("durado o mesmo"))
+
 # Corrected to the injection already, by what the sidecar says too; then the half-life doesn't matter.
 exam$ImageDecayCorrectionTime <- -3300
 corrected <- pet(suv * 2960, c(Units = "Bq/mL", exam))

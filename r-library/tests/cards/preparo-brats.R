@@ -9,6 +9,7 @@ recognised <- function(files, ...) {
 }
 cases <- list(
   list("t1c 4 t1 3 t2 2 flair 1", c("p_T2-FLAIR.nii", "p_t2w.nii", "p_t1w.nii", "p_t1ce.nii")),
+  list("t1c 1 t1 2 t2 4 flair 3", paste0("BraTS-GLI-00005-000-", c("t1c", "t1n", "t2f", "t2w"), ".nii")),
   list("t1c 1 t1 2 flair 3", c("sub-1_ce-gad_T1w.nii", "sub-1_T1w.nii", "sub-1_ce-gad_FLAIR.nii")),
   list("t1c 2 t1 1", c("T1.nii", "Exame pós-contraste.nii")),
   list("t1c 3 t1 2 flair 1", paste0("sub-cat2_ses-T2_", c("FLAIR", "T1w", "ce-gad_T1w"), ".nii")),

@@ -17,6 +17,13 @@ channels$C4 <- alone
 channels$F8 <- channels$F8 / 20
 channels$P3 <- channels$P3 + 12 * c(-1, 1)
 channels$P4 <- channels$P4 + 20 * sin(2 * pi * 60 * time)
+# With closed eyes the back of the head has a rhythm of its own. The reference is 0 to itself.
+alpha <- 90 * sin(2 * pi * 10 * time) * (1 + sin(time / 3) / 2)
+channels$PO3 <- common + alpha + rnorm(length(time))
+channels$PO4 <- common + 0.7 * alpha + rnorm(length(time))
+channels$Cz <- 0
+# Now and then a lone electrode is on its own for a second.
+channels$Fz <- ifelse(time %% 20 < 1, rev(alone), common) + rnorm(length(time))
 # One bad second is no bad channel, and an eye is none of the brain's.
 channels$O1[time > 5 & time < 6.002] <- 0
 channels$VEOG <- 100 * alone
@@ -25,12 +32,13 @@ found <- table_named(run_card("qualidade-eeg", path, taxa_amostragem = rate), "Q
 expected <- c(
   F3 = "grave: parado", F4 = "grave: saturado", C3 = "grave: amplitude fora da faixa",
   C4 = "grave: sem correlação com os outros", P3 = "atencao: ruído rápido", P4 = "atencao: zumbido da rede",
-  F8 = "grave: amplitude fora da faixa"
+  F8 = "grave: amplitude fora da faixa", Cz = "grave: parado, pode ser a referência do registro",
+  Fz = "atencao: às vezes sem correlação com os outros"
 )
 flagged <- found[found$classe != "", ]
 stopifnot(
   identical(stats::setNames(paste0(flagged$classe, ": ", flagged$motivos), flagged$canal), expected),
-  nrow(found) == 14
+  nrow(found) == 18
 )
 # Hum of amplitude 20 has a standard deviation of 14.1.
 p4 <- found[found$canal == "P4", ]

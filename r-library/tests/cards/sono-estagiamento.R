@@ -1,6 +1,6 @@
 source("support/run.R")
 
-# Small weights of our own run through the very same code.
+# Weights of our own run through the very same code.
 install_model("sleepfm-stager", "sleep.py", "model.safetensors")
 python <- warm_python("sleep")
 
@@ -41,4 +41,4 @@ refused("está plana", data, canal_a = "Airflow")
 refused("Nenhum canal foi reconhecido", data[, 3, drop = FALSE])
 # Weights of another network are named.
 stopifnot(file.copy(tv_modelo_arquivo("sleepfm-stager", "base.safetensors"), model, overwrite = TRUE))
-refused("Falta “lstm.weight_hh_l0”; o arquivo traz “patch_embedding", data)
+refused("Falta “staging_head.positional_encoding.pe”", data)

@@ -64,6 +64,9 @@ expect_refusal(
   "^As máscaras do modelo têm 2 rótulos.*máscara de lesão que o modelo grava", "validar-modelo-segmentacao", pairs(at("lesao"), at("regioes-1-modelo")),
   modelo_id = "wmh-synthseg", col_referencia = "referencia", col_predicao = "predicao"
 )
+# What one program writes as 1, another writes as 255.
+same <- validate_masks(at(c("lesao", "lesao-255")), at(c("lesao", "lesao")))
+stopifnot(same$n == 2, same$metricas$dice$media == 1, any(grepl("(1 e 255)", tv_warnings(), fixed = TRUE)))
 
 # The weights are those of the runs that made the predictions, when these agree.
 in_run <- function(run, file, digest) {

@@ -68,6 +68,7 @@ for case in range(3):
     write(f'regioes-{case}-modelo', prediction)
     regions.append([measure(reference == label, prediction == label)[:5] for label in (4, 7)])
 write('lesao', reference == 7)
+write('lesao-255', 255 * (reference == 7))
 print('regions.dice', np.mean(regions, 1)[:, 0].mean())
 print('regions.assd', np.nanmean(np.nanmean(np.array(regions)[:, :, 3], 1)))
 write('outra-grade', np.ones((26, 22, 18)), np.diag([1, 1, 1, 1]))

@@ -22,6 +22,14 @@ expect_near(
   c(59014, 104.180974, 8.43092286, 102, 105, 107)
 )
 
+# Voxels without a number are the region's, too.
+atlas <- tv_read_nifti(existing("cabeca-rotulos.nii.gz"))
+gaps <- tv_read_nifti(existing("cabeca-t1.nii.gz"))$data
+gaps[which(atlas$data == 2)[1:5901]] <- NaN
+gaps <- tv_write_nifti(gaps, tempfile(fileext = ".nii"), atlas)
+regions <- table_named(run_card("estatisticas-por-mascara", c(gaps, atlas$path)), "Estatísticas por região")
+expect_near(regions[2, c("Voxels", "Volume (mL)", "Com valor (%)")], c(59014, 472.112, 90), 1e-3)
+
 # Every operation against a plain loop over the voxels, on small volumes.
 set.seed(3)
 affine <- diag(c(2, 2, 3, 1))

@@ -16,7 +16,9 @@ head_of <- function(i, visit = 1) {
   scanner <- scanners[[i %% 3 %% 2 + 1]]
   voxels <- arrayInd(seq_len(prod(scanner$size)), scanner$size) - 1
   place <- (scanner$affine %*% t(cbind(voxels, 1)))[1:3, ] - rnorm(3, sd = 4)
-  data <- (colSums((place / c(66, 78, 72))^2) < 1) + rnorm(ncol(place), sd = 0.05)
+  data <- (colSums((place / c(66, 78, 72) / runif(3, 0.85, 1.1))^2) < 1) + rnorm(ncol(place), sd = 0.05)
+  # Ventricles, of a size of their own too.
+  data <- data - 0.7 * (colSums((place / c(14, 26, 12) / runif(1, 0.7, 1.3))^2) < 1)
   if (people$grupo[i] == "avó") data <- data + (colSums((place - c(25, 20, 5))^2) < 24^2)
   if (i == 3) data[1:50] <- NaN
   path <- file.path(folder, paste0(people$id[i], "_visita", visit, ".nii.gz"))

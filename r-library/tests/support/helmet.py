@@ -153,10 +153,11 @@ def main(folder):
     raw.add_channels([mne.io.RawArray(raw.get_data(picks=[0, 1]), scalp, raw.first_samp)], force_update_info=True)
     raw.info['bads'] = ['EEG002']
     raw.set_annotations(mne.Annotations(5, 1, 'som')).save(at('sub-01_meg.fif'))
-    # The empty room, with a pause of the recorder.
+    # The empty room, with a pause of the recorder that it doesn't mark, and a sensor that jumps.
     raw = recording(info, 12, [(outside, 17)], seed=5)
+    raw._data[30, 8 * RATE:] += 2e-9
     raw._data[:, 5 * RATE:7 * RATE] = 0
-    raw.set_annotations(mne.Annotations(5, 2, 'BAD_ACQ_SKIP')).save(at('sala_raw.fif'))
+    raw.save(at('sala_raw.fif'))
 
     # A machine whose file tells its sensors' places and cross-talk wrongly.
     poor = sensors(2)

@@ -1,4 +1,5 @@
-"""Writes weights as the library reads them, for networks of our own. Its folder of Python programs must be on the path."""
+"""Writes weights as the library reads them, for networks of our own, and to the byte as large as the format's own library does.
+The library's folder of Python programs must be on the path."""
 import json
 
 import torch
@@ -8,11 +9,12 @@ from weights import TYPES
 def write_safetensors(path, tensors):
     names = {kind: name for name, kind in TYPES.items()}
     head, at = {}, 0
+    tensors = dict(sorted(tensors.items(), key=lambda entry: (-entry[1].element_size(), entry[0])))
     for name, tensor in tensors.items():
         end = at + tensor.numel() * tensor.element_size()
         head[name] = {'dtype': names[tensor.dtype], 'shape': list(tensor.shape), 'data_offsets': [at, end]}
         at = end
-    text = json.dumps(head).encode()
+    text = json.dumps(head, separators=(',', ':')).encode()
     text += b' ' * (-len(text) % 8)
     with open(path, 'wb') as file:
         file.write(len(text).to_bytes(8, 'little') + text)

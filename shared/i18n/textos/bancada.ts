@@ -10,11 +10,11 @@ export default textos({
     'The instant of the largest value in the series',
     'El instante del mayor valor de la serie',
   ],
-  'bancada.acao.parar': ['Parar', 'Stop', 'Parar'],
+  'bancada.acao.parar': ['Pausar', 'Pause', 'Pausar'],
   'bancada.acao.proximo': ['Próximo instante', 'Next instant', 'Instante siguiente'],
   'bancada.acao.reduzir': ['Reduzir', 'Reduce', 'Reducir'],
   'bancada.acao.tocar': ['Reproduzir', 'Play', 'Reproducir'],
-  'bancada.acao.velocidade': ['Velocidade', 'Speed', 'Velocidad'],
+  'bancada.acao.velocidade': ['Velocidade da reprodução', 'Playback speed', 'Velocidad de reproducción'],
   'bancada.acao.velocidade_valor': ['{n} inst./s', '{n} inst./s', '{n} inst./s'],
   'bancada.barra.malha': [
     '{arquivo} · {vertices} vértices · {instantes} instantes',
@@ -87,7 +87,7 @@ export default textos({
     'Loading the time series of the sources…',
     'Cargando la serie temporal de fuentes…',
   ],
-  'bancada.cor.rotulo': ['Mapa de cores', 'Colour map', 'Mapa de colores'],
+  'bancada.cor.rotulo': ['Mapa de cor', 'Colour map', 'Mapa de color'],
   'bancada.curva.posicao': [
     'posição mais ativa: ({x}; {y}; {z}) mm',
     'most active position: ({x}; {y}; {z}) mm',

@@ -2,6 +2,16 @@ import { textos } from '../familia'
 
 /** Masks and what models say of them. */
 export default textos({
+  'mascara.aviso.arredondados.outros': [
+    '{n} voxels do arquivo não têm um número inteiro e foram arredondados: talvez não sejam rótulos.',
+    '{n} voxels of the file hold no whole number and were rounded: they may be no labels.',
+    '{n} vóxeles del archivo no tienen un número entero y se redondearon: quizá no sean etiquetas.',
+  ],
+  'mascara.aviso.arredondados.um': [
+    '1 voxel do arquivo não tem um número inteiro e foi arredondado: talvez não seja um rótulo.',
+    '1 voxel of the file holds no whole number and was rounded: it may be no label.',
+    '1 vóxel del archivo no tiene un número entero y se redondeó: quizá no sea una etiqueta.',
+  ],
   'mascara.aviso.descartados': [
     'Uma máscara guarda no máximo 255 rótulos, de 1 a 16.777.216. Ficaram de fora {quantos}, com {voxels} voxels ao todo: {valores}.',
     'A mask holds at most 255 labels, from 1 to 16,777,216. Left out were {quantos}, with {voxels} voxels in all: {valores}.',
@@ -21,6 +31,16 @@ export default textos({
     '1 lesão menor ficou no segmento da sua classe.',
     '1 smaller lesion stays in the segment of its class.',
     '1 lesión menor quedó en el segmento de su clase.',
+  ],
+  'mascara.aviso.so_primeiro.outros': [
+    'Só o primeiro volume do arquivo foi aberto. Ficaram de fora os outros {n}.',
+    'Only the file’s first volume was opened. The other {n} were left out.',
+    'Solo se abrió el primer volumen del archivo. Quedaron fuera los otros {n}.',
+  ],
+  'mascara.aviso.so_primeiro.um': [
+    'Só o primeiro volume do arquivo foi aberto. O outro ficou de fora.',
+    'Only the file’s first volume was opened. The other one was left out.',
+    'Solo se abrió el primer volumen del archivo. El otro quedó fuera.',
   ],
   'mascara.decisao.pendente': ['pendente', 'pending', 'pendiente'],
   'mascara.editar.bloqueada': [
@@ -73,6 +93,17 @@ export default textos({
     'A máscara corrigida será gravada como',
     'The corrected mask will be saved as',
     'La máscara corregida se guardará como',
+  ],
+  'mascara.gravar.lugar_confirmar': ['Gravar assim', 'Save it so', 'Guardar así'],
+  'mascara.gravar.lugar_texto': [
+    'Pelo cabeçalho, “{arquivo}” fica em outro lugar do corpo do que o volume. A máscara é gravada como se vê aqui, cada voxel sobre o mesmo voxel do volume. Confira antes se ela cobre o que deve.',
+    'By its header, “{arquivo}” lies in another place of the body than the volume. The mask is saved as it is seen here, each voxel over the same voxel of the volume. Check first that it covers what it should.',
+    'Según su encabezado, “{arquivo}” está en otro lugar del cuerpo que el volumen. La máscara se guarda como se ve aquí, cada vóxel sobre el mismo vóxel del volumen. Compruebe antes que cubre lo que debe.',
+  ],
+  'mascara.gravar.lugar_titulo': [
+    'A máscara está no lugar certo?',
+    'Is the mask in the right place?',
+    '¿Está la máscara en el lugar correcto?',
   ],
   'mascara.gravar.proibida': [
     'Só em um projeto se pode gravar uma revisão. Importe esta pasta em “Meus dados”.',

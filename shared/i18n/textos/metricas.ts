@@ -3,6 +3,7 @@ import { textos } from '../familia'
 /** What people call the measures of a segmentation and of repeated measures. */
 export default textos({
   'metricas.dice.nome': ['Dice', 'Dice', 'Dice'],
+  'metricas.dice_mediano.nome': ['Dice mediano', 'Median Dice', 'Dice mediano'],
   'metricas.iou.nome': ['IoU', 'IoU', 'IoU'],
   'metricas.hd95.nome': ['HD95 (mm)', 'HD95 (mm)', 'HD95 (mm)'],
   'metricas.assd.nome': ['ASSD (mm)', 'ASSD (mm)', 'ASSD (mm)'],

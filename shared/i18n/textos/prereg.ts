@@ -20,7 +20,7 @@ export default textos({
   'prereg.relatorio.selo': [
     'O plano foi selado em {quando} (UTC), pelo relógio do computador, e desde então só mudou por emendas registradas ({emendas}). O selo mostra que nada mais foi alterado, mas não prova a data, pois um relógio pode ser acertado. Para uma data que outros possam confirmar, deposite o arquivo exportado em um registro público logo depois de selar. Código do selo: {hash}.',
     "The plan was sealed on {quando} (UTC), by the computer's clock, and has since changed only through recorded amendments ({emendas}). The seal shows that nothing else was altered, but it does not prove the date, since a clock can be set. For a date that others can confirm, deposit the exported file with a public registry right after sealing. Seal code: {hash}.",
-    'El plan se selló el {quando} (UTC), según el reloj del ordenador, y desde entonces solo cambió por enmiendas registradas ({emendas}). El sello muestra que no se alteró nada más, pero no prueba la fecha, pues un reloj se puede ajustar. Para tener una fecha que otros puedan confirmar, deposite el archivo exportado en un registro público justo después de sellar. Código del sello: {hash}.',
+    'El plan se selló el {quando} (UTC), según el reloj del equipo, y desde entonces solo cambió por enmiendas registradas ({emendas}). El sello muestra que no se alteró nada más, pero no prueba la fecha, pues un reloj se puede ajustar. Para tener una fecha que otros puedan confirmar, deposite el archivo exportado en un registro público justo después de sellar. Código del sello: {hash}.',
   ],
   'prereg.relatorio.selo_quebrado': [
     'Sem um selo íntegro, nada aqui conta como pré-registrado. {detalhe}',
@@ -30,7 +30,7 @@ export default textos({
   'prereg.rotulo.confirmatoria': [
     'Confirmatório: a hipótese {hipotese} está no plano selado desde {registrada} (UTC), pelo relógio do computador, e o que se sabe da análise condiz com o plano.',
     "Confirmatory: hypothesis {hipotese} has been in the sealed plan since {registrada} (UTC), by the computer's clock, and what is known of the analysis agrees with the plan.",
-    'Confirmatorio: la hipótesis {hipotese} está en el plan sellado desde {registrada} (UTC), según el reloj del ordenador, y lo que se sabe del análisis concuerda con el plan.',
+    'Confirmatorio: la hipótesis {hipotese} está en el plan sellado desde {registrada} (UTC), según el reloj del equipo, y lo que se sabe del análisis concuerda con el plan.',
   ],
   'prereg.rotulo.declarada_exploratoria': [
     'Exploratório: o próprio plano declara a hipótese {hipotese} como exploratória.',
@@ -70,7 +70,7 @@ export default textos({
   'prereg.selo.confere': [
     'Nada mudou no plano desde que foi selado em {quando} (UTC), pelo relógio do computador, nem em suas emendas ({emendas}). Código do selo: {hash}.',
     "Nothing has changed in the plan since it was sealed on {quando} (UTC), by the computer's clock, nor in its amendments ({emendas}). Seal code: {hash}.",
-    'Nada cambió en el plan desde que se selló el {quando} (UTC), según el reloj del ordenador, ni en sus enmiendas ({emendas}). Código del sello: {hash}.',
+    'Nada cambió en el plan desde que se selló el {quando} (UTC), según el reloj del equipo, ni en sus enmiendas ({emendas}). Código del sello: {hash}.',
   ],
   'prereg.selo.corrente_rompida': [
     'A emenda {indice} não continua o que vem antes dela: deveria trazer o código {esperado} e traz {encontrado}. Uma emenda pode ter sido retirada, trocada ou incluída depois.',

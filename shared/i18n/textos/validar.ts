@@ -160,7 +160,7 @@ export default textos({
   'validar.referencia.circular.saida_texto': [
     'Escolha referências feitas por uma pessoa, ou corrija estas no Visualizador primeiro.',
     'Choose references made by a person, or correct these in the Viewer first.',
-    'Elija referencias hechas por una persona, o corrija estas en el Visualizador primero.',
+    'Elija referencias hechas por una persona, o corrija estas en el Visor primero.',
   ],
   'validar.referencia.circular_mesmo_arquivo': [
     'Estes arquivos são predição e referência ao mesmo tempo: {arquivos}.',

@@ -38,7 +38,7 @@ export default textos({
   'volume3d.barra.titulo': ['Volume 3D', '3D volume', 'Volumen 3D'],
   'volume3d.corte.ativar': ['Cortar', 'Cut', 'Cortar'],
   'volume3d.corte.dica': [
-    'Um corte abre o volume e mostra a fatia.',
+    'Um corte abre o volume e mostra o interior.',
     'A cut opens the volume and shows the slice.',
     'Un corte abre el volumen y muestra la sección.',
   ],
@@ -103,7 +103,7 @@ export default textos({
   'volume3d.erro.sem_gpu_titulo': [
     'Este computador não mostra volumes em 3D',
     'This computer does not show volumes in 3D',
-    'Este ordenador no muestra volúmenes en 3D',
+    'Este equipo no muestra volúmenes en 3D',
   ],
   'volume3d.erro.sem_textura3d': [
     'A placa gráfica não guarda volumes.',

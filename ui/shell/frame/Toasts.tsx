@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { useI18n } from '../i18n'
 import { Button, Icon, IconButton, KIND_SIGN } from '../kit'
 import { useStore } from '../store'
@@ -8,8 +9,11 @@ export function Toasts() {
   const { t } = useI18n()
   const toasts = useStore((state) => state.toasts)
   const dismissToast = useStore((state) => state.dismissToast)
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => stepAside(list.current!), [])
   return (
     <div
+      ref={list}
       className="toasts"
       data-react-aria-top-layer="true"
       role="log"
@@ -41,4 +45,33 @@ export function Toasts() {
       ))}
     </div>
   )
+}
+
+/** Messages fade where somebody wants what lies below them: under the pointer, or by the keyboard. Answers how to stop. */
+function stepAside(list: HTMLElement): () => void {
+  const fade = (isWanted: (toast: Element) => boolean) => {
+    for (const toast of list.children) toast.classList.toggle('aside', isWanted(toast))
+  }
+  const point = ({ clientX: x, clientY: y, target }: PointerEvent) =>
+    fade((toast) => {
+      const { left, right, top, bottom } = toast.getBoundingClientRect()
+      return x > left && x < right && y > top && y < bottom && !toast.contains(target as Node)
+    })
+  const focus = ({ target }: FocusEvent) => {
+    if (!(target instanceof Element) || list.contains(target)) return fade(() => false)
+    const below = target.getBoundingClientRect()
+    // What fills the window is no button that a message could hide.
+    const isSmall = below.width * below.height < 0.1 * innerWidth * innerHeight
+    fade((toast) => {
+      const { left, right, top, bottom } = toast.getBoundingClientRect()
+      const meets = below.left < right && below.right > left && below.top < bottom && below.bottom > top
+      return isSmall && meets
+    })
+  }
+  addEventListener('pointermove', point)
+  addEventListener('focusin', focus)
+  return () => {
+    removeEventListener('pointermove', point)
+    removeEventListener('focusin', focus)
+  }
 }

@@ -30,7 +30,9 @@ export function PairsTab({ contacts, analysis: { eletrodos }, pairs: { aceitos, 
   )
   return (
     <div className="pane scrolls">
-      <Alert title={t('ieeg.bipolar.regra.titulo')}>{t('ieeg.bipolar.regra.texto')}</Alert>
+      <Alert quiet title={t('ieeg.bipolar.regra.titulo')}>
+        {t('ieeg.bipolar.regra.texto')}
+      </Alert>
       <Field label={t('ieeg.bipolar.conferir.rotulo')} hint={t('ieeg.bipolar.conferir.dica')}>
         <textarea
           className="input"

@@ -1,4 +1,5 @@
 import type { Triple } from '../../../shared/imaging'
+import { decimalDaTela } from '../../shell'
 import type { ContactRecord } from './table'
 
 /** An electrode: its contacts in the order in which they stand on it, and how well they lie on one line. */
@@ -149,7 +150,7 @@ export function criteriosDaTela(
   referencia: number | null,
 ): Map<string, ScreeningReason[]> {
   const found = new Map<string, ScreeningReason[]>()
-  const mm = (value: number) => value.toFixed(2)
+  const mm = (value: number) => decimalDaTela(value.toFixed(2))
   for (const { contatos, desvios, passos, desviosGrade } of shafts) {
     for (const [i, { nome }] of contatos.entries()) {
       const reasons: ScreeningReason[] = []

@@ -28,3 +28,20 @@ export function parseTyped(text: string): number {
   const isGrouped = digits !== whole && number(Number(digits)) === whole
   return Number(isGrouped ? [digits, ...decimals].join('.') : typed.replace(',', '.'))
 }
+
+/** How a limit of the window is written: whole where the voxels are and reach far, though the limit itself may not be. */
+export function limitText(value: number, { datatypeName, stats }: LimitedVolume): string {
+  return sample(writtenLimit(value, { datatypeName, stats }))
+}
+
+/** The same as a number. */
+export function writtenLimit(value: number, { datatypeName, stats: { min, max } }: LimitedVolume): number {
+  const isWhole =
+    /^u?int/.test(datatypeName) && Number.isInteger(min) && Number.isInteger(max) && max - min > 20
+  return isWhole ? Math.round(value) : value
+}
+
+interface LimitedVolume {
+  datatypeName: string
+  stats: { min: number; max: number }
+}

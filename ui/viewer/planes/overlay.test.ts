@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../../bridge/lumacrest'
+import type { Triple } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
 import { sampleView, sampleVolume } from './dev/sampleView'
-import { misplacementOf } from './grids'
+import { misplacementOf, ontoGrid } from './grids'
 import {
   adicionarSobreposicao,
   atualizarSobreposicao,
@@ -157,4 +158,41 @@ test('a map is first seen without its weakest quarter, labels from the least one
     const volume = sampleVolume({ data: Float32Array.from(data), stats: { min, max } })
     expect(firstLimits(volume), String(data)).toEqual({ lowerThreshold, upperThreshold })
   }
+})
+
+test('a file whose axes have another order or direction is put where it belongs, and no other', () => {
+  const base = sampleVolume({ dims: [2, 3, 4], pixDims: [1, 2, 3], origin: [5, -7, 9] })
+  base.header.affine[0]![1] = 0.1
+  base.data = Float32Array.from({ length: 24 }, (_, i) => i)
+  /** The base as it would be stored along `order` of its axes, those of `back` from their other ends. */
+  const stored = (order: number[], back: number[]) => {
+    const dims = order.map((axis) => base.dims[axis]!) as Triple
+    const data = new Float32Array(24)
+    for (let i = 0; i < 24; i++) {
+      const at = [i % 2, Math.floor(i / 2) % 3, Math.floor(i / 6)]
+      for (const axis of back) at[axis] = base.dims[axis]! - 1 - at[axis]!
+      const [x, y, z] = order.map((axis) => at[axis]!) as Triple
+      data[x + dims[0] * (y + dims[1] * z)] = i
+    }
+    const affine = base.header.affine.map((row) => [
+      ...order.map((axis) => row[axis]! * (back.includes(axis) ? -1 : 1)),
+      back.reduce((sum, axis) => sum + (base.dims[axis]! - 1) * row[axis]!, row[3]),
+    ])
+    return { ...base, dims, data, header: { ...base.header, affine } } as typeof base
+  }
+  for (const order of [
+    [0, 1, 2],
+    [1, 0, 2],
+    [2, 0, 1],
+    [2, 1, 0],
+  ]) {
+    for (const back of [[], [0], [1, 2], [0, 1, 2]]) {
+      const found = ontoGrid(base, stored(order, back))
+      expect([order, back, found.dims, ...found.data]).toEqual([order, back, base.dims, ...base.data])
+      expect(misplacementOf(base, found)).toBeNull()
+    }
+  }
+  const elsewhere = stored([0, 1, 2], [0])
+  elsewhere.header.affine[0]![3] += 4
+  expect(ontoGrid(base, elsewhere)).toBe(elsewhere)
 })

@@ -4,7 +4,7 @@ import { ENDINGS } from '../../../shared/files'
 import type { NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import type { DocAttachment } from '../panel'
-import { type Misplacement, misplacementOf } from './grids'
+import { type Misplacement, misplacementOf, ontoGrid } from './grids'
 import { leastLabel } from './labels'
 import { readVolume } from './read'
 import { createSlicer } from './slices'
@@ -119,7 +119,7 @@ async function load(
   }
   store.setState({ request, error: null, mismatch: null })
   try {
-    const volume = await readVolume(path)
+    const volume = ontoGrid(base, await readVolume(path))
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -128,7 +128,8 @@ async function load(
         path,
         volume,
         cut: createSlicer(volume.dims),
-        cmapNome: 'hot',
+        // The strongest of “hot” is white, and so is much of a scan: an analysis lays its findings over one.
+        cmapNome: fromAddress ? 'cool' : 'hot',
         opacidade: 0.7,
         ...firstLimits(volume),
         visivel: true,

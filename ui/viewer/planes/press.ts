@@ -22,6 +22,8 @@ export interface PressAction {
 export interface Drag {
   /** Movements beside the picture are left out. */
   move?(at: PlanePoint): void
+  /** The pointer is beside the picture, or beside the pane: with this, what isn't on display is left out too. */
+  leave?(): void
   /** The button was released, wherever that happened. */
   end?(): void
 }
@@ -46,6 +48,11 @@ export function pontoNoPlano(
   const column = Math.min(width - 1, Math.floor(colF))
   const row = Math.min(height - 1, Math.floor(rowF))
   return { plane, colF, rowF, column, row }
+}
+
+export function isOverPane(view: VolumeView, plane: Plane, clientX: number, clientY: number): boolean {
+  const box = view.panes[plane]?.element.getBoundingClientRect()
+  return !!box && clientX >= box.left && clientX < box.right && clientY >= box.top && clientY < box.bottom
 }
 
 /** The voxel that a pixel shows, in the slice through the cross-hair. */

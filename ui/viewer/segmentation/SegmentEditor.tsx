@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { Alert, Button, fileSize, IconButton, number, useI18n, useStore as useShell } from '../../shell'
 import { Choice, length } from '../kit'
 import { useView, useViewState } from '../planes/view'
@@ -6,9 +7,10 @@ import { mililitros } from './algorithms/statistics'
 import { chooseTool } from './chooseTool'
 import { criarMascaraVazia, gravarSegmentacao } from './files'
 import { ToolForm } from './forms/ToolForm'
+import { DRAWING } from './gestures'
 import { listenToUndo } from './keys'
 import { SegmentList } from './SegmentList'
-import { activeSegment, editorOf, isBusy, useEditor } from './state'
+import { activeSegment, editorOf, isBusy, refusedSegments, useEditor } from './state'
 import { AJUDA_FERRAMENTA, FERRAMENTAS, ROTULO_FERRAMENTA } from './tools'
 import { desfazer, refazer, TETO_HISTORICO } from './undo'
 import './editor.css'
@@ -116,6 +118,7 @@ function Tools() {
   const chosen = useEditor((state) => state.ferramenta)
   const busy = useEditor(isBusy)
   const segment = useEditor(activeSegment)
+  const isProjection = useViewState((state) => state.projection !== 'fatia')
   return (
     <section>
       <h3>{t('segmentacao.ferramenta.titulo')}</h3>
@@ -137,6 +140,9 @@ function Tools() {
         <Alert kind="warning">
           {t(segment ? 'segmentacao.aviso.travado' : 'segmentacao.aviso.sem_segmento')}
         </Alert>
+      )}
+      {isProjection && DRAWING.includes(chosen) && (
+        <Alert kind="warning">{t('segmentacao.aviso.projecao')}</Alert>
       )}
       <ToolForm />
     </section>
@@ -177,7 +183,9 @@ function History() {
 function Save() {
   const view = useView()
   const { t, tn } = useI18n()
-  const statistics = useEditor((state) => state.estatisticas)
+  const all = useEditor((state) => state.estatisticas)
+  const refused = useEditor(useShallow(refusedSegments))
+  const statistics = all.filter(({ id }) => !refused.includes(id))
   const { dims, pixDims } = useEditor((state) => state.estado!)
   const saving = useEditor((state) => state.isSaving)
   const busy = useEditor(isBusy)

@@ -23,10 +23,22 @@ export function SegmentList() {
   const [deleting, setDeleting] = useState<Segment | null>(null)
   const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
   const whatLeaves = ({ id, nome }: Segment) => {
-    const [, ...lesions] = withLesions(segments, id)
-    return lesions.length
-      ? tn('segmentacao.segmento.apagar_lesoes', lesions.length, { nome })
-      : t('segmentacao.segmento.apagar_confirma', { nome })
+    const leaving = withLesions(segments, id)
+    const isIn = (inner: number, outer: number) => withInner(segments, proposed ?? [], outer).includes(inner)
+    const others = segments.filter((one) => !leaving.includes(one.id) && measures.get(one.id)!.voxels > 0)
+    const inner = others.filter((one) => isIn(one.id, id))
+    const outer = others.filter((one) => isIn(id, one.id))
+    const namesOf = (some: Segment[]) => some.map(({ nome }) => nome).join(', ')
+    const ml = length(measureOf(statistics, leaving).volumeMm3 / 1000, 2)
+    return [
+      leaving.length > 1
+        ? tn('segmentacao.segmento.apagar_lesoes', leaving.length - 1, { nome })
+        : t('segmentacao.segmento.apagar_confirma', { nome }),
+      inner.length > 0 && t('revisao.gravar.so_o_proprio', { nome, ml, outros: namesOf(inner) }),
+      outer.length > 0 && t('revisao.gravar.sai_de', { nome, outros: namesOf(outer) }),
+    ]
+      .filter(Boolean)
+      .join(' ')
   }
   // One row is reached by Tab, the others from there by the arrow keys.
   const reachable = segments.find(({ id }) => id === active) ?? segments[0]
@@ -40,6 +52,17 @@ export function SegmentList() {
     choose(segments[next]!.id)
     event.currentTarget.querySelectorAll<HTMLElement>('.name')[next]?.focus()
   }
+  // Who has the pointer over a plane means its slices by ↑ and ↓, not the list that was clicked before.
+  const list = useRef<HTMLUListElement>(null)
+  useEffect(
+    () =>
+      view.subscribe(({ hover }, before) => {
+        const { activeElement } = document
+        if (!hover || hover === before.hover || !list.current?.contains(activeElement)) return
+        if (activeElement instanceof HTMLButtonElement) activeElement.blur()
+      }),
+    [view],
+  )
   return (
     <section className="segments">
       <div className="section-head">
@@ -50,7 +73,7 @@ export function SegmentList() {
         </Button>
       </div>
       {segments.length === 0 && <p className="small dim">{t('segmentacao.segmentos.vazio')}</p>}
-      <ul aria-label={t('segmentacao.segmentos.aria')} onKeyDown={moveThroughList}>
+      <ul ref={list} aria-label={t('segmentacao.segmentos.aria')} onKeyDown={moveThroughList}>
         {segments.map((segment) => (
           <Row
             key={segment.id}
@@ -181,7 +204,7 @@ function Row({ segment, measure, isActive, tabIndex, open, onOpen, onChoose, onD
           ✕
         </IconButton>
       </span>
-      <Measure measure={measure} isLocked={bloqueado} />
+      <Measure measure={measure} segment={segment} />
       {open === 'colour' && (
         <fieldset className="colours" aria-label={t('segmentacao.segmento.cor_aria', { nome })}>
           {PALETA.map(([colour, name]) => (
@@ -219,7 +242,7 @@ function Toggle({ isOn, isUsual, ...button }: ToggleProps) {
   return <IconButton size="sm" className={isUsual ? 'usual' : 'unusual'} aria-pressed={isOn} {...button} />
 }
 
-function Measure({ measure, isLocked }: { measure: Size; isLocked: boolean }) {
+function Measure({ measure, segment }: { measure: Size; segment: Segment }) {
   const { t } = useI18n()
   const isStale = useEditor((state) => state.statsSujas)
   const parts = [
@@ -230,7 +253,8 @@ function Measure({ measure, isLocked }: { measure: Size; isLocked: boolean }) {
         })
       : t('segmentacao.segmento.vazio_medida'),
     isStale && t('segmentacao.segmentos.atualizando'),
-    isLocked && t('segmentacao.segmento.travado_dica'),
+    t('segmentacao.segmento.numero', { valor: segment.valor }),
+    segment.bloqueado && t('segmentacao.segmento.travado_dica'),
   ]
   return <span className="size">{parts.filter(Boolean).join(' · ')}</span>
 }

@@ -9,7 +9,7 @@ import { destravarProposta, isLocked } from './review/actions'
 import { PainelRevisao } from './review/PainelRevisao'
 import { ProposalSection } from './review/ProposalSection'
 import { SegmentEditor } from './SegmentEditor'
-import { editorOf, isBusy, useEditor } from './state'
+import { editorOf, isBusy, isUnsaved, useEditor } from './state'
 import './review/review.css'
 
 export function SegmentationTab() {
@@ -70,6 +70,7 @@ function Mask() {
   const saved = useEditor((state) => state.lastMask)
   const opening = useEditor((state) => state.abrindo)
   const busy = useEditor(isBusy)
+  const unsaved = useEditor(isUnsaved)
   const percent = Math.round(opacity * 100)
   return (
     <section>
@@ -78,11 +79,18 @@ function Mask() {
           {t('nifti.segmentacao.carregar')}
         </Button>
         {saved && (
-          <Button size="sm" icon="⚗" onClick={() => openLab({ files: [view.volume.filePath, saved] })}>
+          <Button
+            size="sm"
+            icon="⚗"
+            disabled={unsaved}
+            title={unsaved ? t('nifti.segmentacao.salve_antes') : undefined}
+            onClick={() => openLab({ files: [view.volume.filePath, saved] })}
+          >
             {t('nifti.segmentacao.usar_no_laboratorio')}
           </Button>
         )}
       </div>
+      {saved && unsaved && <p className="small faint">{t('nifti.segmentacao.salve_antes')}</p>}
       <Slider
         label={t('nifti.sobreposicao.opacidade')}
         min={0}

@@ -11,7 +11,7 @@ import { suavizar } from './algorithms/smoothing'
 import { separarEmComponentes } from './algorithms/split'
 import { executarPesado, runOnTarget } from './runTool'
 import { acrescentar, knownIds, knownSegments, newValue } from './segments'
-import { ask, editorOf, otherSegment } from './state'
+import { ask, type Editing, editorOf, innerSegments, otherSegment } from './state'
 import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, fecharPasso, publicar } from './undo'
 
@@ -71,8 +71,8 @@ function aplicarMargem(view: VolumeView) {
 }
 
 function aplicarSuavizar(view: VolumeView) {
-  runOnTarget(view, 'suavizar', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
-    suavizar(rotulos, dims, alvo, parametros.modoSuavizar, parametros.raioSuavizar, bloqueados)
+  runOnTarget(view, 'suavizar', ({ rotulos, dims, pixDims, alvo, parametros, bloqueados }) => {
+    suavizar(rotulos, dims, pixDims, alvo, parametros.modoSuavizar, parametros.raioSuavizar, bloqueados)
     return orUnchanged()
   })
 }
@@ -81,10 +81,17 @@ function aplicarLogica(view: VolumeView) {
   const store = editorOf(view)
   const other = otherSegment(store.getState())
   if (!other) return store.setState({ aviso: t('segmentacao.logica.sem_outro') })
+  // As its row shows it, before the target and what lies inside that are one.
+  const whole = maskOf(store.getState(), other.id)
   runOnTarget(view, 'logica', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
-    logica(rotulos, dims, alvo, other.id, parametros.opLogica, bloqueados)
+    logica(rotulos, dims, alvo, whole, parametros.opLogica, bloqueados)
     return orUnchanged()
   })
+}
+
+function maskOf(state: Editing, id: number): Uint8Array {
+  const belongs = tabelaBloqueio([id, ...innerSegments(state, id)])
+  return state.estado!.rotulos.map((label) => belongs[label]!)
 }
 
 function orUnchanged(tell?: () => string) {
@@ -134,16 +141,17 @@ function aplicarComponentes(view: VolumeView) {
     // The pieces of lesions are lesions.
     const classe = whole?.classe ?? knownSegments(state).find((one) => one.classe === alvo)?.classe
     const valor = newValue(state)
-    const created = split.componentes
-      .filter(({ id }) => id !== alvo)
-      .map(({ id }, k) => ({
-        id,
-        ...(classe ? { classe, valor: whole!.valor } : { valor: valor + k }),
-        nome: t('ferramentas.componentes.nome', { base, n: k + 2 }),
-      }))
-    if (created.length) publicar(view, acrescentar(segmentos, created))
     const { descartados: n, semIdentificador } = split
     return (changed) => {
+      const created = split.componentes
+        // Of some pieces, all voxels belong to what lies inside.
+        .filter(({ id }) => id !== alvo && rotulos.includes(id))
+        .map(({ id }, k) => ({
+          id,
+          ...(classe ? { classe, valor: whole!.valor } : { valor: valor + k }),
+          nome: t('ferramentas.componentes.nome', { base, n: k + 2 }),
+        }))
+      if (created.length) publicar(view, acrescentar(segmentos, created))
       if (!split.componentes.length && !n) return t('ferramentas.componentes.vazio')
       if (!changed) return t('ferramentas.componentes.unica')
       const voxels = number(split.voxelsDescartados)

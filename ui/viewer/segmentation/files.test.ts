@@ -5,7 +5,9 @@ import { connectBridge, useStore as useShell } from '../../shell'
 import { sampleView, sampleVolume } from '../planes/dev/sampleView'
 import { readLabels } from './algorithms/reading'
 import { abrirMascara, criarMascaraVazia, gravarSegmentacao } from './files'
-import { editorOf, isUnsaved } from './state'
+import { criarSegmento } from './segments'
+import { editorOf, isUnsaved, setParameters, showPreview } from './state'
+import { aplicarLimiar } from './threshold'
 import { abrirPasso, desfazer, fecharPasso } from './undo'
 
 const DIMS: Triple = [2, 3, 1]
@@ -92,6 +94,49 @@ test('only what was written counts as saved, and another mask takes the place of
   desfazer(view)
   expect([...store.getState().estado!.rotulos]).toEqual([0, 1, 0, 0, 3, 3])
   expect(store.getState().lastMask).toBeNull()
+})
+
+test('what an opened file is not is said, and where else it lies is asked about before it is saved', async () => {
+  const written = backEnd({
+    dims: DIMS,
+    data: Float32Array.of(0, 1, 0.4, 0.7, 3, 3),
+    origin: [0, 0, 9],
+    timePoints: 3,
+  })
+  const view = sampleView({ dims: DIMS })
+  const store = editorOf(view)
+  await abrirMascara(view)
+  expect(store.getState().aviso).toMatch(/^2 voxels .* inteiro .*outros 2\.$/)
+  for (const agrees of [false, true]) {
+    const saving = gravarSegmentacao(view)
+    await vi.waitFor(() => expect(store.getState().pergunta).not.toBeNull())
+    store.getState().pergunta!.answer(agrees)
+    if (agrees) await vi.waitFor(() => expect(written).toHaveLength(1))
+    written[0]?.end()
+    await saving
+  }
+  expect(written.map(({ data }) => data)).toEqual([[0, 1, 0, 1, 3, 3]])
+})
+
+test('a limit at the end of its slider leaves out nothing of later frames', async () => {
+  vi.stubGlobal('requestAnimationFrame', (action: () => void) => queueMicrotask(action))
+  const view = sampleView({ dims: DIMS, stats: { min: 0, max: 8 } })
+  view.setState({ frame: { time: 1, data: Float32Array.of(-5, 0, 4, 8, 9, 99) } })
+  criarMascaraVazia(view)
+  criarSegmento(view)
+  for (const [limInf, limSup, voxels] of [
+    [0, 8, 6],
+    [4, 8, 4],
+    [0, 7.9, 3],
+    [4, 9, 3],
+  ] as const) {
+    setParameters(view, { limInf, limSup })
+    showPreview(view, { isComputingPreview: true })
+    aplicarLimiar(view)
+    await vi.waitFor(() => expect(editorOf(view).getState().ocupadoLocal).toBeNull())
+    expect(editorOf(view).getState().thresholdPreview?.voxels).toBe(voxels)
+  }
+  vi.unstubAllGlobals()
 })
 
 test('no mask is begun that could not be saved or does not fit', async () => {

@@ -1,22 +1,29 @@
 import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { ENDINGS } from '../../../shared/files'
-import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
+import { api, baseName, number, t, tellFailure, tn, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
-import { misplacementOf } from '../planes/grids'
+import { misplacementOf, ontoGrid } from '../planes/grids'
 import { readVolume } from '../planes/read'
 import type { VolumeView } from '../planes/view'
-import { bufferDaMascara, criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
+import { criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
 import { refreshCompanions } from './review/actions'
+import { mascaraPublicavel } from './review/measures'
 import { ehMesmoArquivo } from './review/names'
-import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
+import { ask, editorOf, isBusy, isUnsaved, refusedSegments, SEGMENTATION_TAB } from './state'
 import { replaceSegmentation } from './undo'
 
 const REPLACE = {
   titulo: 'nifti.segmentacao.substituir_titulo',
   texto: 'nifti.segmentacao.substituir_texto',
   confirmar: 'nifti.segmentacao.substituir',
+} as const
+
+const PLACE = {
+  titulo: 'mascara.gravar.lugar_titulo',
+  texto: 'mascara.gravar.lugar_texto',
+  confirmar: 'mascara.gravar.lugar_confirmar',
 } as const
 
 /** Begins a mask in which nothing is labelled yet. */
@@ -45,6 +52,15 @@ export async function mayReplace(view: VolumeView): Promise<boolean> {
   return !isUnsaved(editorOf(view).getState()) || (await ask(view, REPLACE))
 }
 
+/**
+ * The mask is written where the volume lies. When its file said something else, only a person knows whether that was
+ * wrong, or the mask is.
+ */
+export async function mayPlace(view: VolumeView): Promise<boolean> {
+  const { foraDoLugar } = editorOf(view).getState()
+  return !foraDoLugar || (await ask(view, { ...PLACE, valores: { arquivo: baseName(foraDoLugar.path) } }))
+}
+
 /** Lets the person choose a file, whose labels take the place of those that there are. */
 export async function abrirMascara(view: VolumeView) {
   const store = editorOf(view)
@@ -56,7 +72,7 @@ export async function abrirMascara(view: VolumeView) {
       { name: t('nifti.dialogo.filtro'), extensions: ENDINGS.volumeDialog },
     ])
     if (!path) return
-    const mask = await readVolume(path)
+    const mask = ontoGrid(view.volume, await readVolume(path))
     if (view.ended.aborted) return
     const { dims } = view.volume
     if (mask.dims.some((count, axis) => count !== dims[axis])) {
@@ -64,7 +80,7 @@ export async function abrirMascara(view: VolumeView) {
       return toast({ kind: 'error', title: t('nifti.segmentacao.incompativel', sizes) })
     }
     const estado = emptyMask(view)
-    const { ids, dropped } = readLabels(mask.data, estado.rotulos)
+    const { ids, dropped, rounded } = readLabels(mask.data, estado.rotulos)
     if (ids.size === 0) return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
     estado.segmentos = [...ids].map(([valor, id], i) => ({
       id,
@@ -76,10 +92,16 @@ export async function abrirMascara(view: VolumeView) {
     }))
     if (!(await mayReplace(view))) return
     const misplaced = misplacementOf(view.volume, mask)
+    const frames = mask.timePoints - 1
+    const warnings = [
+      rounded > 0 && tn('mascara.aviso.arredondados', rounded),
+      frames > 0 && tn('mascara.aviso.so_primeiro', frames),
+      dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
+    ]
     replaceSegmentation(view, estado, {
       segmentoAtivo: estado.segmentos[0]!.id,
       foraDoLugar: misplaced && { path, misplaced },
-      aviso: dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
+      aviso: warnings.filter(Boolean).join(' ') || null,
     })
     view.setState({ tab: SEGMENTATION_TAB })
     toast({ kind: 'success', title: t('nifti.segmentacao.carregada', { arquivo: baseName(path) }) })
@@ -96,17 +118,21 @@ export async function gravarSegmentacao(view: VolumeView) {
   const { toast } = useShell.getState()
   if (!estado || isBusy(store.getState())) return
   const { dims, pixDims, rotulos, segmentos } = estado
-  if (estatisticas(rotulos, dims, pixDims).length === 0) {
+  const refused = refusedSegments(store.getState())
+  if (estatisticas(rotulos, dims, pixDims).every(({ id }) => refused.includes(id))) {
     return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
   }
+  if (!(await mayPlace(view))) return
   const {
     original,
     volume: { filePath },
   } = view
   try {
-    const name = revisao?.suggestedReview
-      ? baseName(revisao.suggestedReview)
-      : `${stemOf(filePath)}_mascara.nii.gz`
+    // The names of reviews are for those that are signed.
+    const name =
+      revisao?.suggestedReview && !revisao.modelo
+        ? baseName(revisao.suggestedReview)
+        : `${stemOf(revisao?.proposta.caminho ?? filePath)}_mascara.nii.gz`
     const besideScan = original.slice(0, -baseName(original).length) + name
     const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!destPath) return
@@ -116,7 +142,7 @@ export async function gravarSegmentacao(view: VolumeView) {
     }
     store.setState({ isSaving: true })
     // What is drawn while the file is written is not in it.
-    const data = bufferDaMascara(rotulos)
+    const { dados: data } = mascaraPublicavel(rotulos, refused)
     const { changes } = store.getState()
     const valores = labelValues(segmentos)
     const written = unwrap(

@@ -2,7 +2,7 @@ import { baseName, t } from '../../shell'
 import { publicarMascara, retirarMascara } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { estatisticas } from './algorithms/statistics'
-import { changeReview, followUnlocking } from './review/actions'
+import { changeReview, followReading } from './review/actions'
 import { followAddress } from './review/adopt'
 import { countEdits } from './review/measures'
 import { editorOf, isUnsaved } from './state'
@@ -18,7 +18,7 @@ export function followEditor(view: VolumeView): () => void {
     followUnsaved(view),
     followLimits(view),
     publish(view),
-    followUnlocking(view),
+    followReading(view),
     followAddress(view),
   ]
   return () => {

@@ -5,14 +5,15 @@ import { perView, type VolumeView } from '../planes/view'
 import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
 import { rotulosBloqueados } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'
+import { asOne } from './algorithms/whole'
 import { calcularContorno, drawScribble } from './contour'
 import type { SegmentEditorControls } from './controls'
 import { orPutBack } from './runTool'
-import { activeSegment, editorOf, hasTarget, showPreview } from './state'
+import { activeSegment, editorOf, hasTarget, innerSegments, showPreview } from './state'
 import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
-const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
+export const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
 
 /** What is done between a press and its release. */
 interface Gesture {
@@ -77,11 +78,16 @@ function paint(view: VolumeView, de: Triple, ate: Triple, plano: Plane, apagar: 
   const { estado, segmentoAtivo, parametros } = state
   if (!estado || !hasTarget(state)) return
   const { rotulos, dims, pixDims, segmentos } = estado
-  pintarCapsula(rotulos, dims, pixDims, de, ate, parametros.raioMm, segmentoAtivo, {
-    apagar,
-    plano: parametros.esfera3D ? null : plano,
-    bloqueados: rotulosBloqueados(segmentos),
-  })
+  const locked = rotulosBloqueados(segmentos)
+  const inner = innerSegments(state, segmentoAtivo)
+  // What lies inside is the segment's, too: it goes with it, and stays what it is.
+  for (const id of apagar ? [segmentoAtivo, ...inner] : [segmentoAtivo]) {
+    pintarCapsula(rotulos, dims, pixDims, de, ate, parametros.raioMm, id, {
+      apagar,
+      plano: parametros.esfera3D ? null : plano,
+      bloqueados: apagar ? locked : [...locked, ...inner],
+    })
+  }
   publicar(view)
 }
 
@@ -93,14 +99,19 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
   if (!hasTarget(state)) return 'locked'
   const { rotulos, dims, pixDims, segmentos } = estado
   const { data } = view.getState().frame
-  const result = cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
-    raioMm: parametros.raioClique,
-    modo: modoClique,
-    tolerancia: parametros.toleranciaClique,
-    conectividade: parametros.conectClique,
-    plano: parametros.cliqueSoCorte ? plano : null,
-    bloqueados: rotulosBloqueados(segmentos),
-  })
+  const { min, max } = view.volume.stats
+  const bloqueados = rotulosBloqueados(segmentos)
+  const result = asOne(rotulos, segmentoAtivo, innerSegments(state, segmentoAtivo), bloqueados, () =>
+    cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
+      raioMm: parametros.raioClique,
+      modo: modoClique,
+      tolerancia: parametros.toleranciaClique,
+      conectividade: parametros.conectClique,
+      plano: parametros.cliqueSoCorte ? plano : null,
+      bloqueados,
+      span: max - min,
+    }),
+  )
   publicar(view)
   return result
 }

@@ -1,13 +1,15 @@
+import type { Triple } from '../../../shared/imaging'
 import { AXES } from '../kit'
 import { type PressAction, voxelDoPonto } from '../planes/press'
 import { controlsOf } from './gestures'
-import { registrarFerramenta } from './review/actions'
 import { editorOf, SEGMENTATION_TAB } from './state'
 
 /** A press on a plane draws with the chosen tool. */
 export const drawSegment: PressAction = {
   takes: (view) =>
     view.getState().tab === SEGMENTATION_TAB &&
+    // The slice that would be drawn on isn't the one that is seen.
+    view.getState().projection === 'fatia' &&
     editorOf(view).getState().estado !== null &&
     controlsOf(view).desenhaSobreAImagem(),
   takesModifiers: (view) => editorOf(view).getState().ferramenta === 'clique',
@@ -15,16 +17,19 @@ export const drawSegment: PressAction = {
   press(view, at) {
     const controls = controlsOf(view)
     const across = AXES[at.plane].slice
-    let last = voxelDoPonto(view, at)
+    const first = voxelDoPonto(view, at)
+    let last: Triple | null = first
     controls.iniciarGesto()
-    registrarFerramenta(view, editorOf(view).getState().ferramenta)
-    controls.traco(last, last, at.plane)
+    controls.traco(first, first, at.plane)
     return {
       move(at) {
         const voxel = voxelDoPonto(view, at)
-        // On another slice a new line begins: nobody saw one lead there.
-        controls.traco(voxel[across] === last[across] ? last : voxel, voxel, at.plane)
+        // On another slice, or back from beside the pane, a new line begins: nobody saw one lead there.
+        controls.traco(last?.[across] === voxel[across] ? last : voxel, voxel, at.plane)
         last = voxel
+      },
+      leave() {
+        last = null
       },
       end: () => controls.concluirGesto(),
     }

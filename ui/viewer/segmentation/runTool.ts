@@ -1,8 +1,10 @@
 import { t } from '../../shell'
 import type { VolumeView } from '../planes/view'
 import { rotulosBloqueados, type SegmentationState } from './algorithms/labels'
+import { asOne } from './algorithms/whole'
 import type { ToolParameters } from './parameters'
-import { activeSegment, editorOf, hasTarget, isBusy } from './state'
+import { withLesions } from './review/proposal'
+import { activeSegment, editorOf, hasTarget, innerSegments, isBusy } from './state'
 import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abandonStep, abrirPasso, fecharPasso, publicar } from './undo'
 
@@ -16,7 +18,7 @@ export interface Target extends SegmentationState {
 }
 
 /**
- * Runs a tool on the active segment, as one step. `acao` changes the labels, and answers what tells of it once it is
+ * Runs a tool on the active segment and what lies inside it, as one step. `acao` changes the labels, and answers what tells of it once it is
  * known whether anything did change.
  */
 export function runOnTarget(
@@ -26,12 +28,18 @@ export function runOnTarget(
 ) {
   if (!alvoValido(view)) return
   executarPesado(view, ferramenta, () => {
-    const { estado, segmentoAtivo, parametros } = editorOf(view).getState()
+    const state = editorOf(view).getState()
+    const { estado, segmentoAtivo: alvo, parametros } = state
     if (!estado) return null
     const step = abrirPasso(view, ROTULO_FERRAMENTA[ferramenta])
     const bloqueados = rotulosBloqueados(estado.segmentos)
     const volume = view.getState().frame.data
-    const tell = acao({ ...estado, alvo: segmentoAtivo, bloqueados, parametros, volume })
+    // Lesions are pieces already.
+    const apart = ferramenta === 'componentes' ? withLesions(estado.segmentos, alvo) : []
+    const inner = innerSegments(state, alvo).filter((id) => !apart.includes(id))
+    const tell = asOne(estado.rotulos, alvo, inner, bloqueados, () =>
+      acao({ ...estado, alvo, bloqueados, parametros, volume }),
+    )
     publicar(view)
     return tell(fecharPasso(view, step))
   })

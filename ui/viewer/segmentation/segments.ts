@@ -85,12 +85,21 @@ function newName(segmentos: readonly Segment[]): string {
   }
 }
 
-/** Changes no voxel. */
+/** Changes no voxel. Lesions are seen and locked with their class. */
 export function alterarSegmento(view: VolumeView, id: number, change: Partial<Omit<Segment, 'id'>>) {
+  const { visivel, bloqueado } = change
   editorOf(view).setState(({ estado }) => ({
     estado: estado && {
       ...estado,
-      segmentos: estado.segmentos.map((segment) => (segment.id === id ? { ...segment, ...change } : segment)),
+      segmentos: estado.segmentos.map((segment) => {
+        if (segment.id === id) return { ...segment, ...change }
+        if (segment.classe !== id) return segment
+        return {
+          ...segment,
+          visivel: visivel ?? segment.visivel,
+          bloqueado: bloqueado ?? segment.bloqueado,
+        }
+      }),
     },
   }))
 }

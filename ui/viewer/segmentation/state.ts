@@ -7,6 +7,7 @@ import type { ClickSegmentOptions } from './algorithms/click'
 import type { SegmentationState } from './algorithms/labels'
 import type { LabelStatistics } from './algorithms/statistics'
 import { initialParameters, type ToolParameters } from './parameters'
+import { withInner } from './review/proposal'
 import type { Review } from './review/review'
 import type { Tool } from './tools'
 
@@ -152,6 +153,12 @@ export function isUnsaved(state: Editing): boolean {
   return changes !== savedChanges && (statsSujas || estatisticas.length > 0)
 }
 
+/** Ids of what leaves the mask when it is saved. */
+export function refusedSegments({ revisao }: Editing): number[] {
+  const decisions = [...(revisao?.verdict.decisoes ?? [])]
+  return decisions.filter(([, decisao]) => decisao === 'recusado').map(([id]) => id)
+}
+
 /** Controls rest meanwhile. */
 export function isBusy({ ocupadoLocal, isSaving, abrindo }: Editing): boolean {
   return ocupadoLocal !== null || isSaving || abrindo
@@ -175,4 +182,9 @@ export function otherSegments({ estado, segmentoAtivo }: Editing): Segment[] {
 export function otherSegment(state: Editing): Segment | undefined {
   const others = otherSegments(state)
   return others.find(({ id }) => id === state.parametros.outroSegmento) ?? others[0]
+}
+
+/** Ids of those that lie inside a segment: its row counts their voxels, too. */
+export function innerSegments({ estado, revisao }: Editing, id: number): number[] {
+  return withInner(estado?.segmentos ?? [], revisao?.proposta.segmentos ?? [], id).slice(1)
 }

@@ -42,7 +42,12 @@ function calculate(view: VolumeView) {
   showPreview(view, { thresholdPreview: null, isComputingPreview: false })
   const mascara = thresholdPreview?.mascara ?? new Uint8Array(estado.rotulos.length)
   const { data } = view.getState().frame
-  const voxels = limiar(data, parametros.limInf, parametros.limSup, mascara)
+  const { min, max } = view.volume.stats
+  // The sliders end where the first frame's values do, and other frames may hold more.
+  const isAt = (limit: number, end: number) => Math.abs(limit - end) <= 1e-6 * (max - min)
+  const from = isAt(parametros.limInf, min) ? -Infinity : parametros.limInf
+  const to = isAt(parametros.limSup, max) ? Infinity : parametros.limSup
+  const voxels = limiar(data, from, to, mascara)
   showPreview(view, { thresholdPreview: { mascara, voxels } })
 }
 

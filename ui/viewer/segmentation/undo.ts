@@ -5,6 +5,7 @@ import { perView, type VolumeView } from '../planes/view'
 import { PilhaDesfazer } from './algorithms/history'
 import type { SegmentationState } from './algorithms/labels'
 import { type Editing, editorOf, NO_MASK } from './state'
+import { ROTULO_FERRAMENTA } from './tools'
 
 /** What the steps may take of memory. */
 export const TETO_HISTORICO = 128 * 1024 ** 2
@@ -12,15 +13,29 @@ export const TETO_HISTORICO = 128 * 1024 ** 2
 /** What can be taken back: the labels, and beside them the segments as they were when each step was opened. */
 interface History {
   stack: PilhaDesfazer
-  passado: Segment[][]
-  futuro: Segment[][]
+  passado: Beside[]
+  futuro: Beside[]
   aberto: Step | null
 }
 
-/** A change of the labels that is under way. */
-export interface Step {
-  descricao: string
+/** What goes with the labels. */
+interface Beside {
   segmentos: Segment[]
+  /** Of the review, the tools that have changed them. */
+  ferramentas?: string[]
+}
+
+/** A change of the labels that is under way. */
+export interface Step extends Beside {
+  name: TextKey
+}
+
+/** By the name of a step, what reviews call the tool. */
+const TOOLS: Partial<Record<TextKey, string>> = {
+  ...Object.fromEntries(Object.entries(ROTULO_FERRAMENTA).map(([tool, name]) => [name, tool])),
+  'revisao.acao.restaurar': 'revisao:restaurar-proposta',
+  'revisao.acao.limpar': 'revisao:limpar-segmento',
+  'segmentacao.segmento.apagar': 'revisao:apagar-segmento',
 }
 
 const historyOf = perView(
@@ -34,7 +49,7 @@ export function abrirPasso(view: VolumeView, name: TextKey): Step | null {
   const history = historyOf(view)
   if (history.aberto) fecharPasso(view, history.aberto)
   history.stack.iniciar(estado.rotulos)
-  history.aberto = { descricao: t(name), segmentos: estado.segmentos }
+  history.aberto = { name, ...besideLabels(view) }
   return history.aberto
 }
 
@@ -47,16 +62,28 @@ export function fecharPasso(view: VolumeView, step: Step | null): boolean {
   const { estado } = editorOf(view).getState()
   const history = historyOf(view)
   if (!estado || !step || history.aberto !== step) return false
+  const { name, ...before } = step
   const { stack, passado } = history
-  const changed = stack.confirmar(estado.rotulos, step.descricao)
+  const changed = stack.confirmar(estado.rotulos, t(name))
   history.aberto = null
   if (!changed) return false
-  passado.push(step.segmentos)
+  passado.push(before)
   // The oldest steps may have gone, for want of room.
   passado.splice(0, passado.length - stack.passos)
   history.futuro = []
+  const tool = TOOLS[name]
+  if (tool && before.ferramentas) setTools(view, [...new Set([...before.ferramentas, tool])])
   tellChange(view)
   return true
+}
+
+function besideLabels(view: VolumeView): Beside {
+  const { estado, revisao } = editorOf(view).getState()
+  return { segmentos: estado?.segmentos ?? [], ferramentas: revisao?.ferramentas }
+}
+
+function setTools(view: VolumeView, ferramentas: string[] = []) {
+  editorOf(view).setState(({ revisao }) => ({ revisao: revisao && { ...revisao, ferramentas } }))
 }
 
 /** Puts everything back as it was when the open step began. */
@@ -93,8 +120,10 @@ function move(view: VolumeView, way: 'desfazer' | 'refazer') {
   if (!estado || ocupadoLocal || history.aberto || !history.stack[way](estado.rotulos)) return
   const { passado, futuro } = history
   const [from, to] = way === 'desfazer' ? [passado, futuro] : [futuro, passado]
-  to.push(estado.segmentos)
-  publicar(view, from.pop())
+  to.push(besideLabels(view))
+  const { segmentos, ferramentas } = from.pop()!
+  publicar(view, segmentos)
+  setTools(view, ferramentas)
   tellChange(view)
 }
 

@@ -2,7 +2,7 @@ import { memo, useState } from 'react'
 import type { SignalAnnotation } from '../../../shared/signals'
 import { classes, Empty, Icon, number, Scroll, SearchInput, sci, shortened, useI18n } from '../../shell'
 import { MAX_LIST_ITEMS } from './ChannelPanel'
-import { centralizarEm } from './moves'
+import { goToMarker } from './moves'
 import { clock } from './scale'
 import { ALL, shownWindow, useSignal, useSignalState } from './view'
 
@@ -65,7 +65,8 @@ export function AnnotationPanel() {
   )
 }
 
-const Row = memo(function Row({ marker: { onset, duration, label } }: { marker: SignalAnnotation }) {
+const Row = memo(function Row({ marker }: { marker: SignalAnnotation }) {
+  const { onset, duration, label } = marker
   const view = useSignal()
   const { t } = useI18n()
   const isShown = useSignalState((state) => {
@@ -79,7 +80,7 @@ const Row = memo(function Row({ marker: { onset, duration, label } }: { marker: 
       type="button"
       className={classes(isShown && 'shown')}
       title={long ? `${title} · ${long}` : title}
-      onClick={() => centralizarEm(view, onset)}
+      onClick={() => goToMarker(view, marker)}
     >
       <Icon>{isShown ? '📍' : '🚩'}</Icon>
       <span className="cut">{shortened(label, 200) || t('sinal.marcadores.sem_rotulo')}</span>

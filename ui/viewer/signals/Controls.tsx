@@ -1,3 +1,4 @@
+import type { DisplayFilters } from '../../../shared/signals'
 import {
   Button,
   decimal,
@@ -11,7 +12,7 @@ import {
   Tag,
   useI18n,
 } from '../../shell'
-import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
+import { algumFiltroAtivo, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
 import { curtoTipo } from './kinds'
 import {
   ajustarGanho,
@@ -198,13 +199,15 @@ function Filters() {
   const filtros = useSignalState((state) => state.filtros)
   return (
     <>
-      <span title={t('sinal.filtros.rotulo_titulo')}>{t('sinal.filtros.rotulo')}</span>
+      <span title={`${t('sinal.filtros.rotulo_titulo')}. ${t('sinal.filtros.alcance')}`}>
+        {t('sinal.filtros.rotulo')}
+      </span>
       {CORNERS.map(([filter, key, corners]) => (
         <Select
           size="sm"
           key={filter}
           label={t(`sinal.filtros.${key}_aria`)}
-          title={t(`sinal.filtros.${key}_titulo`)}
+          title={`${t(`sinal.filtros.${key}_titulo`)}. ${t('sinal.filtros.alcance')}`}
           value={filtros[filter] ?? 0}
           options={[
             [0, t(`sinal.filtros.${key}_nenhum`)],
@@ -215,7 +218,14 @@ function Filters() {
       ))}
       {algumFiltroAtivo(filtros) && (
         <>
-          <Tag variant="warn" title={`${descreverFiltros(t, filtros)}\n${t('sinal.filtros.aviso_titulo')}`}>
+          <Tag
+            variant="warn"
+            title={[
+              descreverFiltros(t, filtros),
+              t('sinal.filtros.alcance'),
+              t('sinal.filtros.aviso_titulo'),
+            ].join('\n')}
+          >
             {t('sinal.filtros.exibicao')}
           </Tag>
           <IconButton

@@ -13,7 +13,7 @@ import {
   useI18n,
 } from '../../shell'
 import { useCanvas } from '../kit'
-import { algumFiltroAtivo, descreverFiltros } from './filters'
+import { descreverFiltros } from './filters'
 import { curtoTipo, rotuloTipo, TIPOS } from './kinds'
 import { paintSpectrogram, paintSpectrum, spectrogramPicture } from './paintSpectrum'
 import {
@@ -25,10 +25,11 @@ import {
   welch,
 } from './spectrum'
 import { type DisplayTrace, rotuloMontagem } from './traces'
-import { taxaAquisicao, useSignal, useSignalState } from './view'
+import { useSignal, useSignalState } from './view'
 
 const OPCOES_FMAX = [15, 30, 45, 60, 90, 128, 250]
-const SEGMENT = 512
+/** Long enough to tell rhythms apart that lie half a hertz from each other; slow recordings are of slower things. */
+const segmentOf = (rate: number) => Math.max(64, 2 * rate)
 const COLUMNS = 260
 
 /** The spectrum of the trace in focus, and how it changes over the window. */
@@ -39,7 +40,7 @@ export function PainelEspectro() {
   const serie = useSignalState(() => view.serieEspectro())
   const fMax = useSignalState((state) => state.fMaxEspectro)
   const { loading, error } = useSignalState((state) => state.spectrum)
-  const espectro = useMemo(() => serie && welch(serie.dados, serie.taxa, SEGMENT), [serie])
+  const espectro = useMemo(() => serie && welch(serie.dados, serie.taxa, segmentOf(serie.taxa)), [serie])
   const temporal = useMemo(
     () => serie && espectrograma(serie.dados, serie.taxa, COLUMNS, fMax),
     [serie, fMax],
@@ -172,24 +173,17 @@ function bandShares(espectro: WelchSpectrum, fMax: number): { nome: string; shar
 function Reservations() {
   const view = useSignal()
   const { t } = useI18n()
-  const taxa = useSignalState(() => view.serieEspectro()?.taxa)
   const montagem = useSignalState((state) => state.montagem)
   const filtros = useSignalState((state) => state.filtros)
-  const acquired = useSignalState(() => taxaAquisicao(view, view.tracoFoco()?.origem))
+  const isFiltered = useSignalState(() => view.spectrumRequest()?.montage?.lines[0]?.isFiltered)
   return (
     <>
-      {taxa !== undefined && taxa < 0.98 * acquired && (
-        <Tag variant="warn" title={t('sinal.espectro.decimado_titulo')}>
-          <Icon>⚠️</Icon>
-          {t('sinal.espectro.decimado')}
-        </Tag>
-      )}
       {montagem !== 'original' && (
         <Tag variant="violet" title={t('sinal.espectro.montagem_titulo')}>
           {rotuloMontagem(t, montagem)}
         </Tag>
       )}
-      {algumFiltroAtivo(filtros) && (
+      {isFiltered && (
         <Tag variant="warn" title={t('sinal.espectro.filtros_titulo')}>
           {descreverFiltros(t, filtros)}
         </Tag>

@@ -1,6 +1,7 @@
 import { withoutEnding } from '../../../shared/files'
+import type { DisplayFilters } from '../../../shared/signals'
 import { baseName, sci, type Translate } from '../../shell'
-import { type DisplayFilters, descreverFiltros } from './filters'
+import { algumFiltroAtivo, descreverFiltros } from './filters'
 import { clock } from './scale'
 import { type DisplayTrace, type Montage, rotuloMontagem } from './traces'
 
@@ -43,7 +44,8 @@ export function montarCsv(
       duracao: sci(durationSeconds, 4),
     }),
     t('sinal.csv.montagem', { montagem: rotuloMontagem(t, montage) }),
-    t('sinal.csv.filtros', { filtros: descreverFiltros(t, filters) }),
+    t('sinal.csv.filtros', { filtros: descreverFiltros(t, filters) }) +
+      (algumFiltroAtivo(filters) ? `. ${t('sinal.filtros.alcance')}` : ''),
     t('sinal.csv.aviso'),
     t('sinal.csv.sem_decimacao'),
   ]

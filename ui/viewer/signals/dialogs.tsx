@@ -102,7 +102,7 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
   const { viewStart, viewDuration } = shownWindow(view.getState())
   let text: string | undefined
   const write = async () => {
-    const tracos = view.tracesOf(await readEverySample(view))
+    const tracos = view.tracesOf(await readEverySample(view, view.exportRequest()))
     text = montarCsv(tracos, viewStart, viewDuration, view.path, montagem, filtros, options, now)
     return text
   }

@@ -9,7 +9,12 @@ import {
 } from './kinds'
 
 const cases: [context: FileContext, type: string, label: string, unit: string, kind: ChannelKind][] = [
-  ['eeg', 'EEG', 'ECG', 'fT', 'EEG'],
+  ['eeg', 'EEG', 'ECG', 'contagens', 'EEG'],
+  ['eeg', 'EEG', 'O2', '%', 'MISC'],
+  ['eeg', 'EEG', 'ACC1', 'g', 'MISC'],
+  ['eeg', 'SEEG', 'T1', 'º C', 'MISC'],
+  ['eeg', 'ECG', 'ECG', 'bpm', 'MISC'],
+  ['eeg', 'EEG', 'MLC12', 'fT', 'MEG_GRAD'],
   ['meg', 'EEG', 'MEG 0113', 'T', 'MEG_GRAD'],
   ['meg', 'EEG', 'MEG 0111', 'T', 'MEG_MAG'],
   ['eeg', 'meg-mag', '', '', 'MEG_MAG'],

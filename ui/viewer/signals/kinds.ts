@@ -1,3 +1,4 @@
+import otherUnits from '../../../r-library/lib/data/other-units.txt?raw'
 import { inferChannelType } from '../../../shared/channel-types'
 import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/files'
 import type { SignalChannel } from '../../../shared/signals'
@@ -122,6 +123,7 @@ export function classificarCanal(
   named = inferChannelType([label ?? ''], 'EEG')[0]!,
 ): ChannelKind {
   const isVoltage = sizeOf(unidadeNormalizada(unit))?.of === 'v'
+  const isOther = OTHER_UNITS.has(unidadeNormalizada(unit))
   const written = (type ?? '')
     .trim()
     .toUpperCase()
@@ -132,15 +134,33 @@ export function classificarCanal(
   // Writers of MEG and fNIRS files call everything EEG that they have no word for.
   const vague =
     known === 'MISC' || (known === 'EEG' && !isVoltage && (context === 'meg' || context === 'fnirs'))
-  if (known && !vague) return known
+  const isWrong = isOther && known && isOfElectrode(known)
+  if (known && !vague && !isWrong) return known
   const name = (label ?? '').trim().toLowerCase()
-  return (
+  const kind =
     (name.includes('annotation') ? 'ANNOT' : null) ??
     kindByUnit(unidadeNormalizada(unit), name, context) ??
     kindByLabel(name, context) ??
     ALIAS_TIPO.get(declared) ??
     ({ meg: 'MEG_MAG', fnirs: 'NIRS_OD', eeg: 'MISC', desconhecido: 'MISC' } as const)[context]
-  )
+  return isOther && isOfElectrode(kind) ? 'MISC' : kind
+}
+
+/**
+ * Whether display filters are meant for a channel: those for rhythms would wipe out what changes slowly, such as oxygen
+ * or breathing, and the codes of a trigger.
+ */
+export function isForFilters({ label, unit }: Partial<SignalChannel>, kind: ChannelKind): boolean {
+  // Recorders call electrodes so that may lie anywhere.
+  const isExternal = /\bexg/i.test(label ?? '') && !OTHER_UNITS.has(unidadeNormalizada(unit))
+  return kind === 'MISC' ? isExternal : kind !== 'TRIG' && kind !== 'ANNOT'
+}
+
+/** What is measured in them comes from no electrode, whatever its name. */
+const OTHER_UNITS: ReadonlySet<string> = new Set(otherUnits.trim().split('\n'))
+
+function isOfElectrode(kind: ChannelKind): boolean {
+  return TIPOS[kind].unidade === 'µV'
 }
 
 const DEOXYGENATED = /hbr|hhb|deoxy|desoxi/
@@ -201,7 +221,7 @@ function kindByLabel(name: string, context: FileContext): ChannelKind | null {
 const KIND_BY_WORD: [RegExp, ChannelKind][] = [
   [/(?<![a-z])(seeg|ieeg)(?![a-z])/, 'SEEG'],
   [/(?<![a-z])ecog(?![a-z])/, 'ECOG'],
-  [/(?<![a-z])(eog|veog|heog|loc|roc)(?![a-z])/, 'EOG'],
+  [/(?<![a-z])([lr]?[vh]?eog|[vh]eo[lrud]|loc|roc)(?![a-z])/, 'EOG'],
   [/ecg|ekg/, 'ECG'],
   [/emg|chin|tibial/, 'EMG'],
   [/trig|stim|status|marker|event|sync/, 'TRIG'],

@@ -26,13 +26,23 @@ test('markers come from whatever columns a table has, in the order of time', () 
 })
 
 test('markers of one series are of one type, and each sleep stage of its own', () => {
-  const labels = ['Stimulus/S  1', 'trial_12 ', 'Sleep stage N1', 'Sleep stage 2', 'N3', '42', '/x', ' ']
-  expect(labels.map((label) => tipoDoEvento({ label }, t))).toEqual([
-    'Stimulus',
-    'trial',
+  const stages = [
     'Sleep stage N1',
     'Sleep stage 2',
     'N3',
+    'Stage1',
+    'SLEEP-S1',
+    'Fase N1',
+    'Etapa 2',
+    'NREM 3',
+  ]
+  expect(stages.map((label) => tipoDoEvento({ label }, t))).toEqual(stages)
+  const labels = ['Stimulus/S  1', 'trial_12 ', 'S 3', 'Button2', '42', '/x', ' ']
+  expect(labels.map((label) => tipoDoEvento({ label }, t))).toEqual([
+    'Stimulus',
+    'trial',
+    'S',
+    'Button',
     '42',
     '/x',
     t('sinal.eventos.tipo_sem_rotulo'),

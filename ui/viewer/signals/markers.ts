@@ -70,8 +70,9 @@ function numeroDaCelula(cell: unknown): number | null {
   return numberIn(text.includes('.') ? text : text.replace(',', '.'))
 }
 
-/** "Sleep stage N1", "Sleep stage 1" and "N1" are stages of their own. */
-const STAGE = /\bstage\b|est[aá][gd]io|^N(REM)?\s?\d$/i
+/** "Sleep stage N1", "Stage1", "SLEEP-S1", "Fase N1" and "N1" are stages of their own. */
+const STAGE =
+  /stage|est[aá][gd]io|(?<![a-z])(fase|etapa|sleep|sono|sue[ñn]o)(?![a-z])|(?<![a-z])n(rem)?[\s_-]?\d$/i
 
 /** Each run of blanks or digits is tried from its beginning only, or long texts would take minutes. */
 const NUMBER_AT_END = /(?<![\s_-])[\s_-]*(?<!\d)\d+$/

@@ -19,8 +19,17 @@ export function stepWindow(view: SignalView, direction: Direction) {
   gotoTime(view, start + direction * windowSeconds)
 }
 
-export function centralizarEm(view: SignalView, seconds: number) {
-  gotoTime(view, seconds - view.getState().windowSeconds / 2)
+/**
+ * Brings a marker into the middle. One that lasts about as long as the window, such as a scored epoch, begins at its
+ * left edge, so that it is on one page, and so are those that follow.
+ */
+export function goToMarker(view: SignalView, marker: SignalAnnotation) {
+  const { windowSeconds } = view.getState()
+  gotoTime(view, marker.onset - (fillsWindow(marker, windowSeconds) ? 0 : windowSeconds / 2))
+}
+
+function fillsWindow({ duration }: SignalAnnotation, windowSeconds: number): boolean {
+  return duration > windowSeconds / 2 && duration < 2 * windowSeconds
 }
 
 export function setWindowSeconds(view: SignalView, windowSeconds: number) {
@@ -31,12 +40,15 @@ export function setWindowSeconds(view: SignalView, windowSeconds: number) {
 /** Markers closer than this to where one is are the same one. */
 const SAME_INSTANT_SECONDS = 0.02
 
-/** The next marker of the chosen type on either side of the window's centre. */
+/** The next marker of the chosen type on either side of the window's centre, or of the one that fills the window. */
 export function neighbouringEvent(view: SignalView, direction: Direction): SignalAnnotation | undefined {
   const { start, windowSeconds, visited } = view.getState()
-  // Near the ends a marker can't stand in the centre: there it is the last one gone to that counts.
-  const here = visited?.start === start ? visited.onset : start + windowSeconds / 2
   const events = view.eventosFiltrados()
+  const page = events.find(
+    (event) => Math.abs(event.onset - start) < SAME_INSTANT_SECONDS && fillsWindow(event, windowSeconds),
+  )
+  // Near the ends a marker can't stand in the centre: there it is the last one gone to that counts.
+  const here = visited?.start === start ? visited.onset : (page?.onset ?? start + windowSeconds / 2)
   return direction > 0
     ? events.find(({ onset }) => onset > here + SAME_INSTANT_SECONDS)
     : events.findLast(({ onset }) => onset < here - SAME_INSTANT_SECONDS)
@@ -45,7 +57,7 @@ export function neighbouringEvent(view: SignalView, direction: Direction): Signa
 export function irParaEvento(view: SignalView, direction: Direction) {
   const event = neighbouringEvent(view, direction)
   if (event) {
-    centralizarEm(view, event.onset)
+    goToMarker(view, event)
     return view.setState(({ start }) => ({ visited: { start, onset: event.onset } }))
   }
   const { eventoTipo } = view.getState()

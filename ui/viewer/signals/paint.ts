@@ -132,7 +132,10 @@ function belongTogether(above: DisplayTrace, below: DisplayTrace): boolean {
   return above.tipo === below.tipo || (above.tipo === 'NIRS_HBO' && below.tipo === 'NIRS_HBR')
 }
 
-/** A line through all samples; of more than the display can tell apart, through each pixel's lowest and highest. */
+/**
+ * A line through all samples, of which the last one holds until the next would come; of more than the display can tell
+ * apart, through each pixel's lowest and highest.
+ */
 function drawSamples(
   context: Context,
   data: Float32Array,
@@ -147,6 +150,7 @@ function drawSamples(
   const y = (value: number) => (Number.isFinite(value) ? middle + (value - centre) * scale : middle)
   if (length <= 2 * columns) {
     for (let i = 0; i < length; i++) context.lineTo(left + i * step, y(data[i]!))
+    context.lineTo(left + length * step, y(data[length - 1]!))
     return
   }
   for (let column = 0, i = 0; column < columns; column++) {
@@ -263,6 +267,13 @@ function paintCalibration(
     }
     context.moveTo(x + 0.5, top)
     context.lineTo(x + 0.5, bottom)
+    // Which way is up: readers of clinical EEG are used to negative.
+    if (lane >= 24) {
+      context.moveTo(x - 11, top + 5.5)
+      context.lineTo(x - 4, top + 5.5)
+      context.moveTo(x - 7.5, top + 2)
+      context.lineTo(x - 7.5, top + 9)
+    }
     context.stroke()
 
     const text = `${curtoTipo(t, tipo)} ±${sci(gainOf(trace), 3)} ${unidade}`

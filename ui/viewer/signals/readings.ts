@@ -1,8 +1,13 @@
-import { type SignalWindow, type SignalWindowRequest, samplesWithin } from '../../../shared/signals'
+import {
+  type MontageLine,
+  type SignalWindow,
+  type SignalWindowRequest,
+  samplesWithin,
+} from '../../../shared/signals'
 import { api, errorMessage, t, unwrap } from '../../shell'
 import { marcadoresDaTabela } from './markers'
 import { extremos } from './scale'
-import { type AnnotationSet, type Reading, type SignalView, shownWindow, taxaAquisicao } from './view'
+import { type AnnotationSet, MAX_POINTS, NOTHING_READ, type SignalView } from './view'
 
 /** A spectrum takes longer to work out than a page is looked at while somebody leafs. */
 const SPECTRUM_DEBOUNCE_MS = 320
@@ -31,16 +36,17 @@ function followTraces(view: SignalView): () => void {
     const request = view.tracesRequest()
     if (request === last) return
     last = request
-    if (!request) return view.setState({ traces: { window: null, loading: false, error: null } })
+    if (!request) return view.setState({ traces: NOTHING_READ })
     reading = true
+    const of = view.arrangement()
     const sign = setTimeout(
       () => view.setState(({ traces }) => ({ traces: { ...traces, loading: true } })),
       SIGN_AFTER_MS,
     )
-    const traces = await read(view, request)
+    const answer = await read(() => readWindow(view, request))
     clearTimeout(sign)
     reading = false
-    if (!stopped) view.setState({ traces })
+    if (!stopped) view.setState({ traces: { ...answer, of } })
   }
   const unsubscribe = view.subscribe(follow)
   follow()
@@ -59,10 +65,11 @@ function followSpectrum(view: SignalView): () => void {
     if (request === last) return
     last = request
     clearTimeout(timer)
-    if (!request) return view.setState({ spectrum: { window: null, loading: false, error: null } })
+    if (!request) return view.setState({ spectrum: NOTHING_READ })
+    const of = view.tracoFoco()!.chave
     timer = setTimeout(async () => {
-      const spectrum = await read(view, request)
-      if (request === last) view.setState({ spectrum })
+      const answer = await read(() => readEverySample(view, request))
+      if (request === last) view.setState({ spectrum: { ...answer, of } })
     }, SPECTRUM_DEBOUNCE_MS)
     view.setState(({ spectrum }) => ({ spectrum: { ...spectrum, loading: true } }))
   }
@@ -74,40 +81,42 @@ function followSpectrum(view: SignalView): () => void {
   }
 }
 
-/** As many as every reader answers of a channel without leaving any out. */
-const SAMPLES_AT_ONCE = 16_000
-
-/** The drawn channels in the window on the screen, with all their samples, however few are enough to draw it. */
-export async function readEverySample(view: SignalView): Promise<SignalWindow> {
-  const { viewStart: startSeconds, viewDuration: durationSeconds } = shownWindow(view.getState())
-  const { channels } = view.recording
-  const rateOf = (index: number) => channels[index]!.samplingRate
-  const pieces = new Map(view.readChannels().map((index) => [index, [] as Float32Array[]]))
+/** All samples of the lines of a montage, however few are enough to draw them. */
+export async function readEverySample(view: SignalView, request: SignalWindowRequest): Promise<SignalWindow> {
+  const { startSeconds, durationSeconds } = request
+  const montage = request.montage!
+  const rateOf = ({ index }: MontageLine) => view.recording.channels[index]!.samplingRate
+  const pieces = new Map(montage.lines.map((line) => [line, [] as Float32Array[]]))
   // Pieces meet without a gap where samples begin: those of one rate at a time.
-  for (const rate of new Set(view.readChannels().map(rateOf))) {
+  for (const rate of new Set(montage.lines.map(rateOf))) {
+    const lines = montage.lines.filter((line) => rateOf(line) === rate)
     const { first, end } = samplesWithin(rate, startSeconds, durationSeconds)
-    for (let from = first; from < end; from += SAMPLES_AT_ONCE) {
-      const { window, error } = await read(view, {
-        path: view.origem,
+    // Of one length, or the last could be too short to be asked for.
+    const count = Math.ceil((end - first) / MAX_POINTS)
+    const placeOf = (piece: number) => first + Math.round((piece * (end - first)) / count)
+    for (let piece = 0; piece < count; piece++) {
+      const from = placeOf(piece)
+      const window = await readWindow(view, {
+        ...request,
         startSeconds: from / rate,
-        durationSeconds: Math.min(SAMPLES_AT_ONCE, end - from) / rate,
-        channels: view.readChannels().filter((index) => rateOf(index) === rate),
-        maxPoints: SAMPLES_AT_ONCE,
+        durationSeconds: Math.max(LEAST_SECONDS, (placeOf(piece + 1) - from) / rate),
+        montage: { ...montage, lines },
       })
-      if (!window) throw new Error(error!)
-      for (const { index, data } of window.channels) pieces.get(index)!.push(data)
+      window.channels.forEach(({ data }, i) => {
+        pieces.get(lines[i]!)!.push(data)
+      })
     }
   }
-  return {
-    startSeconds,
-    durationSeconds,
-    samplingRate: taxaAquisicao(view),
-    channels: Array.from(pieces, ([index, parts]) => {
-      const data = joined(parts)
-      return { index, label: channels[index]!.label, data, ...extremos(data) }
-    }),
-  }
+  const channels = Array.from(pieces, ([{ index }, parts]) => {
+    const data = joined(parts)
+    return { index, label: view.recording.channels[index]!.label, data, ...extremos(data) }
+  })
+  const longest = Math.max(...channels.map(({ data }) => data.length))
+  return { startSeconds, durationSeconds, samplingRate: longest / durationSeconds, channels }
 }
+
+/** The back end takes no shorter ones. */
+const LEAST_SECONDS = 0.001
 
 function joined(parts: Float32Array[]): Float32Array {
   const whole = new Float32Array(parts.reduce((length, part) => length + part.length, 0))
@@ -119,25 +128,19 @@ function joined(parts: Float32Array[]): Float32Array {
   return whole
 }
 
-/** The back end answers so many channels at once. */
-const CHANNELS_AT_ONCE = 128
-
-async function readWindow(request: SignalWindowRequest): Promise<SignalWindow> {
-  const channels = request.channels.slice(0, CHANNELS_AT_ONCE)
-  const window = unwrap(await api.img.signalWindow({ ...request, channels }))
-  const others = request.channels.slice(CHANNELS_AT_ONCE)
-  if (others.length === 0) return window
-  const rest = await readWindow({ ...request, channels: others })
-  return { ...window, channels: [...window.channels, ...rest.channels] }
+async function readWindow(view: SignalView, request: SignalWindowRequest): Promise<SignalWindow> {
+  const window = unwrap(await api.img.signalWindow(request))
+  // Another file in the place of the opened one: its samples would stand under the names of the first.
+  const { channels } = view.recording
+  if (window.channels.some(({ index, label }) => label !== channels[index]?.label)) {
+    throw new Error(t('sinal.erro.arquivo_mudou'))
+  }
+  return window
 }
 
-async function read({ recording }: SignalView, request: SignalWindowRequest): Promise<Reading> {
+async function read(work: () => Promise<SignalWindow>) {
   try {
-    const window = await readWindow(request)
-    // Another file in the place of the opened one: its samples would stand under the names of the first.
-    const isOther = window.channels.some(({ index, label }) => label !== recording.channels[index]?.label)
-    if (isOther) throw new Error(t('sinal.erro.arquivo_mudou'))
-    return { window, loading: false, error: null }
+    return { window: await work(), loading: false, error: null }
   } catch (error) {
     return { window: null, loading: false, error: errorMessage(error) }
   }

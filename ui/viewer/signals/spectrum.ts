@@ -1,5 +1,4 @@
-import { fft, janelaHann, proximaPotenciaDeDois } from './fft'
-import { meanOf } from './filters'
+import { fft, meanOf, proximaPotenciaDeDois } from '../../../shared/fft'
 
 /** How much of a signal lies at which frequency, as Welch estimates it: the mean over half-overlapping segments. */
 export interface WelchSpectrum {
@@ -157,6 +156,13 @@ function densityReader(samples: ArrayLike<number>, rate: number, segment: number
       take(k, sides * (real[k]! ** 2 + imaginary[k]! ** 2) * scale)
     }
   }
+}
+
+/** The symmetric window: 0 at both ends. */
+function janelaHann(n: number): Float64Array {
+  return Float64Array.from({ length: n }, (_, i) =>
+    n === 1 ? 1 : 0.5 - 0.5 * Math.cos((2 * Math.PI * i) / (n - 1)),
+  )
 }
 
 function isRate(rate: number): boolean {

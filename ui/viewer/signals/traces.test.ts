@@ -1,104 +1,79 @@
 import { expect, test } from 'vitest'
-import type { SignalChannel, SignalWindow } from '../../../shared/signals'
+import type { SignalChannel } from '../../../shared/signals'
 import { t } from '../../shell'
 import { FILTROS_DESLIGADOS } from './filters'
 import type { ChannelKind } from './kinds'
-import { construirTracos, type Montage, serieDoFoco } from './traces'
+import { arrange, construirTracos, type Montage, montageOf } from './traces'
 
-const RECORDED: [label: string, kind: ChannelKind, values: number[]][] = [
-  ['Fp1', 'EEG', [10, 20, 30, 40]],
-  ['F3', 'EEG', [2, 4, 6, 8]],
-  ['ECG', 'ECG', [5, 5]],
-  ['C3', 'EEG', [3, 9]],
+const RECORDED: [label: string, kind: ChannelKind, unit: string][] = [
+  ['Fp1', 'EEG', 'uV'],
+  ['F3', 'EEG', 'mV'],
+  ['SpO2', 'MISC', '%'],
+  ['C3', 'EEG', 'uV'],
+  ['EXG1', 'MISC', 'uV'],
 ]
 const channels = RECORDED.map(
-  ([label, , { length }], index) => ({ label, index, unit: 'uV', samplingRate: length / 2 }) as SignalChannel,
+  ([label, , unit], index) => ({ label, index, unit, samplingRate: 100 }) as SignalChannel,
 )
 const kinds = new Map(RECORDED.map(([, kind], index) => [index, kind]))
-// As converted recordings answer: in an order of their own.
-const window: SignalWindow = {
-  startSeconds: 0,
-  durationSeconds: 2,
-  samplingRate: 2,
-  channels: RECORDED.map(([label, , values], index) => ({
-    index,
-    label,
-    data: Float32Array.from(values),
-    min: 0,
-    max: 0,
-  })).reverse(),
+
+function made(montagem: Montage, drawn: number[], averaged = [0, 1, 3], filters = FILTROS_DESLIGADOS) {
+  const { lines, omitidos } = arrange(channels, kinds, { montagem, drawn, averaged }, t)
+  return { lines, omitidos, montage: montageOf(channels, kinds, lines, averaged, filters) }
 }
 
-const build = (montage: Montage, drawn: number[]) =>
-  construirTracos(window, channels, drawn, kinds, montage, FILTROS_DESLIGADOS, 2, t)
-
-test('a common average only concerns the channels of the brain', () => {
-  const { tracos } = build('media-comum', [0, 1, 2, 3])
-  expect(tracos.map(({ chave, dados }) => [chave, ...dados])).toEqual([
-    ['c0', 5, 11, 15, 21],
-    ['c1', -3, -5, -9, -11],
-    ['c2', 5, 5],
-    // Half as many samples: each meets the average of its own time.
-    ['c3', -2, -6],
+test('a common average only concerns the channels of the brain, in one unit', () => {
+  const { lines, montage } = made('media-comum', [0, 1, 2])
+  expect(montage.lines).toMatchObject([
+    { index: 0, less: { index: 'average', times: 1 } },
+    { index: 1, less: { index: 'average', times: 1 / 1000 } },
+    { index: 2, less: null },
   ])
-  expect(tracos.map(({ rotulo }) => rotulo.includes('–'))).toEqual([true, true, false, true])
-  expect(build('media-comum', [0, 2]).tracos[0]).toMatchObject({ rotulo: 'Fp1', min: 10, max: 40 })
+  expect(montage.average).toEqual([0, 1, 3].map((index) => ({ index, times: index === 1 ? 1000 : 1 })))
+  expect(lines.map(({ rotulo }) => rotulo.includes('–'))).toEqual([true, true, false])
+  // Less itself, a single one would be flat.
+  expect(made('media-comum', [0, 2], [0]).lines[0]).toMatchObject({ rotulo: 'Fp1', less: null })
 })
 
 test('bipolar pairs are neighbours of one kind', () => {
-  const { tracos, omitidos } = build('bipolar', [0, 1, 2, 3])
-  expect(tracos).toMatchObject([
-    { chave: 'b0-1', rotulo: 'Fp1–F3', origem: [0, 1], dados: new Float32Array([8, 16, 24, 32]), taxa: 2 },
-    { chave: 'c2', rotulo: 'ECG', taxa: 1 },
+  const { lines, omitidos, montage } = made('bipolar', [0, 1, 2, 3])
+  expect(lines).toMatchObject([
+    { chave: 'b0-1', rotulo: 'Fp1–F3', origem: [0, 1], less: { index: 1, times: 1000 } },
+    { chave: 'c2', rotulo: 'SpO2', less: null },
   ])
-  expect(omitidos).toBe(2)
+  expect([omitidos, montage.average]).toEqual([2, []])
 })
 
-test('the name of a pair leaves out what both channels share', () => {
+test('filters are for electrodes, not for oxygen', () => {
+  const { montage } = made('original', [0, 2, 4], [], { ...FILTROS_DESLIGADOS, passaAlta: 0.5 })
+  expect(montage.lines.map(({ isFiltered }) => isFiltered)).toEqual([true, false, true])
+})
+
+test('the name of a pair leaves out what both channels share, unless it tells which way the difference goes', () => {
   const pairs = [
     ['EEG Fp1-REF', 'EEG F3-REF', 'Fp1–F3'],
     ['Fp1-A1', 'Fp2-A2', 'Fp1-A1–Fp2-A2'],
+    ['C3-A1', 'C3-A2', 'C3-A1–C3-A2'],
+    ['EEG C3-A1', 'EEG C4-A1', 'C3–C4'],
     ['POL LA1', 'POL LA2', 'LA1–LA2'],
+    ['LA 1', 'LB 1', 'LA 1–LB 1'],
     ['C3', 'C3', 'C3–C3'],
     ['EEG', 'EEG Cz', 'EEG–EEG Cz'],
   ]
-  const named = (labels: string[]) =>
-    construirTracos(
-      window,
-      channels.map((channel, i) => ({ ...channel, label: labels[i]! })),
-      [0, 1],
-      kinds,
-      'bipolar',
-      FILTROS_DESLIGADOS,
-      2,
-      t,
-    ).tracos[0]!.rotulo
+  const named = (labels: string[]) => {
+    const own = channels.map((channel, i) => ({ ...channel, label: labels[i] ?? '' }))
+    return arrange(own, kinds, { montagem: 'bipolar', drawn: [0, 1], averaged: [] }, t).lines[0]!.rotulo
+  }
   expect(pairs.map(([first, second]) => named([first!, second!]))).toEqual(pairs.map(([, , name]) => name))
 })
 
-test('the spectrum is that of the trace on the screen, filtered like it', () => {
-  const filters = { ...FILTROS_DESLIGADOS, passaBaixa: 5 }
-  const data = (step: number) => Float32Array.from({ length: 64 }, (_, i) => (i * step) % 11)
-  const longer = {
-    ...window,
-    channels: window.channels.map((one) => ({ ...one, data: data(one.index + 3) })),
-  }
-  for (const montage of ['original', 'media-comum', 'bipolar'] as const) {
-    const [trace] = construirTracos(longer, channels, [0, 1], kinds, montage, filters, 2, t).tracos
-    const series = serieDoFoco(longer, trace!, montage, filters, [0, 1], 2, () => 1)
-    expect(series!.taxa).toBe(32)
-    expect(Array.from(series!.dados)).toEqual(Array.from(trace!.dados, (value) => expect.closeTo(value, 4)))
-  }
-})
-
-test('millivolts and microvolts meet in one unit', () => {
-  const units = ['uV', 'mV', 'uV', 'uV']
-  const mixed = channels.map((channel, i) => ({ ...channel, unit: units[i]! }))
-  const of = (montage: Montage) =>
-    construirTracos(window, mixed, [0, 1], kinds, montage, FILTROS_DESLIGADOS, 2, t).tracos
-  expect(of('bipolar')[0]).toMatchObject({
-    unidade: 'uV',
-    dados: new Float32Array([-1990, -3980, -5970, -7960]),
+test('samples find their traces, in whatever order they come', () => {
+  const answered = [3, 0].map((index) => {
+    return { index, label: RECORDED[index]![0], data: new Float32Array([index, index + 4]), min: 0, max: 0 }
   })
-  expect(of('media-comum')[1]).toMatchObject({ unidade: 'mV', escala: 1000, min: expect.closeTo(0.995, 5) })
+  const window = { startSeconds: 1, durationSeconds: 0.02, samplingRate: 100, channels: answered }
+  expect(construirTracos(window, channels, made('original', [0, 3]).lines)).toMatchObject([
+    { chave: 'c0', min: 0, max: 4, inicio: 1, taxa: 100 },
+    { chave: 'c3', min: 3, max: 7 },
+  ])
 })

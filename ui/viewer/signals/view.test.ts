@@ -7,9 +7,18 @@ import {
   samplesWithin,
 } from '../../../shared/signals'
 import { connectBridge, useStore } from '../../shell'
+import { FILTROS_DESLIGADOS } from './filters'
 import { ajustarGanho, autoGain, irParaEvento, setLane, setSelection, stepWindow } from './moves'
 import { followWindows, readEverySample } from './readings'
-import { createSignalView, decimado, ganhoDe, type SignalView, traceByScale, traceGain } from './view'
+import {
+  createSignalView,
+  decimado,
+  ganhoDe,
+  MAX_POINTS,
+  type SignalView,
+  traceByScale,
+  traceGain,
+} from './view'
 
 const RATE = 256
 
@@ -24,8 +33,13 @@ function open({ count = 2, seconds = 100, markers = [] as number[], amplitudes =
   const annotations = markers.map((onset) => ({ onset, duration: 0, label: 'go' }))
   const recording = { channels, annotations, durationSeconds: seconds } as unknown as SignalRecording
   const view = createSignalView('/d/a.edf', { recording, origem: '/d/a.edf', conversao: null })
-  view.setState({ traces: { window: answerTo(view, amplitudes), loading: false, error: null } })
+  show(view, amplitudes)
   return view
+}
+
+function show(view: SignalView, amplitudes?: number[]) {
+  const window = answerTo(view, amplitudes)
+  view.setState({ traces: { window, of: view.arrangement(), loading: false, error: null } })
 }
 
 function answerTo(view: SignalView, amplitudes = [1, 1]): SignalWindow {
@@ -82,19 +96,18 @@ test('samples of another file that took the place of the opened one are not show
   stop()
 })
 
-test('filters and montages work on samples, not on the extremes that are enough for the eye', () => {
+test('filters and montages are asked of the back end, which has every sample', () => {
   const view = open({ count: 30 })
-  view.setState({ windowSeconds: 30 })
-  const points = () => view.tracesRequest()!.maxPoints
-  const thinned = () => {
-    view.setState({ traces: { window: answerTo(view), loading: false, error: null } })
-    return decimado(view)
-  }
-  expect([points(), thinned()]).toEqual([2400, true])
+  const montage = () => view.tracesRequest()!.montage
+  expect([montage(), decimado(view)]).toEqual([undefined, true])
   view.setState(({ filtros }) => ({ filtros: { ...filtros, notch: 60 } }))
-  expect([points(), thinned()]).toEqual([20_000, false])
-  view.setState(({ filtros }) => ({ filtros: { ...filtros, notch: null }, montagem: 'bipolar' }))
-  expect([points(), thinned()]).toEqual([20_000, false])
+  expect(montage()).toMatchObject({ filters: { notch: 60 }, lines: { length: 24 } })
+  // What is on the screen keeps the names that it was read under.
+  view.setState({ filtros: FILTROS_DESLIGADOS, montagem: 'bipolar' })
+  expect(view.tracos().tracos[0]!.rotulo).toBe('E0')
+  expect(montage()!.lines[0]).toEqual({ index: 0, less: { index: 1, times: 1 }, isFiltered: false })
+  show(view)
+  expect(view.tracos().tracos[0]!.rotulo).toBe('E0–E1')
 })
 
 test('every marker can be reached, also those too near to an end to stand in the middle', () => {
@@ -115,6 +128,25 @@ test('every marker can be reached, also those too near to an end to stand in the
   expect(useStore.getState().toasts).toEqual([])
   irParaEvento(view, -1)
   expect(useStore.getState().toasts).toHaveLength(1)
+})
+
+test('a scored epoch is on one page, and so are those that follow', () => {
+  const view = open({ markers: [0, 30, 60, 90], seconds: 600 })
+  for (const epoch of view.annotations()) Object.assign(epoch, { duration: 30 })
+  view.setState({ windowSeconds: 30 })
+  const starts = [() => irParaEvento(view, 1), () => stepWindow(view, 1), () => irParaEvento(view, 1)].map(
+    (go) => {
+      go()
+      return view.getState().start
+    },
+  )
+  expect(starts).toEqual([30, 60, 90])
+  irParaEvento(view, -1)
+  expect(view.getState().start).toBe(60)
+  // One that is far longer than the window shows what came before it, too.
+  view.setState({ windowSeconds: 10 })
+  irParaEvento(view, 1)
+  expect(view.getState().start).toBe(85)
 })
 
 test('the scale fits the middle trace of its kind', () => {
@@ -138,7 +170,7 @@ test('channels of one kind that measure different things have scales of their ow
     origem: '/d/a.edf',
     conversao: null,
   })
-  mixed.setState({ traces: view.getState().traces })
+  mixed.setState({ traces: { ...view.getState().traces, of: mixed.arrangement() } })
   const scales = () => Array.from(traceByScale(mixed), ([, trace]) => traceGain(mixed.getState(), trace))
   expect(scales()).toEqual([10, 100, 100, 100])
   mixed.setState({ tipoEscala: [...traceByScale(mixed).keys()][1]! })
@@ -151,50 +183,36 @@ test('channels of one kind that measure different things have scales of their ow
 test('an export has every sample, in whatever pieces they come', async () => {
   const view = open({ count: 2, seconds: 100 })
   Object.assign(view.recording.channels[1]!, { samplingRate: 1 })
-  const signalWindow = async ({
-    startSeconds,
-    durationSeconds,
-    channels,
-    maxPoints,
-  }: SignalWindowRequest) => {
-    const { samplingRate } = view.recording.channels[channels[0]!]!
-    const { first, end } = samplesWithin(samplingRate, startSeconds, durationSeconds)
-    if (end - first > maxPoints) throw new Error('Thinned')
+  const signalWindow = async ({ startSeconds, durationSeconds, montage, maxPoints }: SignalWindowRequest) => {
+    const { index } = montage!.lines[0]!
+    const { first, end } = samplesWithin(
+      view.recording.channels[index]!.samplingRate,
+      startSeconds,
+      durationSeconds,
+    )
+    if (end - first > maxPoints || durationSeconds < 0.001) throw new Error('Refused')
     const data = Float32Array.from({ length: end - first }, (_, i) => first + i)
-    return { ok: true, data: { channels: channels.map((index) => ({ index, label: `E${index}`, data })) } }
+    return { ok: true, data: { channels: [{ index, label: `E${index}`, data }] } }
   }
   connectBridge({ img: { signalWindow } } as unknown as Lumacrest)
+  // One sample more than two pieces hold.
+  const seconds = (2 * MAX_POINTS + 1) / RATE
   view.setState(({ traces }) => ({
-    traces: { ...traces, window: { ...traces.window!, startSeconds: 0.5, durationSeconds: 99.5 } },
+    traces: { ...traces, window: { ...traces.window!, startSeconds: 0.5, durationSeconds: seconds } },
   }))
-  const [fast, slow] = view.tracesOf(await readEverySample(view))
+  const [fast, slow] = view.tracesOf(await readEverySample(view, view.exportRequest()))
   expect(fast).toMatchObject({ inicio: 0.5, taxa: RATE })
-  expect(fast!.dados).toEqual(Float32Array.from({ length: 99.5 * RATE }, (_, i) => 128 + i))
-  expect(slow).toMatchObject({ inicio: 0, taxa: 1, dados: Float32Array.from({ length: 100 }, (_, i) => i) })
+  expect(fast!.dados).toEqual(Float32Array.from({ length: 2 * MAX_POINTS + 1 }, (_, i) => 128 + i))
+  expect(slow).toMatchObject({ inicio: 0, taxa: 1, dados: { length: Math.ceil(0.5 + seconds) } })
 })
 
-test('a common average is that of all chosen channels, also of those without a trace', async () => {
+test('a common average is that of all chosen channels, also of those without a trace', () => {
   const view = open({ count: 300 })
   view.setState({ montagem: 'media-comum' })
   expect([view.referencia().length, view.referenceable.length]).toEqual([24, 300])
   setSelection(view, [...view.recording.channels.keys()])
-  const asked: number[] = []
-  connectBridge({
-    img: {
-      signalWindow: async ({ channels, ...span }: SignalWindowRequest) => {
-        asked.push(channels.length)
-        const data = (index: number) => new Float32Array(4).fill(index)
-        const answered = channels.map((index) => ({ index, label: `E${index}`, data: data(index) }))
-        return { ok: true, data: { ...span, channels: answered } }
-      },
-    },
-  } as unknown as Lumacrest)
-  const stop = followWindows(view)
-  await vi.waitFor(() => expect(view.getState().traces.window?.channels).toHaveLength(300))
-  stop()
-  expect(asked).toEqual([128, 128, 44])
-  expect(view.tracos().tracos).toHaveLength(64)
-  expect(view.tracos().tracos[1]!.dados[0]).toBe(1 - 149.5)
+  const { lines, average } = view.tracesRequest()!.montage!
+  expect([lines.length, average.length]).toEqual([64, 300])
 })
 
 test('at most 64 channels are drawn, in their order', () => {

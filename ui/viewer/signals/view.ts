@@ -1,13 +1,15 @@
 import { createContext, use } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type {
+  DisplayFilters,
   SignalAnnotation,
   SignalChannel,
+  SignalMontage,
   SignalWindow,
   SignalWindowRequest,
 } from '../../../shared/signals'
 import { idiomaDaTela, t } from '../../shell'
-import { algumFiltroAtivo, type DisplayFilters, FILTROS_DESLIGADOS } from './filters'
+import { FILTROS_DESLIGADOS } from './filters'
 import {
   type ChannelKind,
   classifyChannels,
@@ -17,18 +19,17 @@ import {
   ORDEM_TIPOS,
   type Quantity,
   TIPOS,
-  unitScale,
 } from './kinds'
 import { byOnset, type TableMarkers, tipoDoEvento } from './markers'
 import type { OpenedRecording } from './opening'
 import { clamp } from './scale'
 import {
+  type Arrangement,
+  arrange,
   construirTracos,
   type DisplayTrace,
-  type FocusSeries,
   type Montage,
-  serieDoFoco,
-  type Traces,
+  montageOf,
 } from './traces'
 
 /** More are kept selected, but not drawn. */
@@ -36,8 +37,10 @@ export const MAX_DRAWN_CHANNELS = 64
 export const DEFAULT_SELECTED_CHANNELS = 24
 
 /** What a window request has brought last. */
-export interface Reading {
+export interface Reading<Of> {
   window: SignalWindow | null
+  /** What its lines are: another choice may have been made since. */
+  of: Of | null
   /** One is under way, and long enough to be told. */
   loading: boolean
   error: string | null
@@ -56,8 +59,9 @@ export interface SignalState {
   /** Of the window asked for, in seconds. What is drawn follows as the samples arrive. */
   start: number
   windowSeconds: number
-  traces: Reading
-  spectrum: Reading
+  traces: Reading<Arrangement>
+  /** Of the trace of this key. */
+  spectrum: Reading<string>
   marcacoes: AnnotationSet
 
   /** Pixels for each trace. */
@@ -83,7 +87,7 @@ export interface SignalState {
 /** Of markers: every type. No type is called so, whatever labels a file has. */
 export const ALL = ''
 
-const NOTHING_READ: Reading = { window: null, loading: false, error: null }
+export const NOTHING_READ = { window: null, of: null, loading: false, error: null }
 
 /**
  * An open recording and how a person looks at it. Controls and the plot subscribe to what they show; what follows
@@ -103,9 +107,8 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   /** The channels that may enter a common average, and those of them that do: the selected ones. */
   readonly referenceable: readonly number[]
   referencia(): readonly number[]
-  /** The drawn ones, and in a common average all others that enter it. */
-  readChannels(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
+  arrangement(): Arrangement
   tracos(): Traces
   /** Those of a window other than the one on the screen. */
   tracesOf(window: SignalWindow): DisplayTrace[]
@@ -118,7 +121,16 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   /** What the plot and the spectrum need from the back end; the same object while that stays the same. */
   tracesRequest(): SignalWindowRequest | null
   spectrumRequest(): SignalWindowRequest | null
-  serieEspectro(): FocusSeries | null
+  /** The window on the screen, to be read with every sample. */
+  exportRequest(): SignalWindowRequest
+  /** All samples of the trace in focus, and how many there are a second. */
+  serieEspectro(): { dados: Float32Array; taxa: number } | null
+}
+
+interface Traces {
+  tracos: readonly DisplayTrace[]
+  /** Channels that a bipolar montage leaves without a trace of their own. */
+  omitidos: number
 }
 
 export function createSignalView(path: string, opened: OpenedRecording): SignalView {
@@ -162,10 +174,14 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     montage === 'media-comum' ? selected.filter(isReferenceable) : [],
   )
   const reference = () => referenceOf(getState().selected, getState().montagem)
-  const readOf = derived((drawn: readonly number[], reference: readonly number[]) => [
-    ...new Set([...drawn, ...reference]),
-  ])
-  const readChannels = () => readOf(drawn(), reference())
+  const arrangementOf = derived(
+    (montagem: Montage, drawn: readonly number[], averaged: readonly number[]): Arrangement => ({
+      montagem,
+      drawn,
+      averaged,
+    }),
+  )
+  const arrangement = () => arrangementOf(getState().montagem, drawn(), reference())
 
   const coloursOf = derived((drawn: readonly number[]) => {
     const counts = new Map<ChannelKind, number>()
@@ -179,33 +195,19 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     )
   })
 
-  const makeTraces = (
-    window: SignalWindow | null,
-    drawn: readonly number[],
-    reference: readonly number[],
-    montage: Montage,
-    filters: DisplayFilters,
-    _language?: string,
-  ): Traces =>
-    window
-      ? construirTracos(
-          window,
-          channels,
-          drawn,
-          tipos,
-          montage,
-          filters,
-          window.durationSeconds,
-          t,
-          reference,
-        )
-      : { tracos: [], omitidos: 0 }
   // Labels are in the screen's language, so that stands among what the traces are made of.
-  const tracesOf = derived(makeTraces)
-  const tracos = () => {
-    const { traces, montagem, filtros } = getState()
-    return tracesOf(traces.window, drawn(), reference(), montagem, filtros, idiomaDaTela())
-  }
+  const linesOf = derived((arrangement: Arrangement, _language: string) =>
+    arrange(channels, tipos, arrangement, t),
+  )
+  const lines = () => linesOf(arrangement(), idiomaDaTela())
+  const tracesOf = derived(
+    (window: SignalWindow | null, arrangement: Arrangement | null, language: string): Traces => {
+      if (!window || !arrangement) return { tracos: [], omitidos: 0 }
+      const { lines, omitidos } = linesOf(arrangement, language)
+      return { tracos: construirTracos(window, channels, lines), omitidos }
+    },
+  )
+  const tracos = () => tracesOf(getState().traces.window, getState().traces.of, idiomaDaTela())
   const tracoFoco = () => {
     const { tracos: all } = tracos()
     return all.find(({ chave }) => chave === getState().focoChave) ?? all[0] ?? null
@@ -230,43 +232,46 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     type === ALL ? annotations : annotations.filter((one) => tipoDoEvento(one, t) === type),
   )
 
-  const tracesRequestOf = derived(
-    (channels: readonly number[], startSeconds: number, durationSeconds: number, maxPoints: number) =>
-      channels.length === 0
-        ? null
-        : { path: origem, startSeconds, durationSeconds, channels: [...channels], maxPoints },
+  const montageWith = derived((arrangement: Arrangement, filters: DisplayFilters, language: string) =>
+    montageOf(channels, tipos, linesOf(arrangement, language).lines, arrangement.averaged, filters),
   )
-
-  const spectrumChannels = derived((focus: DisplayTrace | null, reference: readonly number[]) => {
-    if (!focus || !TIPOS[focus.tipo].espectral) return []
-    const others = TIPOS[focus.tipo].referenciavel ? reference : []
-    return [...new Set([...focus.origem, ...others])].sort((a, b) => a - b)
-  })
-  // By their numbers: every page of traces brings a new trace in focus.
-  const spectrumRequestOf = derived((channels: string, startSeconds: number, durationSeconds: number) => {
-    if (!channels) return null
-    const indices = channels.split(' ').map(Number)
-    return {
-      path: origem,
-      startSeconds,
-      durationSeconds,
-      channels: indices,
-      maxPoints: everySample(indices.length),
-    }
-  })
-  // By the trace's key, for the same reason.
-  const seriesOf = derived(
+  const montage = () => montageWith(arrangement(), getState().filtros, idiomaDaTela())
+  const tracesRequestOf = derived(
     (
-      window: SignalWindow | null,
-      _key: string | undefined,
-      montage: Montage,
-      filters: DisplayFilters,
-      reference: readonly number[],
-    ) => {
-      const focus = tracoFoco()
-      if (!window || !focus) return null
-      const scaleOf = (index: number) => unitScale(channels[index]!, tipos.get(index)!)
-      return serieDoFoco(window, focus, montage, filters, reference, window.durationSeconds, scaleOf)
+      montage: SignalMontage,
+      startSeconds: number,
+      durationSeconds: number,
+      maxPoints: number,
+    ): SignalWindowRequest | null => {
+      const indices = montage.lines.map(({ index }) => index)
+      if (indices.length === 0) return null
+      const isPlain = montage.lines.every(({ less, isFiltered }) => !less && !isFiltered)
+      const request = { path: origem, startSeconds, durationSeconds, channels: indices, maxPoints }
+      return isPlain ? request : { ...request, montage }
+    },
+  )
+  const seriesOf = derived(({ channels: [line] }: SignalWindow) => ({
+    dados: line!.data,
+    taxa: channels[line!.index]!.samplingRate,
+  }))
+  // By the trace's key: every page of traces brings a new trace in focus.
+  const spectrumRequestOf = derived(
+    (
+      focus: string | undefined,
+      montage: SignalMontage,
+      startSeconds: number,
+      durationSeconds: number,
+    ): SignalWindowRequest | null => {
+      const place = lines().lines.findIndex(({ chave, tipo }) => chave === focus && TIPOS[tipo].espectral)
+      const line = montage.lines[place]
+      if (!line) return null
+      const own = {
+        ...montage,
+        lines: [line],
+        average: line.less?.index === 'average' ? montage.average : [],
+      }
+      const span = { path: origem, startSeconds, durationSeconds, maxPoints: MAX_POINTS }
+      return { ...span, channels: [line.index], montage: own }
     },
   )
 
@@ -281,30 +286,36 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     drawn,
     referenceable,
     referencia: reference,
-    readChannels,
     corPorCanal: () => coloursOf(drawn()),
+    arrangement,
     tracos,
-    tracesOf: (window) =>
-      makeTraces(window, drawn(), reference(), getState().montagem, getState().filtros).tracos,
+    tracesOf: (window) => construirTracos(window, channels, lines().lines),
     tracoFoco,
     annotations,
     tiposDeEvento: () => typesOf(annotations(), idiomaDaTela()),
     eventosFiltrados: () => ofType(annotations(), getState().eventoTipo, idiomaDaTela()),
     tracesRequest() {
-      const { start, windowSeconds, size, montagem, filtros } = getState()
-      const shown = pointsAcross(size.width)
-      const exact = montagem !== 'original' || algumFiltroAtivo(filtros)
-      const points = exact ? Math.max(shown, everySample(drawn().length)) : shown
-      return tracesRequestOf(readChannels(), start, windowSeconds, points)
+      const { start, windowSeconds, size } = getState()
+      return tracesRequestOf(montage(), start, windowSeconds, pointsAcross(size.width))
     },
     spectrumRequest() {
       const { start, windowSeconds, mostrarEspectro } = getState()
-      const channels = mostrarEspectro ? spectrumChannels(tracoFoco(), reference()) : []
-      return spectrumRequestOf(channels.join(' '), start, windowSeconds)
+      return mostrarEspectro ? spectrumRequestOf(tracoFoco()?.chave, montage(), start, windowSeconds) : null
+    },
+    exportRequest() {
+      const { viewStart, viewDuration } = shownWindow(getState())
+      return {
+        path: origem,
+        startSeconds: viewStart,
+        durationSeconds: viewDuration,
+        channels: [...drawn()],
+        maxPoints: MAX_POINTS,
+        montage: montage(),
+      }
     },
     serieEspectro() {
-      const { spectrum, montagem, filtros } = getState()
-      return seriesOf(spectrum.window, tracoFoco()?.chave, montagem, filtros, reference())
+      const { window, of } = getState().spectrum
+      return window && of === tracoFoco()?.chave ? seriesOf(window) : null
     },
   }
 }
@@ -337,13 +348,8 @@ function pointsAcross(width: number): number {
   return clamp(Math.round((width || 1200) / 400) * 800, 800, 8000)
 }
 
-/**
- * As many as the back end answers at once. Filters, differences and spectra are only right for samples: of more than
- * these, the back end sends each bucket's lowest and highest, which belong to different moments.
- */
-function everySample(channels: number): number {
-  return clamp(Math.floor(600_000 / clamp(channels, 1, MAX_DRAWN_CHANNELS)), 512, 20_000)
-}
+/** As many as the back end answers of a line. */
+export const MAX_POINTS = 200_000
 
 /** A value that follows from others, made anew only when one of them is another. */
 function derived<Inputs extends unknown[], Value>(
@@ -395,9 +401,9 @@ export function shownWindow({ traces: { window }, start, windowSeconds }: Signal
   }
 }
 
-/** The highest sampling rate among channels; 0 for none. */
-export function taxaAquisicao(view: SignalView, indices = view.drawn()): number {
-  const rates = indices.map((index) => view.recording.channels[index]!.samplingRate)
+/** The highest sampling rate among the drawn channels; 0 for none. */
+export function taxaAquisicao(view: SignalView): number {
+  const rates = view.drawn().map((index) => view.recording.channels[index]!.samplingRate)
   return Math.max(0, ...rates.filter(Number.isFinite))
 }
 

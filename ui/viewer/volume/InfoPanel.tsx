@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { baseName, Icon, IconButton, Scroll, sci, useI18n } from '../../shell'
-import { length, PROJ_LABEL, sample, voxelSize } from '../kit'
+import { length, limitText, PROJ_LABEL, sample, voxelSize } from '../kit'
 import { useOverlay } from '../planes/overlay'
 import { copyPosition, mmText, useProbe, valueText } from '../planes/probe'
 import { useView, useViewState } from '../planes/view'
@@ -75,7 +75,9 @@ function ProbeRows() {
 function WindowRow() {
   const { t } = useI18n()
   const { low, high } = useViewState((state) => state.window)
-  return <Row label={t('nifti.info.janela')}>{`${sample(low)} … ${sample(high)}`}</Row>
+  const { header, stats } = useView().volume
+  const text = (limit: number) => limitText(limit, { datatypeName: header.datatypeName, stats })
+  return <Row label={t('nifti.info.janela')}>{`${text(low)} … ${text(high)}`}</Row>
 }
 
 function CompositionRow() {

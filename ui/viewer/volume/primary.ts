@@ -1,5 +1,5 @@
 import { type Plane, pixelOfVoxel } from '../kit'
-import { type PressAction, pontoNoPlano } from '../planes/press'
+import { isOverPane, type PressAction, pontoNoPlano } from '../planes/press'
 import type { VolumeView } from '../planes/view'
 import { PRESS_ACTIONS } from './places'
 
@@ -15,7 +15,8 @@ export function acaoPrimaria(view: VolumeView, plane: Plane, clientX: number, cl
   view.drag = drag && {
     move(x, y) {
       const at = pontoNoPlano(view, plane, x, y)
-      if (at) drag.move?.(at)
+      if (at && (!drag.leave || isOverPane(view, plane, x, y))) drag.move?.(at)
+      else drag.leave?.()
     },
     end: () => drag.end?.(),
   }

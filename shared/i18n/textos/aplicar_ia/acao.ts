@@ -29,6 +29,7 @@ export default textos({
     'Opens the card {cartao} in the Lab. There, choose the template first and then this scan.',
     'Abre la tarjeta {cartao} en el Laboratorio. Elija allí primero el molde y después este examen.',
   ],
+  'aplicar_ia.acao.sem_pesos': ['Faltam os pesos', 'Weights are missing', 'Faltan los pesos'],
   'aplicar_ia.acao.rodar': ['Rodar', 'Run', 'Ejecutar'],
   'aplicar_ia.acao.rodar_conjunto': [
     'Rodar com os {n} volumes',

@@ -2,7 +2,7 @@ import { textos } from '../../familia'
 
 /** The Library's screen and its dialogs. */
 export default textos({
-  'biblioteca.titulo': ['Biblioteca de análises', 'Analysis library', 'Biblioteca de análisis'],
+  'biblioteca.titulo': ['Biblioteca de scripts', 'Script library', 'Biblioteca de scripts'],
   'biblioteca.subtitulo.base': [
     'Scripts em R prontos para uso, escritos para neuroimagem clínica. Todos são editáveis e rodam no R instalado neste computador — nada é enviado para fora.',
     'R scripts ready to use, written for clinical neuroimaging. All of them can be edited and run in the R installed on this computer — nothing is sent out.',

@@ -115,7 +115,7 @@ export default textos({
   ],
   'config.pastas.sistema.recursos': ['Recursos', 'Resources', 'Recursos'],
   'config.pastas.sistema.recursos_dica': [
-    'O que veio com o aplicativo, como as análises prontas',
+    'O que veio com o aplicativo, como os scripts de análise',
     'What came with the application, such as the ready-made analyses',
     'Lo que vino con la aplicación, como los análisis listos',
   ],

@@ -3,9 +3,9 @@ import { textos } from '../../familia'
 export default textos({
   'coorte.exclusao.titulo': ['Excluir da análise', 'Exclude from the analysis', 'Excluir del análisis'],
   'coorte.exclusao.explicacao': [
-    'Os arquivos ficam onde estão. Nada se apaga desta lista: o que você desfaz continua nela.',
-    'The files stay where they are. Nothing is erased from this list: what you undo remains in it.',
-    'Los archivos quedan donde están. Nada se borra de esta lista: lo que usted deshace sigue en ella.',
+    'Vale na “Tabela da análise”; lotes e o Laboratório continuam com todos. Os arquivos ficam onde estão. Nada se apaga desta lista: o que você desfaz continua nela.',
+    'It holds for the “Analysis table”; batches and the Lab go on with everybody. The files stay where they are. Nothing is erased from this list: what you undo remains in it.',
+    'Vale en la “Tabla del análisis”; los lotes y el Laboratorio siguen con todos. Los archivos quedan donde están. Nada se borra de esta lista: lo que usted deshace sigue en ella.',
   ],
   'coorte.exclusao.participante': ['Participante', 'Participant', 'Participante'],
   'coorte.exclusao.sessao': ['Sessão', 'Session', 'Sesión'],

@@ -32,7 +32,7 @@ export default textos({
   'dataset.arquivos.dica': [
     '“Abrir” mostra no Visualizador a cópia deste computador; se não houver, baixa o arquivo antes. “Baixar” traz sempre o publicado.',
     '“Open” shows the copy on this computer in the Viewer; if there is none, it downloads the file first. “Download” always brings the published one.',
-    '“Abrir” muestra en el Visualizador la copia de este equipo; si no la hay, antes descarga el archivo. “Descargar” trae siempre el publicado.',
+    '“Abrir” muestra en el Visor la copia de este equipo; si no la hay, antes descarga el archivo. “Descargar” trae siempre el publicado.',
   ],
   'dataset.arquivos.abrir_pasta_titulo': [
     'Abrir a pasta {pasta}',
@@ -50,7 +50,7 @@ export default textos({
   'dataset.arquivos.abrir_titulo': [
     'Abrir este arquivo no Visualizador; se não estiver neste computador, ele é baixado antes',
     'Open this file in the Viewer; if it is not on this computer, it is downloaded first',
-    'Abrir este archivo en el Visualizador; si no está en este equipo, antes se descarga',
+    'Abrir este archivo en el Visor; si no está en este equipo, antes se descarga',
   ],
   'dataset.arquivos.sem_url_titulo': [
     'O OpenNeuro não informa um endereço para baixar este arquivo',
@@ -132,7 +132,7 @@ export default textos({
   'dataset.toast.baixando_para_abrir_msg': [
     '{arquivo} abre no Visualizador assim que chegar, se você continuar nesta página.',
     '{arquivo} opens in the Viewer as soon as it arrives, if you stay on this page.',
-    '{arquivo} se abre en el Visualizador en cuanto llegue, si permanece en esta página.',
+    '{arquivo} se abre en el Visor en cuanto llegue, si permanece en esta página.',
   ],
   'dataset.toast.download_iniciado': ['Download iniciado', 'Download started', 'Descarga iniciada'],
   'dataset.toast.download_iniciado_msg': [
@@ -149,7 +149,7 @@ export default textos({
   'dataset.toast.arquivo_pronto_msg': [
     '{arquivo} está no Visualizador.',
     '{arquivo} is in the Viewer.',
-    '{arquivo} está en el Visualizador.',
+    '{arquivo} está en el Visor.',
   ],
   'dataset.toast.abrir_falhou': [
     'O arquivo não chegou para ser aberto',

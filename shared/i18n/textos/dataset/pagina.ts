@@ -140,7 +140,7 @@ export default textos({
     'Ningún análisis que sugerir',
   ],
   'dataset.analise.sem_biblioteca_texto': [
-    'A biblioteca de análises está vazia ou não pôde ser lida.',
+    'A biblioteca de scripts está vazia ou não pôde ser lida.',
     'The library of analyses is empty or could not be read.',
     'La biblioteca de análisis está vacía o no se pudo leer.',
   ],

@@ -75,12 +75,12 @@ export default textos({
   'erro.download.sem_lugar.um': [
     'Ficou de fora {n} arquivo, "{exemplo}", porque o nome dele não serve em todos os computadores, ou é igual ao de outro.',
     '{n} file was left out, "{exemplo}", because its name does not work on every computer, or is the same as another.',
-    'Quedó fuera {n} archivo, "{exemplo}", porque su nombre no sirve en todos los ordenadores, o es igual al de otro.',
+    'Quedó fuera {n} archivo, "{exemplo}", porque su nombre no sirve en todos los equipos, o es igual al de otro.',
   ],
   'erro.download.sem_lugar.outros': [
     'Ficaram de fora {n} arquivos, como "{exemplo}", porque os nomes deles não servem em todos os computadores, ou são iguais aos de outros.',
     '{n} files were left out, like "{exemplo}", because their names do not work on every computer, or are the same as others.',
-    'Quedaron fuera {n} archivos, como "{exemplo}", porque sus nombres no sirven en todos los ordenadores, o son iguales a los de otros.',
+    'Quedaron fuera {n} archivos, como "{exemplo}", porque sus nombres no sirven en todos los equipos, o son iguales a los de otros.',
   ],
   'erro.download.falhou': [
     'O arquivo não foi baixado: {detalhe}',

@@ -45,7 +45,7 @@ export default textos({
   'erro.execucao_r.segredo_perdido': [
     'O segredo do estudo desta execução não está neste computador, e outro daria outros identificadores. Restaure o arquivo dos pseudônimos ou digite o segredo.',
     'The secret of this run’s study is not on this computer, and another one would give other identifiers. Restore the file of pseudonyms or type the secret.',
-    'El secreto del estudio de esta ejecución no está en esta computadora, y otro daría otros identificadores. Restaure el archivo de los seudónimos o escriba el secreto.',
+    'El secreto del estudio de esta ejecución no está en este equipo, y otro daría otros identificadores. Restaure el archivo de los seudónimos o escriba el secreto.',
   ],
   'erro.execucao_r.entrada_caminho_invalido': [
     'O caminho "{caminho}" não é válido.',
@@ -171,5 +171,10 @@ export default textos({
     'A execução passou do tempo limite de {limite} e foi interrompida.',
     'The run went past its time limit of {limite} and was stopped.',
     'La ejecución superó el tiempo límite de {limite} y se interrumpió.',
+  ],
+  'erro.execucao_r.tempo_limite_mais': [
+    "Para dar mais tempo à análise, escreva no cabeçalho do código uma linha como “#' tempoLimiteMin: 120”, em minutos, até 720.",
+    "To give the analysis more time, write a line like “#' tempoLimiteMin: 120” into the header of its code, in minutes, up to 720.",
+    "Para dar más tiempo al análisis, escriba en el encabezado del código una línea como “#' tempoLimiteMin: 120”, en minutos, hasta 720.",
   ],
 })

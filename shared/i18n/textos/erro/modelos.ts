@@ -64,7 +64,7 @@ export default textos({
   ],
   'erro.modelos.cancelado': [
     'O download foi cancelado.',
-    'The download was canceled.',
+    'The download was cancelled.',
     'La descarga se canceló.',
   ],
   'erro.modelos.conexao': [

@@ -6,7 +6,7 @@ export default textos({
   'galeria.subtitulo': [
     'Treinados por outros grupos, rodam neste computador',
     'Trained by other groups, they run on this computer',
-    'Entrenados por otros grupos, funcionan en este ordenador',
+    'Entrenados por otros grupos, funcionan en este equipo',
   ],
   'galeria.explicacao': [
     'O desempenho foi medido nos exames de quem publicou. Antes de confiar em um modelo, valide-o com os seus.',
@@ -48,7 +48,7 @@ export default textos({
     'Fit the open file',
     'Sirven para el archivo abierto',
   ],
-  'galeria.filtro.instalados': ['Neste computador', 'On this computer', 'En este ordenador'],
+  'galeria.filtro.instalados': ['Neste computador', 'On this computer', 'En este equipo'],
   'galeria.filtro.limpar': ['Limpar filtros', 'Clear filters', 'Limpiar filtros'],
   'galeria.filtro.limpar_dica': [
     'Mostra de novo todos os modelos',
@@ -75,7 +75,7 @@ export default textos({
   'galeria.acao.recarregar_dica': [
     'Lê de novo o catálogo e o que há neste computador',
     'Reads the catalogue again, and what is on this computer',
-    'Lee de nuevo el catálogo y lo que hay en este ordenador',
+    'Lee de nuevo el catálogo y lo que hay en este equipo',
   ],
   'galeria.acao.usar': ['Usar', 'Use', 'Usar'],
   'galeria.acao.usar_dica': [

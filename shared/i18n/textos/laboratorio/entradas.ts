@@ -51,6 +51,16 @@ export default textos({
   ],
   'laboratorio.entradas.limpar': ['Remover todos', 'Remove all', 'Quitar todos'],
   'laboratorio.entradas.nao_encontrado': ['Não encontrado', 'Not found', 'No encontrado'],
+  'laboratorio.entradas.demais.um': [
+    '{n} arquivo a mais: uma execução recebe até {maximo}',
+    '{n} file too many: a run takes up to {maximo}',
+    '{n} archivo de más: una ejecución recibe hasta {maximo}',
+  ],
+  'laboratorio.entradas.demais.outros': [
+    '{n} arquivos a mais: uma execução recebe até {maximo}',
+    '{n} files too many: a run takes up to {maximo}',
+    '{n} archivos de más: una ejecución recibe hasta {maximo}',
+  ],
   'laboratorio.entradas.quantidade.titulo': [
     'Quantidade de arquivos',
     'Number of files',

@@ -8,16 +8,18 @@ export default textos({
   'laboratorio.aba.parametros': ['Parâmetros', 'Parameters', 'Parámetros'],
   'laboratorio.aba.resultados': ['Resultados', 'Results', 'Resultados'],
   'laboratorio.aba.sobre': ['Sobre', 'About', 'Acerca de'],
+  'laboratorio.bloqueio.codigo': [
+    'Escolha com qual código repetir a análise',
+    'Choose which code to repeat the analysis with',
+    'Elija con qué código repetir el análisis',
+  ],
   'laboratorio.bloqueio.em_andamento': [
-    'Esta execução está em andamento. Para começar outra, escolha uma análise na lista.',
-    'This run is in progress. To start another, choose an analysis from the list.',
-    'Esta ejecución está en curso. Para empezar otra, elija un análisis de la lista.',
+    'Esta execução está em andamento. Para começar outra, escolha outra análise na lista.',
+    'This run is in progress. To start another, choose another analysis from the list.',
+    'Esta ejecución está en curso. Para empezar otra, elija otro análisis de la lista.',
   ],
-  'laboratorio.bloqueio.entradas': [
-    'Esta análise recebe {faixa}',
-    'This analysis takes {faixa}',
-    'Este análisis recibe {faixa}',
-  ],
+  'laboratorio.bloqueio.entradas': ['Escolha {faixa}', 'Choose {faixa}', 'Elija {faixa}'],
+  'laboratorio.escolha': ['Escolha {faixa}', 'Choose {faixa}', 'Elija {faixa}'],
   'laboratorio.bloqueio.parametros': [
     'Corrija os parâmetros marcados',
     'Correct the marked parameters',
@@ -65,7 +67,7 @@ export default textos({
   'laboratorio.toast.abrir_erro': ['Não foi possível abrir', 'It could not be opened', 'No se pudo abrir'],
   'laboratorio.toast.cancelar_erro': [
     'Não foi possível cancelar',
-    'It could not be canceled',
+    'It could not be cancelled',
     'No se pudo cancelar',
   ],
   'laboratorio.toast.copia_salva.titulo': ['Código salvo', 'Code saved', 'Código guardado'],
@@ -105,17 +107,6 @@ export default textos({
     'Esta análise recebe {faixa}. Ficaram os últimos escolhidos.',
     'This analysis takes {faixa}. The last ones chosen were kept.',
     'Este análisis recibe {faixa}. Quedaron los últimos elegidos.',
-  ],
-  'laboratorio.toast.entradas_demais': ['Arquivos demais', 'Too many files', 'Demasiados archivos'],
-  'laboratorio.toast.entradas_demais_msg.um': [
-    'Uma execução recebe até {maximo} arquivos. {n} ficou de fora.',
-    'A run takes up to {maximo} files. {n} was left out.',
-    'Una ejecución recibe hasta {maximo} archivos. {n} quedó fuera.',
-  ],
-  'laboratorio.toast.entradas_demais_msg.outros': [
-    'Uma execução recebe até {maximo} arquivos. Os últimos {n} ficaram de fora.',
-    'A run takes up to {maximo} files. The last {n} were left out.',
-    'Una ejecución recibe hasta {maximo} archivos. Los últimos {n} quedaron fuera.',
   ],
   'laboratorio.toast.seletor_erro': [
     'Os arquivos não puderam ser escolhidos',

@@ -3,7 +3,11 @@ import { textos } from '../../familia'
 /** What the followed run has brought out so far. */
 export default textos({
   'laboratorio.acao.mostrar_pasta': ['Mostrar na pasta', 'Show in folder', 'Mostrar en la carpeta'],
-  'laboratorio.artefato.abrir_sistema': ['Abrir', 'Open', 'Abrir'],
+  'laboratorio.artefato.abrir_sistema': [
+    'Abrir em outro programa',
+    'Open in another program',
+    'Abrir en otro programa',
+  ],
   'laboratorio.artefato.ampliar': ['Ampliar', 'Enlarge', 'Ampliar'],
   'laboratorio.artefato.arquivo': [
     'Arquivo gravado pela execução.',
@@ -49,7 +53,7 @@ export default textos({
     'Each result appears as soon as it is ready.',
     'Cada resultado aparece en cuanto está listo.',
   ],
-  'laboratorio.resultados.cancelada.titulo': ['Execução cancelada', 'Run canceled', 'Ejecución cancelada'],
+  'laboratorio.resultados.cancelada.titulo': ['Execução cancelada', 'Run cancelled', 'Ejecución cancelada'],
   'laboratorio.resultados.cancelada.texto': [
     'O que ficou pronto até ali está abaixo.',
     'What was ready by then is below.',

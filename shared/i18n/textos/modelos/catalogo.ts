@@ -12,7 +12,7 @@ const comum = textos({
     'The catalogue does not say yet who took part in the training. Before you use the model, compare the age, the disease and the way of recording that its publication describes with those of your data.',
     'El catálogo aún no dice quiénes participaron en el entrenamiento. Antes de usar el modelo, compare la edad, la enfermedad y la forma de registro que describe su publicación con las de sus datos.',
   ],
-  'valor.nao_lido': ['(valor ainda não conferido)', '(value not checked yet)', '(valor aún sin comprobar)'],
+  'valor.nao_lido': ['(valor na publicação)', '(value in the publication)', '(valor en la publicación)'],
   'medida.autores': [
     'Dados de teste dos próprios autores',
     "The authors' own test data",

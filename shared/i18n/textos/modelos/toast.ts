@@ -2,7 +2,7 @@ import { textos } from '../../familia'
 
 /** What is told of a model's weight after an action on it. */
 export default textos({
-  'modelos.toast.cancelado.titulo': ['Download cancelado', 'Download canceled', 'Descarga cancelada'],
+  'modelos.toast.cancelado.titulo': ['Download cancelado', 'Download cancelled', 'Descarga cancelada'],
   'modelos.toast.cancelado.mensagem': [
     '{titulo} continua disponível para baixar.',
     '{titulo} can still be downloaded.',
@@ -10,7 +10,7 @@ export default textos({
   ],
   'modelos.toast.cancelar_erro': [
     'O download não pôde ser cancelado',
-    'The download could not be canceled',
+    'The download could not be cancelled',
     'No se pudo cancelar la descarga',
   ],
   'modelos.toast.erro': [

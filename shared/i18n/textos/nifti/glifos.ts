@@ -50,7 +50,7 @@ export default textos({
     'lmax {lmax} · {n} coeficientes',
   ],
   'nifti.glifos.projecao_desliga': [
-    'Os contornos aparecem só na fatia única, não em projeções.',
+    'Os contornos aparecem só no corte único, não em projeções.',
     'The outlines appear in single slices only, not in projections.',
     'Los contornos aparecen solo en el corte único, no en proyecciones.',
   ],

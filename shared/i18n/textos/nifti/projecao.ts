@@ -1,7 +1,7 @@
 import { textos } from '../../familia'
 
 export default textos({
-  'nifti.projecao.botao_fatia': ['Fatia', 'Slice', 'Corte'],
+  'nifti.projecao.botao_fatia': ['Corte', 'Slice', 'Corte'],
   'nifti.projecao.botao_maxima': ['Máx', 'Max', 'Máx'],
   'nifti.projecao.botao_media': ['Média', 'Mean', 'Media'],
   'nifti.projecao.botao_minima': ['Mín', 'Min', 'Mín'],

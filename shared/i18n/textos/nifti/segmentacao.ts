@@ -55,6 +55,11 @@ export default textos({
     '¿Abrir otra máscara?',
   ],
   'nifti.segmentacao.titulo': ['Segmentação', 'Segmentation', 'Segmentación'],
+  'nifti.segmentacao.salve_antes': [
+    'O Laboratório recebe a máscara salva: salve antes o que mudou.',
+    'The Lab gets the saved mask: save what has changed first.',
+    'El Laboratorio recibe la máscara guardada: guarde antes lo que cambió.',
+  ],
   'nifti.segmentacao.usar_no_laboratorio': [
     'Usar no Laboratório',
     'Use in the Lab',

@@ -68,6 +68,11 @@ export default textos({
     'It goes from {minimo} to {maximo}. Below the lower limit, the volume shows.',
     'Va de {minimo} a {maximo}. Por debajo del límite inferior se ve el volumen.',
   ],
+  'nifti.sobreposicao.negativos': [
+    'Os valores mais fortes são negativos, e os negativos não são desenhados.',
+    'The strongest values are negative, and negative ones are not drawn.',
+    'Los valores más fuertes son negativos, y los negativos no se dibujan.',
+  ],
   'nifti.sobreposicao.limiar_inf': ['Inferior', 'Lower', 'Inferior'],
   'nifti.sobreposicao.limiar_inf_aria': [
     'Limite inferior da sobreposição',

@@ -49,12 +49,12 @@ export default textos({
   'nifti.tratos.cor_uniforme': ['Uma cor só', 'One colour', 'Un solo color'],
   'nifti.tratos.espessura_laje': ['Laje', 'Slab', 'Losa'],
   'nifti.tratos.espessura_laje_ajuda': [
-    'Só aparece o que passa a até metade disso da fatia',
+    'Só aparece o que passa a até metade disso do corte',
     'Only what passes within half of this from the slice appears',
     'Solo aparece lo que pasa a menos de la mitad de esto del corte',
   ],
   'nifti.tratos.espessura_laje_aria': [
-    'Espessura da laje em torno da fatia',
+    'Espessura da laje em torno do corte',
     'Thickness of the slab around the slice',
     'Grosor de la losa en torno al corte',
   ],
@@ -80,7 +80,7 @@ export default textos({
     '{pontos} puntos · {mb} MB · preparados en {ms} ms',
   ],
   'nifti.tratos.projecao_desliga': [
-    'Os feixes aparecem só na fatia única, não em projeções.',
+    'Os feixes aparecem só no corte único, não em projeções.',
     'Streamlines appear in single slices only, not in projections.',
     'Los trayectos aparecen solo en el corte único, no en proyecciones.',
   ],

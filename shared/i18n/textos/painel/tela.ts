@@ -139,7 +139,7 @@ export default textos({
   'painel.toast.enviado_visualizador': [
     'Veja no Visualizador.',
     'See them in the Viewer.',
-    'Véalo en el Visualizador.',
+    'Véalo en el Visor.',
   ],
   'painel.toast.abrir_arquivos_falhou': [
     'Não foi possível abrir os arquivos',

@@ -157,6 +157,7 @@ export default textos({
     'Están en este equipo.',
   ],
   'preparo.passo.obrigatoria': ['necessária', 'needed', 'necesaria'],
+  'preparo.passo.recomendada': ['recomendada', 'recommended', 'recomendada'],
   'preparo.passo.opcional': ['opcional', 'optional', 'opcional'],
   'preparo.passo.manual': ['instalação à mão', 'installed by hand', 'instalación a mano'],
   'preparo.passo.manual_texto': [

@@ -20,7 +20,7 @@ export default textos({
   'privacidade.padrao.canario': [
     'texto que não pode sair deste computador',
     'text that must not leave this computer',
-    'texto que no puede salir de esta computadora',
+    'texto que no puede salir de este equipo',
   ],
   'privacidade.padrao.coluna_identificadora': [
     'coluna que identifica pessoas',

@@ -84,7 +84,7 @@ export default textos({
   ],
   'resultados.cancelada.titulo': [
     'A execução foi cancelada',
-    'The run was canceled',
+    'The run was cancelled',
     'La ejecución se canceló',
   ],
   'resultados.cancelada.texto': [
@@ -138,6 +138,11 @@ export default textos({
     'Escolha uma execução para exportar o relatório',
     'Choose a run to export its report',
     'Elija una ejecución para exportar su informe',
+  ],
+  'resultados.em_portugues': [
+    'O que o R escreve está em português.',
+    'What R writes is in Portuguese.',
+    'Lo que escribe R está en portugués.',
   ],
   'resultados.toast.relatorio_cedo': [
     'O relatório pode ser exportado quando a execução terminar',

@@ -64,6 +64,12 @@ export default textos({
     '{n} de {total} ejecuciones',
   ],
 
+  'resultados.codigo_editado': ['Código editado', 'Edited code', 'Código editado'],
+  'resultados.codigo_editado.dica': [
+    'Rodou com um código que não era o do cartão',
+    'It ran with code that was not that of the card',
+    'Se ejecutó con un código que no era el de la tarjeta',
+  ],
   'resultados.item.dica': ['{rotulo} ({estado})', '{rotulo} ({estado})', '{rotulo} ({estado})'],
   'resultados.item.duracao_dica': ['Quanto tempo levou', 'How long it took', 'Cuánto tardó'],
   'resultados.item.artefatos_dica': [
@@ -71,8 +77,8 @@ export default textos({
     'Plots, tables, measures and files that the run produced',
     'Gráficos, tablas, medidas y archivos que produjo la ejecución',
   ],
-  'resultados.artefatos.um': ['{n} artefato', '{n} output', '{n} artefacto'],
-  'resultados.artefatos.outros': ['{n} artefatos', '{n} outputs', '{n} artefactos'],
+  'resultados.artefatos.um': ['{n} resultado', '{n} output', '{n} resultado'],
+  'resultados.artefatos.outros': ['{n} resultados', '{n} outputs', '{n} resultados'],
 
   'resultados.progresso.fila': [
     'Aguardando vaga para executar',

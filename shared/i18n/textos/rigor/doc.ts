@@ -3,6 +3,11 @@ import { textos } from '../../familia'
 /** The document in a provenance package, for readers who have nothing else. */
 export default textos({
   'rigor.doc.analise': ['Análise', 'Analysis', 'Análisis'],
+  'rigor.doc.codigo_editado': [
+    'O código não era o do cartão: foi editado antes da execução. `script.R` traz o que rodou.',
+    'The code was not the one of the card: it had been edited before the run. `script.R` holds what ran.',
+    'El código no era el de la tarjeta: se editó antes de la ejecución. `script.R` trae lo que se ejecutó.',
+  ],
   'rigor.doc.aviso_entradas': [
     'Os arquivos de entrada não estão neste pacote: eles podem conter dados de pessoas. O arquivo `entradas.json` traz o caminho e o SHA-256 do conteúdo de cada um, já descompactado. Quem tem os arquivos pode conferir com ele se são os mesmos. A biblioteca de funções que `script.R` carrega também não está aqui: ela vem com o aplicativo, na versão acima.',
     'The input files are not in this package: they may hold data of people. The file `entradas.json` gives the path and the SHA-256 of the uncompressed content of each. Whoever has the files can tell with it whether they are the same. Nor is the library of functions that `script.R` loads: it comes with the application, in the version above.',

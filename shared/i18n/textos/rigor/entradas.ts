@@ -36,4 +36,9 @@ export default textos({
     'What the inputs hold was recorded only after the analysis. If any of them had changed before that, the record does not show it.',
     'El contenido de las entradas se registró solo después del análisis. Si alguna cambió antes, el registro no lo muestra.',
   ],
+  'rigor.entradas.unread': [
+    'Da segunda vez, a análise não leu o arquivo {arquivo}.',
+    'The second time, the analysis did not read the file {arquivo}.',
+    'La segunda vez, el análisis no leyó el archivo {arquivo}.',
+  ],
 })

@@ -22,6 +22,11 @@ export default textos({
     'The code of the card has changed since the first time (SHA-256 {antes}… → {depois}…).',
     'El código de la tarjeta cambió desde la primera vez (SHA-256 {antes}… → {depois}…).',
   ],
+  'rigor.rerun.edited_code': [
+    'A primeira vez rodou um código editado; a segunda, o do cartão (SHA-256 {antes}… → {depois}…).',
+    'The first time, edited code ran; the second time, that of the card (SHA-256 {antes}… → {depois}…).',
+    'La primera vez se ejecutó un código editado; la segunda, el de la tarjeta (SHA-256 {antes}… → {depois}…).',
+  ],
   'rigor.rerun.estado': [
     'A análise terminou de outro modo: antes “{antes}”, agora “{depois}”.',
     'The analysis ended differently: “{antes}” before, “{depois}” now.',

@@ -50,7 +50,7 @@ export default textos({
     'Pinta el segmento activo por donde pasa el cursor. Sirve para empezar una lesión y para retocar bordes. Las teclas ↑ y ↓ cambian el corte.',
   ],
   'segmentacao.ferramenta.preencher_fatias': [
-    'Preencher entre fatias',
+    'Preencher entre cortes',
     'Fill between slices',
     'Rellenar entre cortes',
   ],

@@ -2,6 +2,11 @@ import { textos } from '../../familia'
 
 /** The segment editor around its tools: notices, history and saving. */
 export default textos({
+  'segmentacao.aviso.projecao': [
+    'Os planos mostram vários cortes de uma vez, e as ferramentas desenham em um só. Para desenhar, escolha “Fatia”.',
+    'The planes show several slices at once, and tools draw on one. To draw, choose “Slice”.',
+    'Los planos muestran varios cortes a la vez, y las herramientas dibujan en uno solo. Para dibujar, elija “Corte”.',
+  ],
   'segmentacao.aviso.sem_segmento': [
     'Nenhum segmento está ativo. Escolha um na lista ou crie um novo.',
     'No segment is active. Choose one in the list or create a new one.',

@@ -35,6 +35,7 @@ export default textos({
   'segmentacao.segmento.mostrar': ['Mostrar', 'Show', 'Mostrar'],
   'segmentacao.segmento.nome_aria': ['Nome do segmento', 'Name of the segment', 'Nombre del segmento'],
   'segmentacao.segmento.nome_padrao': ['Segmento {n}', 'Segment {n}', 'Segmento {n}'],
+  'segmentacao.segmento.numero': ['valor {valor}', 'value {valor}', 'valor {valor}'],
   'segmentacao.segmento.renomear': ['Renomear', 'Rename', 'Cambiar el nombre'],
   'segmentacao.segmento.selecionar': ['Editar {nome}', 'Edit {nome}', 'Editar {nome}'],
   'segmentacao.segmento.travado_dica': ['travado', 'locked', 'bloqueado'],

@@ -38,12 +38,6 @@ export default textos({
     'Reading the trace’s samples…',
     'Leyendo las muestras del trazo…',
   ],
-  'sinal.espectro.decimado': ['Resumido', 'Summarised', 'Resumido'],
-  'sinal.espectro.decimado_titulo': [
-    'O trecho tem mais amostras do que o espectro pode usar, e as altas frequências não são confiáveis. Escolha uma janela mais curta.',
-    'The window has more samples than the spectrum can use, and high frequencies are not reliable. Choose a shorter window.',
-    'El tramo tiene más muestras de las que el espectro puede usar, y las altas frecuencias no son fiables. Elija una ventana más corta.',
-  ],
   'sinal.espectro.montagem_titulo': [
     'O espectro é do traço nesta montagem',
     'The spectrum is that of the trace in this montage',

@@ -157,6 +157,11 @@ export default textos({
     'They only change what is seen: the recording stays as it is',
     'Solo cambian lo que se ve: el registro queda como está',
   ],
+  'sinal.filtros.alcance': [
+    'Agem em canais de cérebro, olhos, músculos, coração, MEG e luz e em eletrodos EXG. Gatilhos, oxigênio, respiração e os demais ficam como foram gravados.',
+    'They act on channels of brain, eyes, muscles, heart, MEG and light, and on EXG electrodes. Triggers, oxygen, breathing and all others stay as they were recorded.',
+    'Actúan en canales de cerebro, ojos, músculos, corazón, MEG y luz y en electrodos EXG. Disparadores, oxígeno, respiración y los demás quedan como se grabaron.',
+  ],
   'sinal.filtros.pa': ['PA {valor} Hz', 'HP {valor} Hz', 'PA {valor} Hz'],
   'sinal.filtros.pa_aria': ['Passa-alta', 'High-pass', 'Paso alto'],
   'sinal.filtros.pa_titulo': [
@@ -276,9 +281,9 @@ export default textos({
   ],
   'sinal.rodape.decimado': ['Resumido', 'Summarised', 'Resumido'],
   'sinal.rodape.decimado_titulo': [
-    'O trecho tem mais amostras do que se pode mostrar: de cada intervalo aparecem o valor mais baixo e o mais alto. Filtros e montagens só são exatos com todas as amostras. Escolha uma janela mais curta ou menos canais.',
-    'The window has more samples than can be shown: of each interval you see the lowest and the highest value. Filters and montages are only exact with every sample. Choose a shorter window or fewer channels.',
-    'El tramo tiene más muestras de las que se pueden mostrar: de cada intervalo aparecen el valor más bajo y el más alto. Los filtros y montajes solo son exactos con todas las muestras. Elija una ventana más corta o menos canales.',
+    'O trecho tem mais amostras do que se pode mostrar: de cada intervalo aparecem o valor mais baixo e o mais alto. Filtros, montagens e a exportação usam todas as amostras.',
+    'The window has more samples than can be shown: of each interval you see the lowest and the highest value. Filters, montages and exports use every sample.',
+    'El tramo tiene más muestras de las que se pueden mostrar: de cada intervalo aparecen el valor más bajo y el más alto. Los filtros, los montajes y la exportación usan todas las muestras.',
   ],
   'sinal.rodape.sem_decimacao': ['Todas as amostras', 'Every sample', 'Todas las muestras'],
   'sinal.rodape.recorte': ['não cabe na faixa', 'exceeds its lane', 'no cabe en la franja'],

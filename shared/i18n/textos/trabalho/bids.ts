@@ -74,6 +74,12 @@ export default textos({
     'First {mostradas} of {total} rows.',
     'Primeras {mostradas} de {total} filas.',
   ],
+  'trabalho.bids.coorte': [
+    'Para juntar dados clínicos, deixar exames de fora e exportar uma tabela para análise, monte uma coorte.',
+    'To add clinical data, leave scans out and export a table for analysis, build a cohort.',
+    'Para unir datos clínicos, dejar exámenes fuera y exportar una tabla para el análisis, forme una cohorte.',
+  ],
+  'trabalho.bids.ir_coortes': ['Ir a Coortes', 'Go to Cohorts', 'Ir a Cohortes'],
   'trabalho.bids.tabela_em_parte': [
     'O arquivo é grande demais para ser lido inteiro: faltam linhas aqui e na contagem.',
     'The file is too large to be read whole: rows are missing here and in the count.',

@@ -45,12 +45,12 @@ export default textos({
   'visualizador.fechar_todas.mensagem.outros': [
     'Os {n} arquivos saem do Visualizador. No disco, nada muda.',
     'The {n} files leave the Viewer. Nothing changes on the disk.',
-    'Los {n} archivos salen del Visualizador. En el disco nada cambia.',
+    'Los {n} archivos salen del Visor. En el disco nada cambia.',
   ],
   'visualizador.fechar_todas.mensagem.um': [
     'O arquivo sai do Visualizador. No disco, nada muda.',
     'The file leaves the Viewer. Nothing changes on the disk.',
-    'El archivo sale del Visualizador. En el disco nada cambia.',
+    'El archivo sale del Visor. En el disco nada cambia.',
   ],
   'visualizador.fechar_todas.titulo': [
     'Fechar todos os arquivos abertos',

@@ -12,6 +12,7 @@ interface Sample {
   stats?: { min: number; max: number }
   /** 0: the file doesn't say how the body lies in it. */
   sformCode?: number
+  timePoints?: number
 }
 
 /** A volume made up for tests, whose axes run along the body's. */
@@ -24,6 +25,7 @@ export function sampleVolume({
   origin = [0, 0, 0],
   stats = { min: 0, max: 8 },
   sformCode = 1,
+  timePoints = 1,
 }: Sample = {}): NiftiVolume {
   const affine = [0, 1, 2].map((row) => {
     const cells: number[] = [0, 0, 0, origin[row]!]
@@ -32,7 +34,7 @@ export function sampleVolume({
   })
   const place = { orientation, affine: [...affine, [0, 0, 0, 1]], qformCode: 0, sformCode }
   const header = { pixDims: [...pixDims, 0], ...place }
-  return { filePath, dims, timePoints: 1, header, stats, data } as unknown as NiftiVolume
+  return { filePath, dims, timePoints, header, stats, data } as unknown as NiftiVolume
 }
 
 export function sampleView(sample?: Sample, original?: string): VolumeView {

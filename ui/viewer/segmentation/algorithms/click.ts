@@ -4,7 +4,7 @@ import { squaredReach } from './distances'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { vizinhanca3D } from './neighbours'
-import { FAIXA_VAZIA, faixaRobusta, type RobustRange } from './range'
+import { FAIXA_VAZIA, halfWayOut, type RobustRange, tissueRange } from './range'
 import { eixoDoPlano } from './stroke'
 
 export interface ClickSegmentOptions {
@@ -21,6 +21,8 @@ export interface ClickSegmentOptions {
   /** Stays within the slice that was clicked. */
   plano?: Plane | null
   bloqueados?: LockedIds
+  /** Between the volume's lowest and highest intensity. */
+  span?: number
 }
 
 export interface ClickSegmentResult {
@@ -49,6 +51,7 @@ export function cliqueParaSegmentar(
     modo = 'substituir',
     plano,
     bloqueados,
+    span = 0,
   } = opcoes
   const nothing = { alterados: 0, voxels: 0, faixa: { ...FAIXA_VAZIA } }
   const locked = tabelaBloqueio(bloqueados)
@@ -69,16 +72,29 @@ export function cliqueParaSegmentar(
 
   const reach = around(grid, raioMm)
   const limit = squaredReach(raioMm)
-  const largest = Math.max(...pixDims)
-  const sampleMm = Math.max(largest, Math.min(raioMm, raioAmostraMm ?? 2 * largest))
+  const finest = finestAxis(reach, pixDims)
+  // Thick slices must not bring in what lies beside the structure.
+  const size = pixDims[finest]
+  const sampleMm = Math.max(size, Math.min(raioMm, raioAmostraMm ?? 2 * size))
   const near = around(reach, sampleMm)
   const samples = new Float32Array(totalVoxels(near.size))
   let count = 0
   visit(near, (voxel, mm2) => {
     if (mm2 <= squaredReach(sampleMm) && Number.isFinite(volume[voxel])) samples[count++] = volume[voxel]!
   })
-  const faixa = faixaRobusta(samples, count, tolerancia)
-  if (!Number.isFinite(faixa.inf)) return { ...nothing, faixa }
+  const noise = noiseIn(volume, dims, reach, finest, span / 100)
+  const value = volume[indexIn({ from: [0, 0, 0], size: dims }, clicked)]!
+  const tissue = tissueRange(samples.subarray(0, count), value, noise, tolerancia)
+  const width = tissue.sup - tissue.inf
+  if (!Number.isFinite(width) || value < tissue.inf - width || value > tissue.sup + width) {
+    return { ...nothing, faixa: tissue }
+  }
+  const all = new Float32Array(totalVoxels(reach.size))
+  count = 0
+  visit(reach, (voxel, mm2) => {
+    if (mm2 <= limit && Number.isFinite(volume[voxel])) all[count++] = volume[voxel]!
+  })
+  const faixa = halfWayOut(tissue, all.subarray(0, count), Math.min(1, tolerancia / 2.5))
 
   const field = new Uint8Array(totalVoxels(reach.size))
   visit(reach, (voxel, mm2, at) => {
@@ -102,6 +118,33 @@ export function cliqueParaSegmentar(
     alterados++
   })
   return { alterados, voxels, faixa }
+}
+
+/** The one with the smallest voxels, of those that the box has more than one along. */
+function finestAxis({ size }: Box, pixDims: Triple): 0 | 1 | 2 {
+  const axes = ([0, 1, 2] as const).filter((axis) => size[axis] > 1)
+  return axes.sort((a, b) => pixDims[a] - pixDims[b])[0] ?? 0
+}
+
+/**
+ * How much neighbours along an axis differ, as a standard deviation. The steepest quarter may be borders. Where hardly
+ * any differ, the steps in which intensities are stored count, unless those are contrasts: larger than `mostStep`.
+ */
+function noiseIn(volume: Float32Array, dims: Triple, { from, size }: Box, axis: 0 | 1 | 2, mostStep: number) {
+  const next = [1, dims[0], dims[0] * dims[1]][axis]!
+  const pairs: Box = { from, size: [...size] }
+  pairs.size[axis]--
+  const all = new Float32Array(totalVoxels(pairs.size))
+  let count = 0
+  visitBox(pairs, dims, from, [1, 1, 1], (voxel) => {
+    const difference = Math.abs(volume[voxel + next]! - volume[voxel]!)
+    if (Number.isFinite(difference)) all[count++] = difference
+  })
+  const differences = all.subarray(0, count).sort()
+  const flat = differences.subarray(0, Math.ceil(0.75 * count))
+  const mean = flat.reduce((sum, difference) => sum + difference, 0) / Math.max(1, flat.length)
+  const step = differences.find((difference) => difference > 0) ?? 0
+  return Math.max(1.374 * mean, Math.min(step, mostStep) / 2)
 }
 
 interface Box {

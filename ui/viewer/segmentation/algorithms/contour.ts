@@ -53,7 +53,7 @@ export function contornoSugerido(
     forEachRow(dims, from, size, (row, at) => intensities.set(volume.subarray(row, row + size[0]), at))
     const faixa = growAlike(region, intensities, size, pixDims, opcoes)
     if (!Number.isFinite(faixa.inf)) return { voxels: 0, faixa }
-    suavizar(region, size, 1, 'mediana', radius)
+    suavizar(region, size, pixDims, 1, 'mediana', radius)
     margem(region, size, pixDims, 1, margemMm)
     return { previa, voxels: region.reduce((sum, inside) => sum + inside, 0), faixa }
   })

@@ -110,8 +110,3 @@ export function aplicarPreVisualizacao(
   const n = Math.min(rotulos.length, previa.length)
   for (let i = 0; i < n; i++) if (previa[i] && !locked[rotulos[i]!]) rotulos[i] = alvo
 }
-
-/** What is saved: later strokes don't reach it. */
-export function bufferDaMascara(rotulos: Uint8Array): Uint8Array {
-  return rotulos.slice()
-}

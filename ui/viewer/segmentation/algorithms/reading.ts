@@ -3,18 +3,31 @@ import { MASK_MAX_VALUE } from '../../../../shared/constants'
 export interface ReadLabels {
   /** By number in the file, in ascending order, the label that it got. */
   ids: Map<number, number>
+  /** How many voxels held no whole number. */
+  rounded: number
   /** Those that a mask can't hold: how many, in how many voxels, and which. */
   dropped: { quantos: number; voxels: number; valores: string } | null
 }
+
+const INTEGER_TOLERANCE = 0.001
 
 type Samples = ArrayLike<number>
 
 /** Takes a file's samples for labels, rounded to whole numbers. `out` is empty at first. */
 export function readLabels(samples: Samples, out: Uint8Array): ReadLabels {
   const voxels = countValues(samples, out.length)
+  let rounded = 0
+  forEachRun(samples, Math.min(samples.length, out.length), (sample, from, to) => {
+    if (!isWhole(sample)) rounded += to - from
+  })
   const ids = idsOf([...voxels.keys()].sort((a, b) => a - b))
   writeLabels(samples, ids, out)
-  return { ids, dropped: summaryOf(new Map([...voxels].filter(([value]) => !ids.has(value)))) }
+  return { ids, rounded, dropped: summaryOf(new Map([...voxels].filter(([value]) => !ids.has(value)))) }
+}
+
+/** Resampling in single precision leaves traces. */
+export function isWhole(sample: number): boolean {
+  return Math.abs(sample - Math.round(sample)) <= INTEGER_TOLERANCE
 }
 
 /** The label for each number, as long as some of the 255 are left. A number keeps itself when it can. */

@@ -25,6 +25,46 @@ test('a click does nothing outside the scan, on a locked segment, or without a r
   }
 })
 
+test.each([1, 3, 5])(
+  'a click finds the lesion that it meets in slices of %s mm, wherever it meets it',
+  (thick) => {
+    const dims: Triple = [31, 31, 11]
+    const pixDims: Triple = [1, 1, thick]
+    const away = (i: number, [x, y, z]: Triple = [15, 15, 5]) =>
+      Math.hypot((i % 31) - x, (Math.floor(i / 31) % 31) - y, thick * (Math.floor(i / 961) - z))
+    /** Voxels at the border hold some of both. */
+    const share = (i: number) => Math.max(0, Math.min(1, 0.5 + 3 * (4.06 - away(i))))
+    // Fluid that hardly varies, as 8 bits hold it.
+    for (const [inside, noise] of [
+      [180, 12],
+      [30, 1],
+    ] as const) {
+      const volume = Float32Array.from({ length: 31 * 31 * 11 }, (_, i) =>
+        Math.round(100 + (inside - 100) * share(i) + noise * (((i * i * 7919) % 101) / 101 - 0.5)),
+      )
+      const lesion = volume.reduce((count, _, i) => count + (away(i) <= 4 ? 1 : 0), 0)
+      for (const x of [12, 15, 17]) {
+        const labels = new Uint8Array(volume.length)
+        const options = { raioMm: 8, span: 255 }
+        const { voxels } = cliqueParaSegmentar(volume, labels, dims, pixDims, [x, 15, 5], 1, options)
+        expect(voxels).toBe(lesion)
+        expect(labels.every((label, i) => !label || away(i) <= 4)).toBe(true)
+      }
+    }
+  },
+)
+
+test('a click on a stray voxel marks the tissue around it, unless it is far from being that', () => {
+  const click = (stray: number) => {
+    const volume = Float32Array.from({ length: 343 }, (_, i) => (i === 171 ? stray : 100 + (i % 3)))
+    const options = { raioMm: 3 }
+    return cliqueParaSegmentar(volume, new Uint8Array(343), [7, 7, 7], [1, 1, 1], [3, 3, 3], 1, options)
+      .voxels
+  }
+  expect(click(108)).toBe(123)
+  expect(click(180)).toBe(0)
+})
+
 test.each<
   [
     string,

@@ -6,6 +6,8 @@ import json
 import numpy as np
 from scipy import ndimage as nd
 
+from scipy_median import most
+
 FACES, ALL = nd.generate_binary_structure(3, 1), np.ones((3, 3, 3), bool)
 
 
@@ -25,13 +27,10 @@ def moved(mask, distance, sizes):
     return nd.distance_transform_edt(mask, sizes) > -distance if not mask.all() else mask
 
 
-def most(mask, radius):
-    return nd.median_filter(mask.astype(np.uint8), 2 * radius + 1, mode="nearest") > 0
-
-
-def blurred(mask, sigma):
-    reach = max(1, int(np.ceil(3 * sigma)))
-    return nd.gaussian_filter(mask.astype(float), sigma, radius=reach, mode="nearest") >= 0.5
+def blurred(mask, sigma, sizes):
+    sigmas = sigma * min(sizes) / sizes
+    reach = [max(1, int(np.ceil(3 * one))) for one in sigmas]
+    return nd.gaussian_filter(mask.astype(float), sigmas, radius=reach, mode="nearest") >= 0.5
 
 
 def pieces(mask, structure, smallest):
@@ -90,6 +89,7 @@ def case(random, shape):
     if not mask.any():
         return case(random, shape)
     distance, radius = random.uniform(0.3, 6), int(random.integers(1, 4))
+    fine = sizes / min(sizes)
     holed = random.choice(4, shape, p=(0.04, 0.9, 0.03, 0.03)).astype(np.uint8)
     sparse = [np.where(np.indices(shape)[axis] % 4 == 1, labels, 3 * (labels == 3)).astype(np.uint8) for axis in range(3)]
     return {
@@ -103,10 +103,10 @@ def case(random, shape):
         "changes": {
             "grow": written(labels, moved(mask, distance, sizes)),
             "shrink": written(labels, moved(mask, -distance, sizes)),
-            "median": written(labels, most(mask, radius)),
-            "gaussian": written(labels, blurred(mask, radius / 2)),
-            "open": written(labels, moved(moved(mask, -radius, 1), radius, 1)),
-            "close": written(labels, moved(moved(mask, radius, 1), -radius, 1)),
+            "median": written(labels, most(mask, radius, sizes)),
+            "gaussian": written(labels, blurred(mask, radius / 2, sizes)),
+            "open": written(labels, moved(moved(mask, -radius, fine), radius, fine)),
+            "close": written(labels, moved(moved(mask, radius, fine), -radius, fine)),
             "largest by faces": written(labels, pieces(mask, FACES, None)),
             "large by corners": written(labels, pieces(mask, ALL, 5)),
             "fill by faces": written(holed, nd.binary_fill_holes(holed == 1, ALL)),

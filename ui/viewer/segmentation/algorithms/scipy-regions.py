@@ -7,6 +7,8 @@ import json
 import numpy as np
 from scipy import ndimage as nd
 
+from scipy_median import most
+
 # Always the same ones: now and then, others would have a voxel that only rounding keeps out of reach.
 random = np.random.default_rng(18)
 
@@ -34,6 +36,32 @@ def connected(candidates, seeds, joins):
     return nd.binary_propagation(seeds, joins, mask=candidates | seeds)
 
 
+def noise_of(scan, axis):
+    with np.errstate(invalid="ignore"):
+        steps = abs(np.diff(scan, axis=axis)).astype(float).ravel()
+    steps = np.sort(steps[np.isfinite(steps)])
+    flat = steps[: int(np.ceil(0.75 * len(steps)))]
+    return 1.374 * flat.mean() if len(flat) else 0
+
+
+def tissue(samples, value, noise, tolerance):
+    """Where the median of what lies around the value leads to."""
+    centre, spread = value, noise
+    for _ in range(10):
+        away = abs(samples - centre)
+        near = samples[away <= max(3 * spread, np.sort(away)[int(np.ceil(len(samples) / 4)) - 1])]
+        middle = np.median(near)
+        found = middle, max(noise, min(1.5 * noise, 1.4826 * np.median(abs(near - middle))))
+        if found == (centre, spread):
+            break
+        centre, spread = found
+    return centre - tolerance * spread, centre + tolerance * spread
+
+
+def half_way(centre, others, everything, part):
+    return centre + part * (np.median(others) - centre) / 2 if others.size >= 0.05 * everything.size else centre
+
+
 def click(scan, labels, sizes):
     at = [int(i) for i in random.choice(np.argwhere(labels != 3))]
     radius, tolerance = random.uniform(1, 9), random.uniform(0.5, 4)
@@ -44,23 +72,32 @@ def click(scan, labels, sizes):
     slice_ = np.ones(scan.shape, bool)
     if plane:
         slice_ = offsets[["axial", "coronal", "sagittal"].index(plane)] == 0
-    sample = max(max(sizes), min(radius, 2 * max(sizes)))
-    box = np.all([abs(offset) <= np.ceil(radius / size) for offset, size in zip(offsets, sizes)], 0)
-    samples = scan[slice_ & box & (distance <= sample)]
+    box = np.all([abs(offset) <= np.ceil(radius / size) for offset, size in zip(offsets, sizes)], 0) & slice_
+    extent = np.ptp(np.argwhere(box), 0) + 1
+    finest = min((axis for axis in (2, 1, 0) if extent[axis] > 1), key=lambda axis: sizes[axis], default=2)
+    sample = max(sizes[finest], min(radius, 2 * sizes[finest]))
+    samples = scan[box & (distance <= sample)].astype(float)
+    samples, value = samples[np.isfinite(samples)], float(scan[tuple(at)])
     seed = distance == 0
-    if np.isfinite(samples).any():
+    after = labels
+    if np.isfinite(value):
+        noise = noise_of(scan[box].reshape(extent), finest)
+        low, high = tissue(samples, value, noise, tolerance)
+        if 2 * low - high <= value <= 2 * high - low:
+            after = labels.copy()
+    if after is not labels:
         reach = slice_ & (distance <= radius)
-        candidates = reach & alike(scan, samples, tolerance) & (labels != 3)
+        around, centre, part = scan[reach & np.isfinite(scan)].astype(float), (low + high) / 2, min(1, tolerance / 2.5)
+        below, above = around[around < low], around[around > high]
+        low, high = min(low, half_way(centre, below, around, part)), max(high, half_way(centre, above, around, part))
+        candidates = reach & (scan >= low) & (scan <= high) & (labels != 3)
         region = connected(candidates, seed, structure(neighbours))
-        after = labels.copy()
         if mode == "remover":
             after[region & (labels == 1)] = 0
         else:
             if mode == "substituir":
                 after[reach & (labels == 1)] = 0
             after[region] = 1
-    else:
-        after = labels
     options = dict(raioMm=radius, tolerancia=tolerance, conectividade=neighbours, modo=mode, plano=plane)
     return dict(at=at[::-1], options=options, after=packed(after, "u1"))
 
@@ -117,7 +154,7 @@ def contour(scan, labels, sizes):
     if np.isfinite(scan[scribble]).any():
         region = nd.distance_transform_edt(~scribble, sizes) <= near
         result = connected(region & alike(scan, scan[scribble], tolerance), scribble, structure(neighbours))
-        result = nd.median_filter(result.astype("u1"), 2 * radius + 1, mode="nearest") > 0
+        result = most(result, radius, sizes) if radius else result
         if margin > 0 and result.any():
             result = nd.distance_transform_edt(~result, sizes) <= margin
         if margin < 0 and not result.all():

@@ -6,10 +6,14 @@ import { margemBinaria } from './margins'
 
 export type SmoothingMode = 'mediana' | 'gaussiana' | 'abertura' | 'fechamento'
 
-/** Replaces a segment by a smoother one. The radius counts voxels, whatever their sizes. */
+/**
+ * Replaces a segment by a smoother one. The radius counts voxels of the finest direction, and is as long in the others:
+ * thick slices would lose their lesions else.
+ */
 export function suavizar(
   rotulos: Uint8Array,
   dims: Triple,
+  pixDims: Triple,
   alvo: number,
   modo: SmoothingMode,
   raio: number,
@@ -18,51 +22,68 @@ export function suavizar(
   if (!(raio > 0)) return
   // Only closing needs to see further, since it grows first.
   const around = modo === 'fechamento' ? Math.ceil(raio) + 1 : 1
+  const finest = Math.min(...pixDims)
+  const sizes = pixDims.map((size) => size / finest) as Triple
   aroundSegment(rotulos, dims, alvo, bloqueados, [around, around, around], (labels, size, locked) => {
     const mask = extrairMascara(labels, alvo)
-    escreverMascara(labels, smoothed(mask, size, modo, raio), alvo, locked)
+    escreverMascara(labels, smoothed(mask, size, sizes, modo, raio), alvo, locked)
   })
 }
 
-function smoothed(mask: Uint8Array, dims: Triple, mode: SmoothingMode, radius: number): Uint8Array {
-  if (mode === 'mediana') return median(mask, dims, Math.max(1, Math.round(radius)))
+function smoothed(
+  mask: Uint8Array,
+  dims: Triple,
+  sizes: Triple,
+  mode: SmoothingMode,
+  radius: number,
+): Uint8Array {
+  if (mode === 'mediana') return median(mask, dims, sizes, Math.max(1, Math.round(radius)))
   if (mode === 'gaussiana') {
     const blurred = new Float32Array(mask)
-    gaussianaSeparavel(blurred, dims, radius)
+    gaussianaSeparavel(blurred, dims, sizes.map((size) => radius / size) as Triple)
     return atLeast(blurred, 0.5)
   }
   const first = mode === 'abertura' ? -radius : radius
   const field = new Float32Array(mask.length)
   const between = new Uint8Array(mask.length)
-  margemBinaria(mask, dims, [1, 1, 1], first, field, between)
-  margemBinaria(between, dims, [1, 1, 1], -first, field, mask)
+  margemBinaria(mask, dims, sizes, first, field, between)
+  margemBinaria(between, dims, sizes, -first, field, mask)
   return mask
 }
 
 /** Of zeros and ones, the median is what most of them are. */
-function median(mask: Uint8Array, dims: Triple, radius: number): Uint8Array {
-  const sums = new Int32Array(mask)
-  caixaSeparavel(sums, dims, radius)
-  return atLeast(sums, (2 * radius + 1) ** 3 / 2)
+function median(mask: Uint8Array, dims: Triple, sizes: Triple, radius: number): Uint8Array {
+  const sums = new Float32Array(mask)
+  // The cube ends with its outermost voxels; of thick ones it may hold a part.
+  const reach = sizes.map((size) => Math.max(0, (radius + 0.5) / size - 0.5)) as Triple
+  caixaSeparavel(sums, dims, reach)
+  const volume = reach.reduce((product, voxels) => product * (2 * voxels + 1), 1)
+  // Sums of parts are rounded.
+  return atLeast(sums, volume / 2 - 0.001)
 }
 
-function atLeast(field: Float32Array | Int32Array, limit: number): Uint8Array {
+function atLeast(field: Float32Array, limit: number): Uint8Array {
   const mask = new Uint8Array(field.length)
   for (let i = 0; i < mask.length; i++) if (field[i]! >= limit) mask[i] = 1
   return mask
 }
 
-/** Puts the sum of the cube around it in the place of each voxel. Beyond the grid, its faces go on. */
-export function caixaSeparavel(campo: Int32Array, dims: Triple, raio: number) {
-  filterLines(campo, dims, (line, sums, n) => {
-    somaJanela1D(line, sums, n, raio)
+/** Puts the sum of the box around it in the place of each voxel. Beyond the grid, its faces go on. */
+export function caixaSeparavel(campo: Float32Array, dims: Triple, raios: Triple) {
+  filterLines(campo, dims, (line, sums, n, axis) => {
+    somaJanela1D(line, sums, n, raios[axis]!)
     return true
   })
 }
 
-/** The sums of the samples at most `raio` away, the first and the last sample going on beyond the ends. */
-export function somaJanela1D(linha: Float64Array, saida: Float64Array, n: number, raio: number) {
+/**
+ * The sums of the samples at most `raio` away, the first and the last sample going on beyond the ends. Of the next ones
+ * counts the part that the radius has beyond a whole number.
+ */
+export function somaJanela1D(linha: Float64Array, saida: Float64Array, n: number, radius: number) {
   if (n === 0) return
+  const raio = Math.floor(radius)
+  const part = radius - raio
   const last = n - 1
   let sum = (raio + 1) * linha[0]!
   for (let i = 1; i <= raio; i++) sum += linha[Math.min(i, last)]!
@@ -71,25 +92,35 @@ export function somaJanela1D(linha: Float64Array, saida: Float64Array, n: number
     sum += linha[Math.min(i + raio, last)]! - linha[Math.max(i - raio - 1, 0)]!
     saida[i] = sum
   }
+  if (part === 0) return
+  for (let i = 0; i < n; i++) {
+    saida[i]! += part * (linha[Math.max(i - raio - 1, 0)]! + linha[Math.min(i + raio + 1, last)]!)
+  }
 }
 
-/** Blurs a field by a Gaussian of `sigma` voxels. Beyond the grid, its faces go on. */
-export function gaussianaSeparavel(campo: Float32Array, dims: Triple, sigma: number) {
-  const reach = Math.max(1, Math.ceil(3 * sigma))
-  const bell = Float64Array.from({ length: 2 * reach + 1 }, (_, i) =>
-    Math.exp(-((i - reach) ** 2) / (2 * sigma ** 2)),
-  )
-  const total = bell.reduce((sum, weight) => sum + weight)
-  const weights = bell.map((weight) => weight / total)
-  const padded = new Float64Array(Math.max(...dims) + 2 * reach)
-  filterLines(campo, dims, (line, out, n) => {
+/** Blurs a field by a Gaussian of so many voxels along each axis. Beyond the grid, its faces go on. */
+export function gaussianaSeparavel(campo: Float32Array, dims: Triple, sigmas: Triple) {
+  const bells = sigmas.map(bellOf)
+  const padded = new Float64Array(Math.max(...dims) + Math.max(...bells.map(({ length }) => length)))
+  filterLines(campo, dims, (line, out, n, axis) => {
     if (isConstant(line, n)) return false
+    const weights = bells[axis]!
+    const reach = (weights.length - 1) / 2
     padded.fill(line[0]!, 0, reach)
     padded.set(line.subarray(0, n), reach)
     padded.fill(line[n - 1]!, reach + n)
     convolve(padded, weights, out, n)
     return true
   })
+}
+
+function bellOf(sigma: number): Float64Array {
+  const reach = Math.max(1, Math.ceil(3 * sigma))
+  const bell = Float64Array.from({ length: 2 * reach + 1 }, (_, i) =>
+    Math.exp(-((i - reach) ** 2) / (2 * sigma ** 2)),
+  )
+  const total = bell.reduce((sum, weight) => sum + weight)
+  return bell.map((weight) => weight / total)
 }
 
 function convolve(padded: Float64Array, weights: Float64Array, out: Float64Array, n: number) {

@@ -55,10 +55,13 @@ const locked = [3]
 const tools: Record<string, (labels: Uint8Array, of: Case) => unknown> = {
   grow: (labels, { dims, pixDims, distance }) => margem(labels, dims, pixDims, 1, distance, locked),
   shrink: (labels, { dims, pixDims, distance }) => margem(labels, dims, pixDims, 1, -distance, locked),
-  median: (labels, { dims, radius }) => suavizar(labels, dims, 1, 'mediana', radius, locked),
-  gaussian: (labels, { dims, radius }) => suavizar(labels, dims, 1, 'gaussiana', radius / 2, locked),
-  open: (labels, { dims, radius }) => suavizar(labels, dims, 1, 'abertura', radius, locked),
-  close: (labels, { dims, radius }) => suavizar(labels, dims, 1, 'fechamento', radius, locked),
+  median: (labels, { dims, pixDims, radius }) =>
+    suavizar(labels, dims, pixDims, 1, 'mediana', radius, locked),
+  gaussian: (labels, { dims, pixDims, radius }) =>
+    suavizar(labels, dims, pixDims, 1, 'gaussiana', radius / 2, locked),
+  open: (labels, { dims, pixDims, radius }) => suavizar(labels, dims, pixDims, 1, 'abertura', radius, locked),
+  close: (labels, { dims, pixDims, radius }) =>
+    suavizar(labels, dims, pixDims, 1, 'fechamento', radius, locked),
   'largest by faces': (labels, { dims }) => ilhas(labels, dims, 1, 'maior', 0, 6, locked),
   'large by corners': (labels, { dims }) => ilhas(labels, dims, 1, 'remover_menores', 5.9, 26, locked),
   'fill by faces': (labels, { dims }) => ilhas(labels, dims, 1, 'preencher_buracos', 0, 6, locked),

@@ -86,9 +86,9 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
   const parts = [
     t('revisao.segmento.adicionados', { n: number(edit.adicionados) }),
     t('revisao.segmento.removidos', { n: number(edit.removidos) }),
-    proposed
-      ? t('revisao.segmento.dice', { valor: number(edit.dice, 3) })
-      : t('revisao.segmento.dice_sem_proposta'),
+    edit.dice === null
+      ? t('revisao.segmento.dice_sem_proposta')
+      : t('revisao.segmento.dice', { valor: number(edit.dice, 3) }),
     t('revisao.segmento.volume', {
       voxels: number(atualVoxels),
       ml: length((atualVoxels * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2),

@@ -18,7 +18,7 @@ import { Decisions } from './Decisions'
 import { resumoDaEdicao } from './measures'
 import { declaredSpace, isMeasured, outcomeOf, podeGravar } from './outcome'
 import { continueReview } from './resume'
-import type { Review } from './review'
+import { earlierReview, type Review } from './review'
 import { gravarRevisao } from './save'
 import { Volumes } from './Volumes'
 import { volumeDoVoxelMm3 } from './volume-table'
@@ -94,7 +94,7 @@ function Beginning({ review: { proposta, modelo, isForbidden } }: Props) {
 function Earlier() {
   const view = useView()
   const { t } = useI18n()
-  const earlier = useEditor(({ revisao }) => revisao?.anterior)
+  const earlier = useEditor(({ revisao }) => revisao && earlierReview(revisao))
   const busy = useEditor(isBusy)
   if (!earlier) return null
   const { revisor, quando, duracaoS } = earlier.registro

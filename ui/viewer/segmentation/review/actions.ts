@@ -4,8 +4,7 @@ import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
 import { knownSegments } from '../segments'
-import { type Editing, editorOf } from '../state'
-import type { Tool } from '../tools'
+import { type Editing, editorOf, innerSegments } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
 import { findCompanions } from './companions'
@@ -13,8 +12,9 @@ import { withLesions } from './proposal'
 import type { Review } from './review'
 import { withDecision } from './verdict'
 
-const OP_RESTAURAR = 'revisao:restaurar-proposta'
-const OP_LIMPAR = 'revisao:limpar-segmento'
+/** A longer pause between two looks at the clock was the computer's. */
+const LONGEST_MS = 90_000
+const LOOK_MS = 60_000
 
 /** Changes the review that is open, if there is one. */
 export function changeReview(view: VolumeView, change: (review: Review) => Partial<Review>) {
@@ -43,13 +43,35 @@ export function destravarProposta(view: VolumeView) {
   }))
 }
 
-/** The time of a review counts from here on. */
-export function followUnlocking(view: VolumeView): () => void {
-  return editorOf(view).subscribe(({ estado, revisao }) => {
-    if (estado && revisao?.inicio === null && !isLocked(estado)) {
-      changeReview(view, () => ({ inicio: Date.now() }))
+/** Counts how long an unlocked proposal is on display, until the answered function is called. */
+export function followReading(view: VolumeView): () => void {
+  const store = editorOf(view)
+  const { document } = globalThis
+  const look = () => {
+    const { estado, revisao } = store.getState()
+    const isRead = !!estado && !isLocked(estado) && view.getState().displayed && !document?.hidden
+    if (!revisao || isRead === (revisao.inicio !== null)) return
+    if (isRead) changeReview(view, () => ({ inicio: Date.now() }))
+    else changeReview(view, (review) => ({ readMs: readingTime(review), inicio: null }))
+  }
+  const keep = () => {
+    if (store.getState().revisao?.inicio) {
+      changeReview(view, (review) => ({ readMs: readingTime(review), inicio: Date.now() }))
     }
-  })
+  }
+  const timer = setInterval(keep, LOOK_MS)
+  document?.addEventListener('visibilitychange', look)
+  const unsubscribe = [store.subscribe(look), view.subscribe(look)]
+  return () => {
+    clearInterval(timer)
+    document?.removeEventListener('visibilitychange', look)
+    for (const stop of unsubscribe) stop()
+  }
+}
+
+/** In milliseconds, since the review began or was last saved. */
+export function readingTime({ readMs, inicio }: Pick<Review, 'readMs' | 'inicio'>): number {
+  return readMs + (inicio === null ? 0 : Math.max(0, Math.min(LONGEST_MS, Date.now() - inicio)))
 }
 
 export function decide(view: VolumeView, id: number, decisao: ReviewDecision) {
@@ -59,19 +81,7 @@ export function decide(view: VolumeView, id: number, decisao: ReviewDecision) {
   }))
 }
 
-export function registrarFerramenta(view: VolumeView, ferramenta: Tool) {
-  // What is drawn for a contour is no label yet.
-  if (ferramenta !== 'contorno') noteUse(view, ferramenta)
-}
-
-function noteUse(view: VolumeView, name: string) {
-  if (editorOf(view).getState().revisao?.ferramentas.includes(name) === false) {
-    changeReview(view, ({ ferramentas }) => ({ ferramentas: [...ferramentas, name] }))
-  }
-}
-
 export function restoreSegment(view: VolumeView, id: number) {
-  noteUse(view, OP_RESTAURAR)
   const segments = knownSegments(editorOf(view).getState())
   aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) => {
     for (const one of withLesions(segments, id)) {
@@ -81,10 +91,9 @@ export function restoreSegment(view: VolumeView, id: number) {
 }
 
 export function emptySegment(view: VolumeView, id: number) {
-  noteUse(view, OP_LIMPAR)
-  const segments = knownSegments(editorOf(view).getState())
+  const all = [id, ...innerSegments(editorOf(view).getState(), id)]
   aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
-    for (const one of withLesions(segments, id)) limparSegmento(rotulos, one, locked)
+    for (const one of all) limparSegmento(rotulos, one, locked)
   })
 }
 

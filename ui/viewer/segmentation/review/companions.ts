@@ -11,7 +11,8 @@ export interface Companions {
   suggestedReview: string | null
   /** No record may be kept in this folder, so no review either. */
   isForbidden: boolean
-  anterior: EarlierReview | null
+  /** The newest first, and before all others those that somebody has signed. */
+  anteriores: EarlierReview[]
 }
 
 export interface EarlierReview {
@@ -21,13 +22,13 @@ export interface EarlierReview {
 }
 
 export async function findCompanions(proposta: string): Promise<Companions> {
-  const [probabilityMap, suggestedReview, { ok }, anterior] = await Promise.all([
+  const [probabilityMap, suggestedReview, { ok }, anteriores] = await Promise.all([
     firstWhere(candidatosDeProbabilidade(proposta), existe),
     destinoLivre(proposta),
     api.mask.readReview(proposta),
-    earlierReview(proposta),
+    earlierReviews(proposta),
   ])
-  return { probabilityMap, suggestedReview, isForbidden: !ok, anterior }
+  return { probabilityMap, suggestedReview, isForbidden: !ok, anteriores }
 }
 
 /**
@@ -42,8 +43,7 @@ export function destinoLivre(proposta: string, taken: readonly string[] = []): P
   })
 }
 
-/** The newest that there is of this proposal. */
-async function earlierReview(proposta: string): Promise<EarlierReview | null> {
+async function earlierReviews(proposta: string): Promise<EarlierReview[]> {
   const reviews = await Promise.all(
     revisedNames(proposta).map(async (mascara) => {
       const mask = await api.fs.stat(mascara)
@@ -54,8 +54,11 @@ async function earlierReview(proposta: string): Promise<EarlierReview | null> {
     }),
   )
   const found = reviews.filter((review) => review !== null)
-  const newest = found.sort((a, b) => b.registro.quando.localeCompare(a.registro.quando))[0]
-  return newest ?? lerRevisao(proposta, null)
+  found.sort((a, b) => b.registro.quando.localeCompare(a.registro.quando))
+  const isSigned = ({ registro }: EarlierReview) => registro.segmentos.length > 0
+  const all = [...found.filter(isSigned), ...found.filter((one) => !isSigned(one))]
+  const beside = all.length > 0 ? null : await lerRevisao(proposta, null)
+  return beside ? [beside] : all
 }
 
 async function lerRevisao(path: string, mascara: string | null): Promise<EarlierReview | null> {

@@ -93,14 +93,13 @@ function editOf({ pares, semProposta }: EditCounts, proposed: number[], current:
   const propostaVoxels = count(pares, proposed, ALL_LABELS)
   const atualVoxels = count(pares, ALL_LABELS, current)
   const interseccao = count(pares, proposed, current)
-  const all = propostaVoxels + atualVoxels
   return {
     propostaVoxels,
     atualVoxels,
     interseccao,
     adicionados: atualVoxels - interseccao,
     removidos: propostaVoxels - interseccao,
-    dice: semProposta ? null : all === 0 ? 1 : (2 * interseccao) / all,
+    dice: propostaVoxels === 0 ? null : (2 * interseccao) / (propostaVoxels + atualVoxels),
     semProposta,
   }
 }

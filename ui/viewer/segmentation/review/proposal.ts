@@ -4,7 +4,7 @@ import { corParaRgb, type Segment } from '../../kit'
 import { aroundSegment } from '../algorithms/around'
 import { rotularComponentes } from '../algorithms/components'
 import { criarSegmentacao, type SegmentationState } from '../algorithms/labels'
-import { countValues, forEachRun, freeId, idsOf, writeLabels } from '../algorithms/reading'
+import { countValues, forEachRun, freeId, idsOf, isWhole, writeLabels } from '../algorithms/reading'
 import { type LabelStatistics, measureOf } from '../algorithms/statistics'
 import type { LabelItem, LabelTable } from './label-tables'
 
@@ -27,7 +27,6 @@ export const CORES_PROPOSTA = [
   '#cbd5e1',
 ]
 const TETO_CLASSES_BRUTAS = 4096
-const INTEGER_TOLERANCE = 0.001
 const MAX_LESIONS = 32
 
 /** A segment that a model proposed. */
@@ -67,7 +66,7 @@ export function pareceVolumeDeRotulos(dados: Samples) {
   let exceeded = false
   forEachRun(dados, dados.length, (sample, from, to) => {
     const value = Math.round(sample)
-    if (Math.abs(sample - value) > INTEGER_TOLERANCE) naoInteiros += to - from
+    if (!isWhole(sample)) naoInteiros += to - from
     if (value <= 0 || found.has(value)) return
     exceeded = found.size === TETO_CLASSES_BRUTAS
     if (exceeded) return false

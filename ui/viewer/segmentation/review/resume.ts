@@ -1,7 +1,10 @@
 import type { Triple } from '../../../../shared/imaging'
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api, t, tellFailure, unwrap } from '../../../shell'
+import type { Segment } from '../../kit'
+import { ontoGrid } from '../../planes/grids'
 import type { VolumeView } from '../../planes/view'
+import { mayReplace } from '../files'
 import { orPutBack } from '../runTool'
 import { acrescentar, newValue } from '../segments'
 import { editorOf, isBusy } from '../state'
@@ -12,32 +15,32 @@ import type { Decisions } from './measures'
 import { revisedLabels } from './revised'
 import { resumedDecisions } from './verdict'
 
-/** Takes up an earlier review where it was left: what was decided, and what was corrected. */
+/**
+ * Takes up an earlier review where it was left: what was decided together with what was corrected, in place of what was
+ * done here.
+ */
 export async function continueReview(view: VolumeView, { registro, mascara }: EarlierReview) {
   const store = editorOf(view)
   if (isBusy(store.getState())) return
   store.setState({ abrindo: true })
   try {
-    const labels = mascara && isUntouched(view) ? await readRevised(view, mascara, registro) : null
-    if (view.ended.aborted) return
+    const labels = mascara ? await readRevised(view, mascara, registro) : null
+    // Last, so that nothing is drawn between the answer and the change.
+    if (view.ended.aborted || !(await mayReplace(view))) return
     const decisoes = decisionsOf(view, registro, labels?.ids)
     destravarProposta(view)
-    // Work that was begun meanwhile stays.
-    if (labels && isUntouched(view)) bringBack(view, labels, registro, decisoes)
-    changeReview(view, ({ verdict, revisor, ferramentas }) => ({
-      duracaoAnterior: registro.duracaoS ?? 0,
-      // Its corrections were made with them.
-      ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
-      verdict: {
-        decisoes,
-        observacao: registro.observacao || verdict.observacao,
-      },
-      revisor: {
-        ...revisor,
-        nome: registro.revisor?.nome || revisor.nome,
-        email: registro.revisor?.email || revisor.email,
-      },
-    }))
+    if (labels) bringBack(view, labels, registro, decisoes)
+    changeReview(view, ({ verdict, revisor, ferramentas }) => {
+      const { nome = '', email = '' } = registro.revisor ?? {}
+      return {
+        duracaoAnterior: registro.duracaoS ?? 0,
+        // Its corrections were made with them.
+        ferramentas: labels ? (registro.ferramentas ?? []) : ferramentas,
+        verdict: { decisoes, observacao: registro.observacao || verdict.observacao },
+        // Whoever goes on signs for it.
+        revisor: revisor.nome.trim() ? revisor : { ...revisor, nome, email },
+      }
+    })
   } catch (error) {
     tellFailure('revisao.anterior.erro', error)
   } finally {
@@ -53,19 +56,9 @@ function decisionsOf(view: VolumeView, registro: MaskReviewRecord, saved: number
   return new Map(missing.map(({ id }) => [id, 'recusado']))
 }
 
-/** Whether the labels still are as proposed. */
-function isUntouched(view: VolumeView): boolean {
-  const { estado, revisao } = editorOf(view).getState()
-  if (!estado || !revisao) return false
-  const { rotulos } = estado
-  const { proposta } = revisao.proposta
-  for (let i = 0; i < rotulos.length; i++) if (rotulos[i] !== proposta[i]) return false
-  return true
-}
-
 async function readRevised(view: VolumeView, mascara: string, registro: MaskReviewRecord) {
   const { volume } = view
-  const { dims, data } = unwrap(await api.img.nifti(mascara))
+  const { dims, data } = ontoGrid(volume, unwrap(await api.img.nifti(mascara)))
   if (dims.some((count, axis) => count !== volume.dims[axis])) {
     const sizes = { mascara: dims.join('×'), volume: volume.dims.join('×') }
     throw new Error(t('nifti.segmentacao.incompativel', sizes))
@@ -89,11 +82,13 @@ function bringBack(
   for (const [id, decisao] of decisoes) if (decisao === 'recusado') refused[id] = 1
   const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
   const valor = newValue(editorOf(view).getState())
+  const proposed = revisao.proposta.segmentos.map((one): Segment => {
+    const now = segmentos.find(({ id }) => id === one.id) ?? { ...one, bloqueado: false }
+    return { ...now, nome: nameOf(one.id) || now.nome }
+  })
   const segments = acrescentar(
-    segmentos.map((segment) => ({ ...segment, nome: nameOf(segment.id) || segment.nome })),
-    novos
-      .filter(({ id }) => !segmentos.some((segment) => segment.id === id))
-      .map((novo, k) => ({ valor: valor + k, ...novo })),
+    proposed,
+    novos.map((novo, k) => ({ valor: valor + k, ...novo })),
   )
   orPutBack(view, () => {
     const step = abrirPasso(view, 'revisao.anterior.continuar')

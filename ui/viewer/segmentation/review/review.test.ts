@@ -118,7 +118,7 @@ test('one pass counts what was added to and taken from each segment', () => {
     [10, 10],
     [0, 0],
   ])
-  expect(edits.map(({ dice }) => dice)).toEqual([190 / 195, 0, 0.9, 1])
+  expect(edits.map(({ dice }) => dice)).toEqual([190 / 195, null, 0.9, null])
   expect(resumoDaEdicao(counts)).toMatchObject({
     atualVoxels: 200,
     adicionados: 10,

@@ -14,9 +14,11 @@ export interface Review extends Companions {
   /** The one that the last record holds. */
   savedVerdict: Verdict
   revisor: { nome: string; email: string; guardar: boolean }
-  /** The tools used on the image, and what was done in the panel. */
+  /** Those that have changed the mask. */
   ferramentas: string[]
-  /** When the time that counts began: as the proposal was unlocked, or last saved. */
+  /** How long the unlocked proposal was on display since it was last saved, until `inicio`. */
+  readMs: number
+  /** Since when it is; null while it isn't. */
   inicio: number | null
   /** What counts of the time before: in seconds, of the review that is continued, or saved from here. */
   duracaoAnterior: number
@@ -48,6 +50,7 @@ export function beginReview(
     savedVerdict: verdict,
     revisor: { nome, email, guardar: true },
     ferramentas: [],
+    readMs: 0,
     inicio: null,
     duracaoAnterior: 0,
     contagem: null,
@@ -55,4 +58,13 @@ export function beginReview(
     divergencias: [],
     ...companions,
   }
+}
+
+/** The one to go on with: the newest of that reader, else of anybody. */
+export function earlierReview({ anteriores, revisor }: Pick<Review, 'anteriores' | 'revisor'>) {
+  const nameOf = (nome = '') => nome.trim().toLowerCase()
+  const own = anteriores.find(
+    ({ registro }) => nameOf(revisor.nome) && nameOf(registro.revisor?.nome) === nameOf(revisor.nome),
+  )
+  return own ?? anteriores[0]
 }

@@ -15,6 +15,7 @@ import { abrirPasso, desfazer, fecharPasso, publicar } from '../undo'
 import { changeReview, decide, destravarProposta } from './actions'
 import { editarComoSegmentos } from './adopt'
 import { continueReview } from './resume'
+import { earlierReview } from './review'
 import { gravarRevisao } from './save'
 
 const DIMS: Triple = [7, 1, 1]
@@ -29,11 +30,12 @@ function folder() {
   const files = new Map<string, unknown>([[PROPOSAL, Uint8Array.from(PROPOSED)]])
   const fails = { stat: '', read: '', table: '', record: '' }
   const whileWriting = vi.fn()
+  const saveDialog = vi.fn(async (_: string) => PROPOSAL)
   const recordOf = (mask: string) => mask.replace('.nii.gz', '.revisao.json')
   connectBridge({
     models: { list: async () => [] },
     fs: {
-      saveDialog: async () => PROPOSAL,
+      saveDialog,
       stat: async (path: string) =>
         files.has(path) && path !== fails.stat ? ok({ modifiedAt: '' }) : failed('', 'EREAD'),
       writeFile: async (path: string, text: string) => {
@@ -65,7 +67,7 @@ function folder() {
       },
     },
   } as unknown as Lumacrest)
-  return { files, fails, whileWriting }
+  return { files, fails, whileWriting, saveDialog }
 }
 
 beforeEach(() => {
@@ -126,7 +128,7 @@ test('mask, table and record are of one moment, and a review is taken up where i
   expect(record.segmentos.map(({ id, decisao, dice }) => [id, decisao, dice])).toEqual([
     [2, 'corrigido', 0.5],
     [4, 'recusado', 1],
-    [3, 'corrigido', 0],
+    [3, 'corrigido', null],
     // With the tumour that enhances, which lies in it.
     [1, 'recusado', 2 / 3],
   ])
@@ -134,15 +136,92 @@ test('mask, table and record are of one moment, and a review is taken up where i
   expect(isUnsaved(stateOf(view))).toBe(true)
 
   const later = await openProposal()
-  await continueReview(later, stateOf(later).revisao!.anterior!)
+  await continueReview(later, earlierReview(stateOf(later).revisao!)!)
   expect(labelsOf(later)).toEqual([2, 2, 1, 1, 4, 4, 3])
   expect(stateOf(later).estado!.segmentos.at(-1)).toMatchObject({ id: 3, valor: 5, nome: 'Cisto' })
   expect(stateOf(later).revisao!.verdict.decisoes.get(4)).toBe('recusado')
   desfazer(later)
   expect(labelsOf(later)).toEqual(PROPOSED)
+
+  // Either all of it comes, or nothing.
   draw(later, 0, 0)
-  await continueReview(later, stateOf(later).revisao!.anterior!)
-  expect(labelsOf(later)).toEqual([0, ...PROPOSED.slice(1)])
+  changeReview(later, ({ revisor }) => ({ revisor: { ...revisor, nome: 'Bia' } }))
+  decide(later, 4, 'aceito')
+  for (const [agrees, labels, decision] of [
+    [false, [0, ...PROPOSED.slice(1)], 'aceito'],
+    [true, [2, 2, 1, 1, 4, 4, 3], 'recusado'],
+  ] as const) {
+    const continuing = continueReview(later, earlierReview(stateOf(later).revisao!)!)
+    await vi.waitFor(() => expect(stateOf(later).pergunta).not.toBeNull())
+    stateOf(later).pergunta!.answer(agrees)
+    await continuing
+    expect(labelsOf(later)).toEqual(labels)
+    expect(stateOf(later).revisao!.verdict.decisoes.get(4)).toBe(decision)
+    expect(stateOf(later).revisao!.revisor.nome).toBe('Bia')
+  }
+})
+
+test('each reader goes on with their own review, which no mask without a record hides', async () => {
+  const { files } = folder()
+  const signed = (nome: string, quando: string) => ({
+    ...{ modelId: 'm', quando, revisor: { nome }, hashRevisada: '' },
+    segmentos: [{ id: 2, nome: '', decisao: 'aceito' }],
+  })
+  for (const [name, record] of Object.entries({
+    '': signed('Ana', '2026-01'),
+    '-2': signed('Bia', '2026-02'),
+    '-3': null,
+  })) {
+    files.set(`${NAME}${name}.nii.gz`, Uint8Array.from(PROPOSED))
+    if (record) files.set(`${NAME}${name}.revisao.json`, record)
+  }
+  const view = await openProposal()
+  const offered = (nome: string) => {
+    changeReview(view, ({ revisor }) => ({ revisor: { ...revisor, nome } }))
+    return earlierReview(stateOf(view).revisao!)?.mascara
+  }
+  expect(['ana ', 'Bia', 'Caio', ''].map(offered)).toEqual(
+    ['', '-2', '-2', '-2'].map((name) => `${NAME}${name}.nii.gz`),
+  )
+})
+
+test('the mask alone lacks what was refused, too, and has no name of a review', async () => {
+  const { files, saveDialog } = folder()
+  const view = await openProposal()
+  destravarProposta(view)
+  decide(view, 4, 'recusado')
+  saveDialog.mockImplementationOnce(async (path: string) => path)
+  await gravarSegmentacao(view)
+  expect(files.get('/d/glioma-rotulos_mascara.nii.gz')).toEqual([2, 2, 1, 1, 0, 0, 0])
+})
+
+test('a record names the tools that changed the mask, and counts the time for which that was on display', async () => {
+  vi.stubGlobal('requestAnimationFrame', (action: () => void) => queueMicrotask(action))
+  const now = vi.spyOn(Date, 'now')
+  const { files } = folder()
+  const view = await openProposal()
+  const pass = (seconds: number, displayed: boolean) => {
+    now.mockReturnValue(Date.now() + 1000 * seconds)
+    view.setState({ displayed })
+  }
+  pass(0, true)
+  destravarProposta(view)
+  pass(20, false)
+  pass(40_000, true)
+  setParameters(view, { margemMm: 1 })
+  for (const segmentoAtivo of [2, 4]) {
+    editorOf(view).setState({ segmentoAtivo })
+    for (const tool of ['margem', 'ilhas'] as const) {
+      ACTIONS[tool](view)
+      await vi.waitFor(() => expect(stateOf(view).ocupadoLocal).toBeNull())
+    }
+  }
+  apagarSegmento(view, 1)
+  desfazer(view)
+  pass(10, true)
+  await save(view)
+  now.mockRestore()
+  expect(files.get(`${NAME}.revisao.json`)).toMatchObject({ ferramentas: ['margem'], duracaoS: 30 })
 })
 
 test('of a record that was edited elsewhere only what can be read counts', async () => {
@@ -156,7 +235,7 @@ test('of a record that was edited elsewhere only what can be read counts', async
     observacao: 7,
   })
   const view = await openProposal()
-  await continueReview(view, stateOf(view).revisao!.anterior!)
+  await continueReview(view, earlierReview(stateOf(view).revisao!)!)
   const { estado, revisao } = stateOf(view)
   expect(labelsOf(view)).toEqual([2, 2, 1, 1, 4, 4, 3])
   expect(estado!.segmentos.every(({ nome }) => typeof nome === 'string' && nome)).toBe(true)
@@ -168,7 +247,7 @@ test.each([null, {}])('a mask whose record is missing or damaged is taken up too
   if (record) files.set(`${NAME}.revisao.json`, record)
   files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 0, 0, 0, 4, 4, 0))
   const view = await openProposal()
-  await continueReview(view, stateOf(view).revisao!.anterior!)
+  await continueReview(view, earlierReview(stateOf(view).revisao!)!)
   expect(labelsOf(view)).toEqual([2, 0, 1, 1, 4, 4, 0])
   expect([...stateOf(view).revisao!.verdict.decisoes]).toEqual([[1, 'recusado']])
 })
@@ -241,7 +320,7 @@ test('lesions are decided one by one and are one class in the file, which comes 
 
   files.set('/d/wmh-segmentacao_revisada.revisao.json', { ...first, duracaoS: 1000 })
   const again = await openProposal(proposal)
-  await continueReview(again, stateOf(again).revisao!.anterior!)
+  await continueReview(again, earlierReview(stateOf(again).revisao!)!)
   expect(labelsOf(again)).toEqual([large, large, large, 0, lesions, 0, 41])
   await save(again)
   expect(saved('-2.nii.gz')).toEqual(saved('.nii.gz'))
@@ -276,7 +355,7 @@ test('lesions that are parted stay lesions', async () => {
   expect(saved('.nii.gz')).toEqual([77, 0, 77, 0, 77, 0, 41])
   expect(saved('_volumes.csv')).toMatch(/\n77,.*,corrigido,3,1,sim,.*,77\n/)
   const later = await openProposal(proposal)
-  await continueReview(later, stateOf(later).revisao!.anterior!)
+  await continueReview(later, earlierReview(stateOf(later).revisao!)!)
   expect(labelsOf(later)).toEqual([1, 0, 77, 0, 77, 0, 41])
 })
 
@@ -288,7 +367,7 @@ test('a mask saved with the ids of its segments is still taken up', async () => 
   const segmentos = [77, 1, 2, 3, 41].map((id) => ({ id, nome: `s${id}`, decisao: 'corrigido' }))
   files.set('/d/wmh-segmentacao_revisada.revisao.json', { modelId: 'm', quando: '', segmentos })
   const view = await openProposal(proposal)
-  await continueReview(view, stateOf(view).revisao!.anterior!)
+  await continueReview(view, earlierReview(stateOf(view).revisao!)!)
   expect(labelsOf(view)).toEqual([1, 1, 2, 3, 2, 0, 41])
   await save(view)
   expect(files.get('/d/wmh-segmentacao_revisada-2.nii.gz')).toEqual([77, 77, 77, 86, 77, 0, 41])

@@ -14,8 +14,9 @@ import {
 import { length } from '../../kit'
 import type { VolumeView } from '../../planes/view'
 import { labelValues } from '../algorithms/labels'
+import { mayPlace } from '../files'
 import { ask, editorOf } from '../state'
-import { changeReview, refreshCompanions } from './actions'
+import { changeReview, readingTime, refreshCompanions } from './actions'
 import { destinoLivre } from './companions'
 import { countEdits, mascaraPublicavel, type SegmentEdit } from './measures'
 import { type Outcome, outcomeOf, podeGravar } from './outcome'
@@ -33,6 +34,7 @@ export async function gravarRevisao(view: VolumeView) {
   const { linhas, recusados } = outcome
   const mascara = await destinoLivre(revisao.proposta.caminho)
   if (!mascara) return tellFailure('revisao.gravar.erro', t('revisao.gravar.sem_nome_livre'))
+  if (!(await mayPlace(view))) return
   const confirmed = await ask(view, {
     titulo: 'revisao.gravar.titulo',
     texto: 'revisao.gravar.mensagem',
@@ -110,7 +112,7 @@ async function write(view: VolumeView) {
     const tabled = await api.fs.writeFile(table, csv)
     if (tabled.ok) onDisk.push(baseName(table))
 
-    const duracaoS = duracaoAcumulada(revisao.inicio ?? now, now, duracaoAnterior)
+    const duracaoS = duracaoAcumulada(0, readingTime(revisao), duracaoAnterior)
     const record = montarRevisao({
       modelo,
       edicoes,
@@ -127,7 +129,12 @@ async function write(view: VolumeView) {
     if (revisao.revisor.guardar) gravarRevisor(armazem(), revisor)
     store.setState({ lastMask: mask.path, savedChanges: changes })
     // The next record counts the time from here, beside that of this one.
-    changeReview(view, () => ({ savedVerdict: verdict, inicio: now, duracaoAnterior: duracaoS }))
+    changeReview(view, ({ inicio }) => ({
+      savedVerdict: verdict,
+      readMs: 0,
+      inicio: inicio && now,
+      duracaoAnterior: duracaoS,
+    }))
     toast({ kind: 'success', title: t('revisao.gravar.ok', { arquivo: baseName(mask.path) }) })
     if (!tabled.ok) {
       const message = `${tabled.error} ${t('revisao.gravar.sem_tabela')}`

@@ -5,6 +5,7 @@ import { carregarSobreposicao, overlayOf } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
 import { criarSegmentacao, type SegmentationState } from '../../segmentation/algorithms/labels'
 import { mayReplace } from '../../segmentation/files'
+import { readingTime } from '../../segmentation/review/actions'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import type { Review } from '../../segmentation/review/review'
 import { type Editing, editorOf, SEGMENTATION_TAB } from '../../segmentation/state'
@@ -106,9 +107,10 @@ async function takeUp(view: VolumeView): Promise<boolean> {
   return editorOf(view).getState().estado !== estado
 }
 
-function keptOf({ proposta, verdict, inicio, ferramentas, revisor, duracaoAnterior }: Review): KeptReview {
+function keptOf(review: Review): KeptReview {
+  const { proposta, verdict, ferramentas, revisor, duracaoAnterior } = review
   const { decisoes, observacao } = verdict
-  const duracaoMs = inicio === null ? null : Date.now() - inicio
+  const duracaoMs = readingTime(review)
   const kept = { ferramentas, revisor, duracaoAnterior }
   return { proposta: proposta.caminho, decisoes: [...decisoes], observacao, duracaoMs, ...kept }
 }
@@ -118,6 +120,5 @@ function withKept(
   review: Review,
   { proposta: _, decisoes, observacao, duracaoMs, ...kept }: KeptReview,
 ): Review {
-  const inicio = duracaoMs === null ? null : Date.now() - duracaoMs
-  return { ...review, ...kept, verdict: { decisoes: new Map(decisoes), observacao }, inicio }
+  return { ...review, ...kept, verdict: { decisoes: new Map(decisoes), observacao }, readMs: duracaoMs ?? 0 }
 }

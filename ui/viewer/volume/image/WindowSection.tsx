@@ -1,5 +1,5 @@
 import { Button, Field, Select, useI18n } from '../../../shell'
-import { Histogram, NumberField, presetsFor, Slider, sample } from '../../kit'
+import { Histogram, limitText, NumberField, presetsFor, Slider, writtenLimit } from '../../kit'
 import { setWindowSafe, useView, useViewState } from '../../planes/view'
 import { reachOf } from '../../planes/window'
 
@@ -43,6 +43,8 @@ function Limits() {
   const { min, max } = reachOf(view.volume.stats)
   const window = useViewState((state) => state.window)
   const { low, high } = window
+  const limited = { datatypeName: view.volume.header.datatypeName, stats: view.volume.stats }
+  const text = (limit: number) => limitText(limit, limited)
   const set = (low: number, high: number) => setWindowSafe(view, low, high)
   const setLow = (value: number) => set(value, high)
   const setHigh = (value: number) => set(low, value)
@@ -61,16 +63,16 @@ function Limits() {
         jumps
       />
       <div className="ends">
-        <span>{sample(low)}</span>
+        <span>{text(low)}</span>
         <span>{t('nifti.janela.histograma_dica')}</span>
-        <span>{sample(high)}</span>
+        <span>{text(high)}</span>
       </div>
       <Slider
         label={t('nifti.janela.inferior')}
         name={t('nifti.janela.inferior_aria')}
         {...range}
         value={low}
-        text={sample(low)}
+        text={text(low)}
         onMove={setLow}
       />
       <Slider
@@ -78,12 +80,20 @@ function Limits() {
         name={t('nifti.janela.superior_aria')}
         {...range}
         value={high}
-        text={sample(high)}
+        text={text(high)}
         onMove={setHigh}
       />
       <div className="two">
-        <NumberField label={t('nifti.janela.campo_inferior')} value={low} onCommit={setLow} />
-        <NumberField label={t('nifti.janela.campo_superior')} value={high} onCommit={setHigh} />
+        <NumberField
+          label={t('nifti.janela.campo_inferior')}
+          value={writtenLimit(low, limited)}
+          onCommit={setLow}
+        />
+        <NumberField
+          label={t('nifti.janela.campo_superior')}
+          value={writtenLimit(high, limited)}
+          onCommit={setHigh}
+        />
       </div>
     </>
   )

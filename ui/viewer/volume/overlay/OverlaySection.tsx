@@ -136,6 +136,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
       </div>
       <p className="small dim">
         {t('nifti.sobreposicao.explicacao', { minimo: sample(min), maximo: sample(max) })}
+        {-min > max && ` ${t('nifti.sobreposicao.negativos')}`}
       </p>
       <p className="small dim">
         {t('nifti.sobreposicao.valor_cursor')} <OverlayValue volume={volume} />

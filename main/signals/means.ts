@@ -1,0 +1,49 @@
+import type { Decimator } from './source'
+
+/** Thins one channel while it is read: each block of neighbours leaves its mean. Blocks of one keep every sample. */
+export class MeanDecimator implements Decimator {
+  private readonly means: Float32Array
+  private filled = 0
+  private sum = 0
+  private position = 0
+
+  /** `total` samples will come. */
+  constructor(
+    total: number,
+    private readonly block: number,
+  ) {
+    this.means = new Float32Array(Math.ceil(total / block))
+  }
+
+  pushRun(values: Float64Array | Float32Array): void {
+    if (this.block === 1) {
+      this.means.set(values, this.filled)
+      this.filled += values.length
+      return
+    }
+    for (let first = 0; first < values.length; ) {
+      const end = Math.min(values.length, first + this.block - this.position)
+      this.sum += sumOf(values, first, end)
+      this.position += end - first
+      first = end
+      if (this.position === this.block) this.flush()
+    }
+  }
+
+  finish(): Float32Array {
+    if (this.position > 0) this.flush()
+    return this.means.subarray(0, this.filled)
+  }
+
+  private flush(): void {
+    this.means[this.filled++] = this.sum / this.position
+    this.sum = 0
+    this.position = 0
+  }
+}
+
+function sumOf(values: Float64Array | Float32Array, first: number, end: number): number {
+  let sum = 0
+  for (let i = first; i < end; i++) sum += values[i]!
+  return sum
+}

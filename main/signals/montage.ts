@@ -1,0 +1,252 @@
+import {
+  type DisplayFilters,
+  type MontageLine,
+  type SignalMontage,
+  type SignalWindow,
+  type SignalWindowRequest,
+  samplesWithin,
+  type WeighedChannel,
+} from '../../shared/signals'
+import { pause, Refusal, t } from '../app'
+import { MinMaxDecimator } from './decimator'
+import { fastGain, filterTogether, type Stretch, trendEnd, trendGain } from './filters'
+import { MeanDecimator } from './means'
+import type { SignalSource } from './source'
+import { chooseSpan, type Span } from './window'
+
+/** So far around a page a low-pass and a notch reach: what lies further away changes it by less than a thousandth. */
+const REACH_SECONDS = 0.5
+/** A high-pass reaches the further the lower its corner is: beyond this, less than three thousandths are left. */
+const trendReach = (corner: number) => 3 / (0.75 * corner + 0.05)
+/** For each period of the fastest trend. Of a rhythm as fast as the means, half a hundredth stays in them. */
+const MEANS_PER_PERIOD = 100
+/** Fewer samples stay as they are. */
+const SHORTEST = 16
+/** 64 MB. */
+const SAMPLES_AT_ONCE = 16_000_000
+
+/**
+ * The lines of a montage as they are in that stretch of the whole filtered recording: differences and filters work on
+ * every sample, and what is drawn is thinned afterwards.
+ */
+export async function readMontage(
+  source: SignalSource,
+  request: SignalWindowRequest,
+  { lines, average, filters }: SignalMontage,
+): Promise<SignalWindow> {
+  const { recording } = source
+  const isKnown = ({ index }: { index: number }) => index < recording.channels.length
+  if (lines.length === 0 || ![...lines, ...average].every(isKnown)) {
+    throw new Refusal('no-channels', t('erro.sinal.nenhum_canal_selecionado'))
+  }
+  const span = chooseSpan(recording, request)
+  const { passaAlta } = filters
+  const readLines = await lineReader(source, average, widened(span, hasFast(filters) ? REACH_SECONDS : 0))
+  const readTrends =
+    passaAlta === null
+      ? null
+      : await lineReader(
+          source,
+          average,
+          widened(span, trendReach(passaAlta)),
+          MEANS_PER_PERIOD * trendEnd(passaAlta),
+        )
+
+  const pages: Pick<SignalWindow['channels'][number], 'data' | 'min' | 'max'>[] = []
+  for (const batch of inBatches(lines, channelsAtOnce(source, span) / 2)) {
+    const samples = await readLines(batch)
+    const trends = await readTrends?.(batch)
+    const read = samples.map((stretch, i): Line => {
+      const isFiltered = batch[i]!.isFiltered && stretch.data.length >= SHORTEST
+      return { isFiltered, samples: stretch, trend: trends?.[i] }
+    })
+    for (const pair of pairsOf(read)) {
+      const filtered = pair[0]!.isFiltered ? filterPair(pair, filters) : pair.map(({ samples }) => samples)
+      for (const stretch of filtered) pages.push(pageOf(stretch, span, request.maxPoints))
+      await pause.ifDue()
+    }
+  }
+  return {
+    ...span,
+    channels: lines.map(({ index }, i) => ({
+      index,
+      label: recording.channels[index]!.label,
+      ...pages[i]!,
+    })),
+    samplingRate: Math.max(...pages.map(({ data }) => data.length)) / span.durationSeconds,
+  }
+}
+
+interface Line {
+  isFiltered: boolean
+  samples: Stretch
+  /** Where there is a high-pass: the means from which it knows what is slow. */
+  trend: Stretch | undefined
+}
+
+function hasFast({ passaBaixa, notch }: DisplayFilters): boolean {
+  return passaBaixa !== null || notch !== null
+}
+
+function widened({ startSeconds, durationSeconds }: Span, by: number): Span {
+  return { startSeconds: startSeconds - by, durationSeconds: durationSeconds + 2 * by }
+}
+
+/** Two of one length and rate are filtered at the price of one. */
+function* pairsOf(lines: Line[]): Generator<Line[]> {
+  const keyOf = ({ isFiltered, samples: { data, rate } }: Line) => `${isFiltered} ${data.length} ${rate}`
+  for (let i = 0; i < lines.length; ) {
+    const next = lines[i + 1]
+    const pair = lines.slice(i, next && keyOf(next) === keyOf(lines[i]!) ? i + 2 : i + 1)
+    yield pair
+    i += pair.length
+  }
+}
+
+function filterPair(pair: Line[], filters: DisplayFilters): Stretch[] {
+  let stretches = pair.map(({ samples }) => samples)
+  if (filters.passaAlta !== null) {
+    const trends = pair.map(({ trend }) => trend!)
+    const slow = filterTogether(trends, trendGain(filters.passaAlta), trendReach(filters.passaAlta))
+    stretches = stretches.map((stretch, i) => withoutTrend(stretch, slow[i]!))
+  }
+  return hasFast(filters) ? filterTogether(stretches, fastGain(filters), REACH_SECONDS) : stretches
+}
+
+/** Between the means lies a straight line. */
+function withoutTrend({ data, ...place }: Stretch, trend: Stretch): Stretch {
+  const out = new Float32Array(data.length)
+  const step = trend.rate / place.rate
+  const first = (place.start - trend.start) * trend.rate
+  const last = trend.data.length - 1
+  for (let i = 0; i < data.length; i++) {
+    const at = Math.min(last, Math.max(0, first + i * step))
+    const before = Math.floor(at)
+    const value = trend.data[before]!
+    const next = trend.data[Math.min(last, before + 1)]!
+    out[i] = data[i]! - value - (at - before) * (next - value)
+  }
+  return { ...place, data: out }
+}
+
+function pageOf({ data, rate, start }: Stretch, { startSeconds, durationSeconds }: Span, maxPoints: number) {
+  const { first, end } = samplesWithin(rate, startSeconds, durationSeconds)
+  const before = Math.round(start * rate)
+  const page = data.subarray(Math.max(0, first - before), Math.max(0, end - before))
+  const decimator = new MinMaxDecimator(page.length, maxPoints, 'kept')
+  decimator.pushRun(page)
+  return decimator.finish()
+}
+
+/** Reads the lines of a montage in a stretch of time: every sample, or means of so many a second or a few more. */
+async function lineReader(source: SignalSource, average: WeighedChannel[], span: Span, means = Infinity) {
+  const read = (indices: number[]) => readChannels(source, [...new Set(indices)], span, means)
+  const common = await averageOf(source, average, span, read)
+  return async (lines: MontageLine[]): Promise<Stretch[]> => {
+    const others = lines.flatMap(({ less }) => (less && less.index !== 'average' ? less.index : []))
+    const channels = await read([...lines.map(({ index }) => index), ...others])
+    return lines.map(({ index, less }) => {
+      const own = channels.get(index)!
+      if (less?.index === 'average') return common ? difference(own, common, less.times, own) : own
+      if (!less) return own
+      const other = channels.get(less.index)!
+      return difference(own, other, less.times, other.rate > own.rate ? other : own)
+    })
+  }
+}
+
+async function readChannels(
+  source: SignalSource,
+  indices: number[],
+  { startSeconds, durationSeconds }: Span,
+  means: number,
+): Promise<Map<number, Stretch>> {
+  const { channels, sampleCountPerChannel } = source.recording
+  const plans = indices.map((index) => {
+    const { label, type, samplingRate } = channels[index]!
+    const available = type === 'ANNOT' ? 0 : sampleCountPerChannel[index]!
+    const block = Math.max(1, Math.floor(samplingRate / means))
+    const { first, end } = samplesWithin(samplingRate, startSeconds, durationSeconds)
+    // Blocks begin at the same samples on every page.
+    const wanted = { first: Math.floor(first / block), end: Math.ceil(end / block) }
+    const startSample = Math.min(Math.max(0, wanted.first * block), available)
+    const count = Math.max(0, Math.min(wanted.end * block, available) - startSample)
+    const decimator = new MeanDecimator(count, block)
+    return { index, label, startSample, count, decimator, block, wanted, samplingRate }
+  })
+  await source.read(plans)
+  return new Map(
+    plans.map(({ index, decimator, startSample, block, wanted, samplingRate }) => {
+      const stretch: Stretch = {
+        data: decimator.finish(),
+        rate: samplingRate / block,
+        start: (startSample + (block - 1) / 2) / samplingRate,
+        missing: Math.max(0, -wanted.first),
+        wanted: wanted.end - wanted.first,
+      }
+      return [index, stretch]
+    }),
+  )
+}
+
+/** Null when there is none. */
+async function averageOf(
+  source: SignalSource,
+  average: WeighedChannel[],
+  span: Span,
+  read: (indices: number[]) => Promise<Map<number, Stretch>>,
+): Promise<Stretch | null> {
+  const rateOf = ({ index }: WeighedChannel) => source.recording.channels[index]!.samplingRate
+  let common: Stretch | null = null
+  let sum = new Float64Array()
+  let count = 0
+  // The fastest comes first, and its samples are those of the average.
+  for (const batch of inBatches(
+    average.toSorted((a, b) => rateOf(b) - rateOf(a)),
+    channelsAtOnce(source, span),
+  )) {
+    const channels = await read(batch.map(({ index }) => index))
+    for (const { index, times } of batch) {
+      const stretch = channels.get(index)!
+      if (stretch.data.length === 0) continue
+      if (!common) sum = new Float64Array(stretch.data.length)
+      common ??= stretch
+      add(alongside(stretch, common), times, sum)
+      count++
+    }
+  }
+  return common && { ...common, data: Float32Array.from(sum, (value) => value / count) }
+}
+
+function add(values: Float32Array, times: number, sum: Float64Array) {
+  for (let i = 0; i < sum.length; i++) sum[i]! += times * values[i]!
+}
+
+function difference(own: Stretch, other: Stretch, times: number, like: Stretch): Stretch {
+  const from = alongside(own, like)
+  const off = alongside(other, like)
+  const data = new Float32Array(like.data.length)
+  for (let i = 0; i < data.length; i++) data[i] = from[i]! - times * off[i]!
+  return { ...like, data }
+}
+
+/** The values that a stretch had at the moments of another one's: the nearest earlier ones. */
+function alongside({ data, rate, start }: Stretch, like: Stretch): Float32Array {
+  if (rate === like.rate && start === like.start && data.length === like.data.length) return data
+  const first = (like.start - start) * rate + 1e-6
+  const step = rate / like.rate
+  return Float32Array.from(
+    like.data,
+    (_, i) => data[Math.min(data.length - 1, Math.max(0, Math.floor(first + i * step)))] ?? 0,
+  )
+}
+
+function channelsAtOnce({ recording }: SignalSource, { durationSeconds }: Span): number {
+  const fastest = Math.max(...recording.channels.map(({ samplingRate }) => samplingRate))
+  return SAMPLES_AT_ONCE / (fastest * durationSeconds)
+}
+
+function* inBatches<T>(items: T[], size: number): Generator<T[]> {
+  const step = Math.max(1, Math.floor(size))
+  for (let i = 0; i < items.length; i += step) yield items.slice(i, i + step)
+}

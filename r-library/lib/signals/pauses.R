@@ -1,0 +1,122 @@
+# What a recording holds that is no signal: pauses during which the recorder went on writing, and stretches that somebody
+# marked as bad.
+
+# Marks the pauses of a recording, in which all its channels of brain signal (without any, all but triggers) stand still at
+# once. No head does that. All channels of the file are asked, whichever ones were chosen. The search needs the samples as
+# they were recorded: a filter leaves waves in a pause.
+tv_mark_pauses <- function(recording) {
+  all <- if (is.null(recording$all)) recording$channels else recording$all
+  all <- all[abs(all$rate / recording$rate - 1) < 1e-6, ]
+  brain <- tv_is_brain(all)
+  columns <- all$column[if (any(brain)) brain else !tv_types_of(all) %in% c("TRIG", "ANNOT")]
+  rate <- recording$rate
+  still <- data.frame(from = 0, to = recording$samples)
+  # Most recordings are through with it after one channel.
+  for (column in columns) {
+    if (nrow(still) == 0) break
+    limit <- still_limit(recording, column)
+    still <- do.call(rbind, lapply(seq_len(nrow(still)), function(i) {
+      still_runs(recording$read, column, still$from[i], still$to[i], limit, LEAST_STILL * rate)
+    }))
+  }
+  if (length(columns) == 0 || sum(still$to - still$from) >= recording$samples - rate) return(recording)
+  found <- data.frame(from = still$from / rate, to = still$to / rate)
+  # A card that prepared the recording has marked them already.
+  found <- tv_cut_out(found, marked_stretches(recording, PAUSE))
+  found <- found[found$to - found$from >= LEAST_STILL - 1e-6, ]
+  if (nrow(found) == 0) return(recording)
+  marks <- data.frame(onset = found$from, duration = found$to - found$from, label = PAUSE)
+  recording$events <- rbind(recording$events[c("onset", "duration", "label")], marks)
+  recording
+}
+
+# The stretches of a recording that are marked as "BAD …", from and to in seconds: its pauses, and what people mark so.
+tv_bad_stretches <- function(recording) marked_stretches(recording, "bad")
+
+# Which samples of a recording lie outside them.
+tv_good_samples <- function(recording) {
+  good <- !logical(recording$samples)
+  bad <- tv_bad_stretches(recording)
+  for (i in seq_len(nrow(bad))) {
+    ends <- round(pmin(pmax(c(bad$from[i], bad$to[i]) * recording$rate, 0), recording$samples))
+    good[ends[1] + seq_len(ends[2] - ends[1])] <- FALSE
+  }
+  good
+}
+
+# Says how much of a recording its cards leave out, and why.
+tv_warn_of_pauses <- function(recording) {
+  pauses <- marked_stretches(recording, PAUSE)
+  others <- tv_cut_out(tv_bad_stretches(recording), pauses)
+  length <- function(stretches) paste(tv_number(sum(stretches$to - stretches$from)), "s")
+  if (nrow(pauses)) {
+    tv_warn(
+      "Todos os canais ficaram parados ao mesmo tempo por ", length(pauses), if (nrow(pauses) > 1) {
+        paste0(" ao todo, em ", nrow(pauses), " pausas, a primeira")
+      }, " a partir de ", tv_number(pauses$from[1], 5), " s. Esse tempo não conta."
+    )
+  }
+  if (nrow(others)) tv_warn("O registro traz ", length(others), " marcados como ruins (“BAD”), que não contam.")
+}
+
+# Stretches (from and to, with whatever else is known of each) without the parts that others cover.
+tv_cut_out <- function(stretches, others) {
+  for (i in seq_len(nrow(others))) {
+    before <- after <- stretches
+    before$to <- pmin(before$to, others$from[i])
+    after$from <- pmax(after$from, others$to[i])
+    stretches <- rbind(before, after)
+    stretches <- stretches[stretches$to - stretches$from > 1e-9, ]
+  }
+  stretches <- stretches[order(stretches$from), ]
+  rownames(stretches) <- NULL
+  stretches
+}
+
+# Where something new begins in a recording, in samples from "first" on: at its pauses, and after them. Filters take them as
+# "edges".
+tv_pause_edges <- function(recording, first = 0) {
+  pauses <- marked_stretches(recording, PAUSE)
+  sort(unique(round(c(recording$breaks, pauses$from, pauses$to) * recording$rate))) - first + 1
+}
+
+# MNE-Python leaves out what has such a name, too.
+PAUSE <- "BAD pausa"
+
+# The shortest pause (s) that is looked for.
+LEAST_STILL <- 0.5
+
+# The stretches whose marks begin with a word, one for those that touch.
+marked_stretches <- function(recording, word) {
+  events <- recording$events
+  own <- tv_is_remark(events$label) & startsWith(tolower(events$label), tolower(word)) & events$duration > 0
+  from <- as.numeric(events$onset[own])
+  order <- order(from)
+  from <- from[order]
+  to <- cummax((from + events$duration[own][order]))
+  opens <- c(TRUE, from[-1] > to[-length(to)])[seq_along(from)]
+  data.frame(from = from[opens], to = to[c(opens[-1], TRUE)[seq_along(from)]])
+}
+
+# How little a channel moves from sample to sample when it stands still: nothing, or what a filter has left there.
+still_limit <- function(recording, column) {
+  second <- min(round(recording$rate), recording$samples)
+  starts <- unique(round(seq(0, recording$samples - second, length.out = 30)))
+  steps <- unlist(lapply(starts, function(start) abs(diff(recording$read(column, start, second)[, 1]))))
+  max(0, 0.005 * stats::median(steps, na.rm = TRUE), na.rm = TRUE)
+}
+
+# Where a channel stands still or has no values between two samples, for "least" samples or longer.
+still_runs <- function(read, column, from, to, limit, least) {
+  parts <- lapply(seq(from, max(from, to - 2), by = 4e6), function(start) {
+    steps <- abs(diff(read(column, start, min(to - start, 4e6 + 1))[, 1]))
+    runs <- tv_true_runs(is.na(steps) | steps <= limit)
+    data.frame(from = start + runs$first - 1, to = start + runs$last)
+  })
+  runs <- do.call(rbind, parts)
+  goes_on <- runs$from[-1] == runs$to[-nrow(runs)]
+  if (nrow(runs) > 1) runs <- data.frame(from = runs$from[c(TRUE, !goes_on)], to = runs$to[c(!goes_on, TRUE)])
+  # A step lies between two samples.
+  runs$to <- runs$to + 1
+  runs[runs$to - runs$from >= least, ]
+}
