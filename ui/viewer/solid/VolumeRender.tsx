@@ -71,7 +71,7 @@ const NO_VOLUME = ['volume3d.erro.volume_vazio', 'volume3d.erro.dados_incompleto
 
 /** There is nothing to see behind it. */
 function isFinal(failure: string | null): boolean {
-  return failure !== null && [...NO_GPU, ...NO_VOLUME].includes(failure)
+  return failure !== null && [...NO_GPU, ...NO_VOLUME, 'volume3d.erro.interrompido'].includes(failure)
 }
 
 function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
@@ -89,7 +89,7 @@ function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
     <Alert
       kind={NO_VOLUME.includes(failure) ? 'error' : 'warning'}
       title={t('volume3d.erro.titulo')}
-      onRetry={NO_VOLUME.includes(failure) ? undefined : onRetry}
+      onRetry={isFinal(failure) ? undefined : onRetry}
     >
       {text}
     </Alert>
