@@ -51,7 +51,7 @@ test('four open scans are named, prepared and given to a model, and its mask is 
     expect(await seriousFaults(page)).toEqual([])
 
     // Nobody is sent to fetch what this version can't find.
-    await press('Run')
+    await press('Weights are missing')
     await page.getByText('it can neither fetch nor verify them').waitFor()
     expect(await page.getByRole('button', { name: /Download/ }).count()).toBe(0)
     await press('Cancel')

@@ -58,7 +58,7 @@ test('a source map plays over time, and electrodes lie on the head they were fit
   await page.keyboard.press('Shift+ArrowLeft')
   await page.getByText('instant 6 of 31').waitFor()
   await page.keyboard.press(' ')
-  await page.getByRole('button', { name: 'Stop', exact: true }).press('Enter')
+  await page.getByRole('button', { name: 'Pause', exact: true }).press('Enter')
   await page.keyboard.press('p')
   await page.getByRole('button', { name: 'Save PNG' }).click()
   await page.getByText('Figure saved in').waitFor()

@@ -75,7 +75,7 @@ test('the keyboard walks through the tree, selects, and hands the files to the L
 
   await page.getByRole('button', { name: 'Selecionar os arquivos visíveis' }).click()
   await page.getByRole('button', { name: 'Analisar em R' }).click()
-  await page.getByText('Os últimos 20 ficaram de fora.').waitFor()
+  await expect.poll(() => page.evaluate('location.hash')).toBe('#/laboratorio')
   await page.close()
 })
 

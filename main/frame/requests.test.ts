@@ -154,9 +154,9 @@ const passedOn: [RequestKey, unknown[], (...args: never[]) => unknown, unknown[]
   ],
   [
     'jobRun',
-    [{ scriptId: 'a', inputFiles: ['/d/./b.nii'], code: '', projectId: 'p' }],
+    [{ scriptId: 'a', inputFiles: ['/d/./b.nii '], code: '', projectId: 'p' }],
     jobs.runJob,
-    [{ scriptId: 'a', inputFiles: ['/d/b.nii'], params: {}, code: '', projectId: 'p' }],
+    [{ scriptId: 'a', inputFiles: ['/d/b.nii '], params: {}, code: '', projectId: 'p' }],
   ],
   ['jobList', [12.7], jobs.listJobs, [12]],
   ['assistantScan', [' /dados/ '], assistant.scanFolder, ['/dados/']],

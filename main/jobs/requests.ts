@@ -61,7 +61,9 @@ function validarPedidoDeJob(valor: unknown): JobRequest {
 }
 
 function validarEntradas(valor: unknown): string[] {
-  const caminhos = listaDeTextos(valor, 'campo.arquivos_entrada', MAX_ARQUIVOS_ENTRADA, MAX_CAMINHO)
+  listaDeTextos(valor, 'campo.arquivos_entrada', MAX_ARQUIVOS_ENTRADA, MAX_CAMINHO)
+  // Texts lose the blank in which a file's name may end.
+  const caminhos = (valor as string[]).map((caminho) => caminho.trimStart())
   if (!caminhos.every((caminho) => isAbsolute(caminho))) {
     recusar('erro.ipc.entradas_relativas', undefined, 'path-relative')
   }

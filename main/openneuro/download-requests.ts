@@ -12,10 +12,10 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  MAX_CAMINHO,
   optionalWholeNumber,
   registrarResult,
   registrarValor,
+  requireTextWithBlanks,
   textoOpcional,
   withoutUndefined,
 } from '../app'
@@ -54,7 +54,7 @@ function parseFileDownload(valor: unknown): DownloadFileRequest {
   return withoutUndefined({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     datasetName: textoOpcional(datasetName, 'campo.nome_dataset', 400),
-    destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
+    destDir: optionalFolder(destDir),
     file: validarArquivoRemoto(file),
     tag: textoOpcional(tag, 'campo.versao', 128),
   })
@@ -79,9 +79,14 @@ function parseDatasetDownload(valor: unknown): DownloadDatasetRequest {
   return withoutUndefined({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     tag: exigirTexto(tag, 'campo.versao', 128),
-    destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
+    destDir: optionalFolder(destDir),
     maxFiles: optionalWholeNumber(maxFiles, 'campo.limite_arquivos', 1, 100_000),
   })
+}
+
+/** Absent, the files come into the usual one. */
+function optionalFolder(valor: unknown): string | undefined {
+  return valor == null ? undefined : requireTextWithBlanks(valor, 'campo.pasta_destino')
 }
 
 function validarArquivoRemoto(valor: unknown): SnapshotFile {

@@ -26,7 +26,8 @@ function isSafeSegment(segment: string): boolean {
 
 /** The folder that was asked for, or else the usual one. */
 export function destinationFolder(asked: string | undefined, usual: string): string {
-  const folder = asked?.trim()
+  // Its name may end in a blank.
+  const folder = asked?.trimStart()
   if (!folder) return resolve(usual)
   if (!isAbsolute(folder)) throw new Refusal('INVALID_DEST', t('erro.download.destino_relativo'))
   return resolve(folder)

@@ -19,23 +19,26 @@ const OF_NAME = list(
   'completo completa full first last middle given family maiden social civil proprio legal primeiro ultimo',
 )
 const BIRTH = list('nascimento nascido nascida nasc nascto nascim birth nacimiento nac nacido nacida')
-const OF_BIRTH = list('data dt date fecha fec f d dia day local lugar place cidade city ciudad municipio')
-const RECORD = list('prontuario pront record registro reg mrn matricula historia')
+const OF_BIRTH = list(
+  'data dt date fecha fec f d dia day dd mm aa aaaa yy yyyy local lugar place cidade city ciudad municipio',
+)
+const RECORD = list('prontuario pront record registro reg mrn matricula historia nhc rghc nhs')
 const OF_RECORD =
-  list(`numero num nro no n number nr id codigo cod code medical medico hospitalar hospital clinico clinica
+  list(`numero num nro no n number nr id codigo cod code medical medico hospitalar hospital hc clinico clinica
   identifier identificador identificacao identificacion`)
 const CONTACT =
-  list(`telefone telefones telefono tel fone phone celular cel mobile movil whatsapp email emails mail correo
-  endereco enderecos address addresses direccion domicilio residencia cep zip`)
+  list(`telefone telefones telefono tel fone phone celular cel mobile movil whatsapp whats email emails mail correo
+  endereco enderecos address addresses direccion domicilio residencia rua logradouro calle cep zip`)
 const OF_CONTACT =
   list(`contato contacto contact numero num number residencial casa home trabalho work comercial trabajo principal
-  eletronico electronico electronic postal completo completa full codigo code e`)
+  eletronico electronico electronic postal completo completa full codigo code e
+  app cell street emergency emergencia`)
 const DOCUMENTS = list(
-  'cpf rg cns dni nif ssn passaporte passport pasaporte documento cartao carteira tarjeta security',
+  'cpf rg cns dni nie nif ssn passaporte passport pasaporte documento cartao carteira tarjeta security',
 )
 const OF_DOCUMENT = list('sus nacional saude salud sanitaria identidade identidad social')
 /** Alone, these name people or dates as well. */
-const ALONE = list('birthdate birthday dob responsavel responsables responsable')
+const ALONE = list('birthdate birthday dob dn responsavel responsables responsable')
 
 const FILLERS = list(
   'o a os as do da de dos das del la el los las of the s to para e y and ou or no na 1 2 3 i ii',
@@ -72,7 +75,7 @@ const KINDS = [
   { core: RECORD, beside: [OF_RECORD] },
   { core: CONTACT, beside: [OF_CONTACT] },
   { core: DOCUMENTS, beside: [OF_RECORD, OF_DOCUMENT] },
-  { core: ALONE, beside: [OF_RECORD] },
+  { core: ALONE, beside: [OF_RECORD, OF_NAME, OF_BIRTH] },
   { core: PERSON, beside: [OF_RECORD] },
 ].map(({ core, beside }) => ({
   core: new Set(core),

@@ -121,11 +121,12 @@ describe('what must not leave', () => {
 
 test('headings identify people however their words are written, and measures that contain one don’t', () => {
   const telling = `Nome completo|E-mail|Date of birth|First name|Fecha de nacimiento|Nº do prontuário|Telefone de contato
-    |nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|Nome da mãe|Correo electrónico|Nombre y apellidos|ID do paciente`
+    |nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|Nome da mãe|Correo electrónico|Nombre y apellidos|ID do paciente
+    |Data de nascimento (dd/mm/aaaa)|Celular/WhatsApp|Responsável legal|NHC`
   const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name
     |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id`
   const found = (headings: string) => headings.split('|').map((heading) => identifiesPeople(heading.trim()))
-  expect(found(telling)).toEqual(Array(15).fill(true))
+  expect(found(telling)).toEqual(Array(19).fill(true))
   expect(found(plain)).toEqual(Array(14).fill(false))
 })
 

@@ -119,6 +119,9 @@ export class RProcess {
       if (this.pending === pending) this.child.send('interromper')
       else clearInterval(repetition)
     }, REPEAT_WAIT_MS).unref()
+    setTimeout(() => {
+      if (this.pending === pending) note(t('sessao_r.aviso.nao_para'))
+    }, HEARING_MS).unref()
   }
 
   /** Ends it politely, or after a while not. The request in flight fails. */
@@ -171,9 +174,6 @@ export class RProcess {
     }
     note(t('sessao_r.aviso.tempo_esgotado', { n }))
     this.sendInterrupt(pending)
-    setTimeout(() => {
-      if (this.pending === pending) note(t('sessao_r.aviso.nao_para'))
-    }, HEARING_MS).unref()
   }
 
   private write(request: { id: string; kind: string; code?: string }): boolean {

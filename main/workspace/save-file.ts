@@ -38,7 +38,7 @@ function conferirDestino(path: unknown): string {
   if (typeof path !== 'string' || !path.trim()) {
     throw new Refusal('invalid-path', t('erro.gravar.caminho_vazio'))
   }
-  const target = normalize(path.trim())
+  const target = normalize(path.trimStart())
   if (!isAbsolute(target)) throw new Refusal('invalid-path', t('erro.gravar.caminho_relativo'))
   return target
 }

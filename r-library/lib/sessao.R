@@ -197,9 +197,8 @@ local(envir = new.env(parent = baseenv()), {
     nothing <- file("/dev/null", "rb") # takes the place that has become free
   }
   setwd("~")
-  options(device = open_plot, editor = function(...) {
-    stop("Aqui não há outro editor: mude o código no do Playground.", call. = FALSE)
-  })
+  no_other_editor <- function(...) stop("Aqui não há outro editor: mude o código no do Playground.", call. = FALSE)
+  options(device = open_plot, editor = no_other_editor)
 
   # R's windows for data would neither scroll nor close here, nor hear that the command is to stop.
   instead <- function(name, replacement) {
@@ -218,6 +217,7 @@ local(envir = new.env(parent = baseenv()), {
   }
   instead("edit", function(name = NULL, ...) if (is.function(name) || is.null(name)) edit(name, ...) else no_editor())
   for (name in c("data.entry", "dataentry", "de")) instead(name, no_editor)
+  for (name in c("vi", "emacs", "pico", "xemacs", "xedit")) instead(name, no_other_editor)
 
   suspendInterrupts({
     reply("READY", list(rVersion = paste(R.version$major, R.version$minor, sep = ".")))

@@ -65,8 +65,10 @@ analysis <- function() {
   if (!chance$more) {
     tv_warn_first(
       if (any(alone)) "Fora quem ficou sozinho, estes" else "Estes", " dados não mostram subtipos: os grupos não se separam mais do que os de dados com um grupo só, de mesma assimetria e ",
-      "correlação (silhueta média de ", tv_number(chance$observed), "; com um grupo só, ", tv_number(chance$expected), ")."
+      "correlação (silhueta média de ", tv_number(chance$observed), "; com um grupo só ela chega a ", tv_number(chance$reached), ")."
     )
+  } else if (chance$even) {
+    tv_warn(SLICES)
   } else if (best$mean < 0.25) {
     tv_warn(
       "Os grupos quase não se separam (silhueta média de ", tv_number(best$mean), "): muita gente fica entre um e outro."
@@ -75,10 +77,13 @@ analysis <- function() {
   for (row in which(alone)) {
     tv_tell_deciding_row(data, row, columns, paste0("não haveria o subtipo ", subtype[row], ", de uma pessoa só"))
   }
-  tv_warn_repeated(data)
+  tv_warn_repeated(data, then = paste(
+    ", e cada linha contou como uma pessoa: a mesma pode estar em dois subtipos, e as visitas dela passam por um grupo.",
+    "Deixe uma linha por pessoa, como a da primeira visita ou a média delas."
+  ))
 
   tv_metric("Subtipos", k, description = paste(c(
-    if (!chance$more) "os dados não mostram subtipos", if (length(searched) > 1) "o número de maior silhueta média"
+    if (!chance$more) "os dados não mostram subtipos", if (chance$even) "talvez só pedaços de uma faixa contínua", if (length(searched) > 1) "o número de maior silhueta média"
   ), collapse = "; "))
   tv_metric(
     "Silhueta média", best$mean, description = if (chance$more) structure_found(best$mean) else "não mais do que com um grupo só"
@@ -88,7 +93,7 @@ analysis <- function() {
     tv_metric("Efeito na validação", validation$effect, description = validation$effect_name)
     tv_metric("Valor de p da validação", validation$p, description = validation$name)
   }
-  tv_metric("Participantes", nrow(data), description = tv_out_of(nrow(data), rows))
+  tv_tell_participants(nrow(data), rows)
   tv_text("Resultado", report(subtype, best$mean, chance, validation, outside))
 
   apart <- apply(distances_from_mean(data[columns], subtype), 1, function(row) diff(range(row)))
@@ -199,7 +204,8 @@ groupings <- function(measures, numbers, told = function(share, k) NULL) {
 best_of <- function(searched) searched[[which.max(vapply(searched, `[[`, 0, "mean"))]]
 
 # Whether the groups lie further apart than those that the same search finds in data of a single group (more), with the mean
-# silhouettes of both. Of many people a sample is compared, for time.
+# silhouette of these, what is usual with one group and what it reaches; and whether slices of an even spread lie as far apart
+# (even). Of many people a sample is compared, for time.
 compare_with_one_group <- function(measures, numbers, most = 200, draws = 99) {
   set.seed(tv_param("seed"))
   if (nrow(measures) > most) measures <- measures[sample(nrow(measures), most), , drop = FALSE]
@@ -209,16 +215,22 @@ compare_with_one_group <- function(measures, numbers, most = 200, draws = 99) {
     if (length(numbers)) best_of(groupings(measures, numbers)$searched)$mean else 1
   }
   observed <- separation(measures)
-  draw <- tv_single_group(measures)
-  # All at once: the search for groups has a seed of its own.
-  drawn <- replicate(draws, draw(), simplify = FALSE)
-  found <- numeric(0)
-  # Once five of a hundred are as far apart the others change nothing.
-  while (length(found) < draws && sum(found >= observed) < 5) {
-    tv_progress(50 + 40 * length(found) / draws, "Comparando com dados de um grupo só")
-    found <- c(found, separation(drawn[[length(found) + 1]]))
+  search <- function(draw, from) {
+    # All at once: the search for groups has a seed of its own.
+    drawn <- replicate(draws, draw(), simplify = FALSE)
+    found <- numeric(0)
+    # Once five of a hundred are as far apart the others change nothing.
+    while (length(found) < draws && sum(found >= observed) < 5) {
+      tv_progress(from + 20 * length(found) / draws, "Comparando com dados de um grupo só")
+      found <- c(found, separation(drawn[[length(found) + 1]]))
+    }
+    list(found = found, more = sum(found >= observed) < 5)
   }
-  list(more = sum(found >= observed) < 5, observed = observed, expected = mean(found))
+  peak <- search(tv_single_group(measures), 50)
+  list(
+    more = peak$more, observed = observed, expected = mean(peak$found), reached = max(peak$found),
+    even = peak$more && !search(tv_single_group(measures, flat = TRUE), 70)$more
+  )
 }
 
 # How much nearer each participant is to the own group than to the next one, from -1 to 1.
@@ -315,6 +327,11 @@ structure_found <- function(silhouette) {
   ]
 }
 
+SLICES <- paste(
+  "Podem ser só pedaços de uma faixa contínua, e não subtipos: medidas distribuídas por igual, como a idade de quem foi recrutado",
+  "em todas as faixas, dão grupos tão separados quanto estes."
+)
+
 report <- function(subtype, silhouette, chance, validation, outside) {
   name <- if (chance$more) "subtipos" else "grupos formados"
   c(
@@ -322,7 +339,7 @@ report <- function(subtype, silhouette, chance, validation, outside) {
       max(subtype), " ", name, ", com ", tv_enumeration(tabulate(subtype)), " participantes; silhueta média de ",
       tv_number(silhouette), if (chance$more) paste0(" (", structure_found(silhouette), ")"), "."
     ),
-    if (chance$more) paste0("Em dados com um grupo só ela seria de cerca de ", tv_number(chance$expected), "."),
+    if (chance$even) SLICES else if (chance$more) paste0("Em dados com um grupo só ela seria de cerca de ", tv_number(chance$expected), "."),
     if (is.null(validation)) {
       if (chance$more) "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
     } else {

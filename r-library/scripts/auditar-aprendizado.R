@@ -16,9 +16,9 @@
 #' param: preditores | Preditores | columns |  | help=As características que o modelo usa. Vazio,
 #'   entram todas as colunas numéricas que não sejam o desfecho, o participante, o sítio nem um
 #'   identificador.
-#' param: sujeito | Participante | column |  | help=De quem é cada linha. Vazio, vale a coluna
-#'   participant_id, participante, sujeito, subject ou id; sem nenhuma, cada linha conta como uma
-#'   pessoa.
+#' param: sujeito | Participante | column |  | help=De quem é cada linha. Vazio, vale a coluna cujo
+#'   nome ou valores indicam pessoas, como participant_id ou “ID do paciente”; sem nenhuma, cada
+#'   linha conta como uma pessoa.
 #' param: sitio | Sítio | column |  | help=Centro, aparelho, protocolo ou lote de aquisição. Com
 #'   ele o cartão vê se os preditores reconhecem o sítio e valida com um sítio inteiro de fora; sem
 #'   ele, os dois ficam em aberto na ficha.

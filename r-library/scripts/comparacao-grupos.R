@@ -62,7 +62,7 @@ analysis <- function() {
   tv_metric(result$effect_name, result$effect[["estimate"]], description = tv_interval(result$effect))
   tv_metric("Valor de p", result$p, description = result$name)
   used <- sum(lengths(groups)) / if (paired) 2 else 1
-  tv_metric("Participantes", used, description = tv_out_of(used, if (paired) nrow(data) / 2 else nrow(data)))
+  tv_tell_participants(used, if (paired) nrow(data) / 2 else nrow(data))
   tv_text("Resultado", report(groups, variable, result, choice$reason))
 
   tv_plot_groups(paste(variable, "por", group), groups, variable)

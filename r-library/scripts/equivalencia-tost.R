@@ -89,7 +89,7 @@ analysis <- function() {
   )
   tv_metric("Diferença", sample$estimate, description = paste0(sample$difference, "; ", between))
   tv_metric("Valor de p", p, description = if (nrow(tests) == 2) "o maior dos dois testes unilaterais")
-  tv_metric("Participantes", sample$n, description = tv_out_of(sample$n, nrow(data)))
+  tv_tell_participants(sample$n, nrow(data))
   tv_text("Resultado", c(
     verdict(hypothesis, sample$sides, shown, interval, margin, level),
     paste0(

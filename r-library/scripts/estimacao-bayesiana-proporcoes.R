@@ -57,7 +57,7 @@ analysis <- function() {
     tv_metric(title, row$mean, description = spans[i])
   }
   pairs <- if (length(groups) > 1) compare(posterior, level)
-  tv_metric("Participantes", sum(posterior$n), description = tv_out_of(sum(posterior$n), nrow(data)))
+  tv_tell_participants(sum(posterior$n), nrow(data))
   tv_text("Resultado", c(
     paste0("Proporção de ", counted, ":"),
     paste0(

@@ -64,7 +64,7 @@ analysis <- function() {
     tv_metric("Fator de Bayes (BF10)", as_number(factor), description = strength(factor))
   }
   tv_metric("g de Hedges", effect[["estimate"]], description = tv_interval(effect))
-  tv_metric("Participantes", sum(lengths(groups)), description = tv_out_of(sum(lengths(groups)), nrow(data)))
+  tv_tell_participants(sum(lengths(groups)), nrow(data))
   tv_text("Resultado", c(
     paste0("Os dados são ", times(abs(factor)), " vezes mais prováveis ", if (factor >= 0) {
       "se os grupos diferem do que se são iguais"

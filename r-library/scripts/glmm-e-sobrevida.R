@@ -317,7 +317,7 @@ regress <- function(data, kind) {
   if (kind == "cox") tv_metric("Eventos", sum(outcome$y))
   tv_metric("Observações", nrow(data), description = tv_out_of(nrow(data), total))
   sentences <- c(
-    event_sentence(outcome), sentences_of(ratios, kind),
+    event_sentence(outcome), sentences_of(ratios, kind, design),
     paste0(
       "Testes de cada preditor (", tests$Teste[1], "): ", paste0(tests$Preditor, ", ", p_of(tests$p), collapse = "; "),
       "."
@@ -525,12 +525,15 @@ show_ratio <- function(ratio, title) {
   tv_metric(title, value, description = paste(c(ratio$label, tv_interval(ratio, interval_name(), TRUE)), collapse = "; "))
 }
 
-sentences_of <- function(ratios, kind) {
+sentences_of <- function(ratios, kind, design = NULL) {
   shown <- utils::head(ratios[!is.na(ratios$estimate), ], 8)
   sentences <- vapply(seq_len(nrow(shown)), function(i) {
     category <- grepl(" contra ", shown$label[i], fixed = TRUE)
+    values <- sort(unique(design$x[, match(shown$label[i], design$label)]))
+    # Of 0 and 1 nobody thinks as of units.
+    step <- if (length(values) == 2 && diff(values) == 1) paste0(": ", values[2], " contra ", values[1]) else ", por unidade"
     paste0(
-      shown$label[i], if (!category) ", por unidade", ": multiplica ", MULTIPLIED[[kind]], " por ",
+      shown$label[i], if (!category) step, ": multiplica ", MULTIPLIED[[kind]], " por ",
       tv_number(shown$estimate[i]), " (", tv_interval(shown[i, ], interval_name(), TRUE), ")."
     )
   }, "")

@@ -321,6 +321,11 @@ report <- function(pooled, study, logistic) {
 }
 
 methods_text <- function(study, logistic) {
+  if (study$incomplete == 0) {
+    return(paste0(
+      "Uma regressão ", if (logistic) "logística" else "linear", " de “", study$outcome, "” foi ajustada. Não faltava nenhum dado."
+    ))
+  }
   paste0(
     "Os dados ausentes foram preenchidos por equações encadeadas (", tv_param("m"), " imputações de ",
     tv_param("iteracoes"), " iterações, semente ", tv_param("semente"), "), a partir de ",

@@ -161,7 +161,12 @@ read_people <- function(data) {
 controls_in <- function(data) {
   column <- tv_columns(data, "col_referencia")
   if (is.null(column)) {
-    tv_warn("Sem a coluna que diz quem é referência, a tabela inteira virou a referência, também quem tem doença.")
+    told <- names(data)[tv_names_group(names(data)) & vapply(data, function(values) length(unique(values)) > 1, NA)]
+    # Where the table tells of groups, some are hardly controls.
+    (if (length(told)) tv_warn_first else tv_warn)(
+      "Sem a coluna que diz quem é referência, todas as pessoas da tabela contaram como controles, também as que têm doença.",
+      if (length(told)) paste0(" Se “", told[1], "” diz quem é controle, escolha essa coluna e execute de novo.")
+    )
     return(rep(TRUE, nrow(data)))
   }
   label <- trimws(data[[column]])

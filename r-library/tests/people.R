@@ -22,7 +22,7 @@ for (case in cases) {
 visits <- data.frame(participant_id = c("01", "1", "2", NA, NA), centro = c(1, 2, 1, 1, 1))
 stopifnot(
   tv_people(visits) == c(1, 1, 2, 3, 4), is.null(tv_warn_repeated(visits, 2:5)),
-  grepl("^5 linhas são de 4 pessoas.*mais de um lugar", tv_warn_repeated(visits))
+  grepl("^5 linhas são de 4 pessoas \\(coluna “participant_id”\\), ou de 5 se cada lugar.*“01” tem linhas de mais de um lugar", tv_warn_repeated(visits))
 )
 
 # Codes for missing data are left out, values that only look so stay.

@@ -63,6 +63,18 @@ stopifnot(grepl("recortados", refused(pg_salvar_nifti(cut, at("recorte")))))
 writeBin(iconv("código;idade\r\n001;3,5\r\n002;4,5\r\n", "UTF-8", "latin1", toRaw = TRUE)[[1]], at("excel.csv"))
 table <- pg_ler(at("excel.csv"))
 stopifnot(names(table) == c("código", "idade"), rownames(pg_estatisticas(table)) == "idade", pg_estatisticas(table)$media == 4)
+
+# Tables of numbers alone have no header, and lose no row to one.
+bare <- list(
+  "  1.2e-03  -4\n  3  5.5\n" = c(2, 2), "n/a\t1\n0.5\t2\n" = c(2, 2), "1,5;2\n3,5;4\n" = c(2, 2), "7\n8\n9\n" = c(3, 1),
+  "x y\n1 2\n" = c(1, 2), "idade média\n42\n" = c(1, 1)
+)
+for (text in names(bare)) {
+  writeLines(text, at("movimento.txt"), sep = "")
+  quiet(read <- pg_ler(at("movimento.txt")))
+  stopifnot(dim(read) == bare[[text]], vapply(read, is.numeric, NA))
+}
+
 recording <- pg_ler("../../examples/repouso.edf")
 stopifnot(nrow(pg_estatisticas(recording)) == 19, any(grepl("19 canais", utils::capture.output(recording))))
 

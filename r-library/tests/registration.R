@@ -61,6 +61,18 @@ for (pair in list(list(alone(head, labels$data), second), list(head, alone(secon
   stopifnot(grepl("mostra a cabeça com o crânio", tv_warnings()))
 }
 
+# A ball fits however it is turned, and the result says so first.
+ball <- function(values, mm) {
+  size <- round(210 / mm)
+  away <- sqrt(rowSums((as.matrix(expand.grid(1:size, 1:size, 1:size)) - (size + 1) / 2)^2)) * mm
+  data <- array(values[findInterval(away, c(65, 69, 77, 86)) + 1], rep(size, 3))
+  data <- data + stats::rnorm(length(data), 0, 3) * (data > 0)
+  affine <- rbind(cbind(diag(mm, 3), -mm * (size - 1) / 2), c(0, 0, 0, 1))
+  tv_read_nifti(tv_write_nifti(data, tempfile(fileext = ".nii"), affine = affine))
+}
+tv_register(ball(c(110, 25, 10, 170, 0), 3), ball(c(90, 0, 0, 0, 0), 3.7), "afim")
+stopifnot(any(grepl("podem estar mal alinhados", tv_warnings())))
+
 # The card, and the transform that it leaves for others.
 results <- run_card("registro-rigido", c("cabeca-t1.nii.gz", "cabeca-t2.nii.gz"))
 paths <- vapply(Filter(function(artifact) artifact$type == "file", results$artifacts), `[[`, "", "path")

@@ -4,9 +4,7 @@ import { api } from '../shell/api'
 import { MenuBar } from '../shell/frame/MenuBar'
 import { useI18n } from '../shell/i18n'
 import { Icon, IconButton, Tag } from '../shell/kit'
-import { idiomaDaTela } from '../shell/language'
 import { logoUrl } from '../shell/pictures'
-import { joinPortalPath } from '../shell/portal'
 import { useStore } from '../shell/store'
 import { AccountMenu } from './AccountMenu'
 
@@ -54,9 +52,7 @@ function Brand() {
   )
 }
 
-/** Help lives at the lab's own portal. */
+/** Help lives at the lab's own portal, whose start page leads to it. */
 export async function api_openHelp() {
-  const portal = useStore.getState().settings?.portalUrl
-  const documentation = portal && `${joinPortalPath(portal, '/documentacao')}?idioma=${idiomaDaTela()}`
-  await api.app.openExternal(documentation || OPENNEURO_SITE)
+  await api.app.openExternal(useStore.getState().settings?.portalUrl || OPENNEURO_SITE)
 }

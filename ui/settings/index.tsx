@@ -19,7 +19,7 @@ import { CacheTab } from './CacheTab'
 import { FoldersTab } from './FoldersTab'
 import { openExternal } from './open'
 import { RigorTab } from './RigorTab'
-import { PackagesTab, PythonTab, RuntimeTab } from './runtimes'
+import { PackagesTab, PythonTab, RuntimeTab, searchR } from './runtimes'
 import { normalizeTab, TABS } from './tabs'
 import './settings.css'
 import './runtimes/runtimes.css'
@@ -103,6 +103,6 @@ function useAction(route: Route) {
   useEffect(() => {
     if (route === handled || route.revisited) return
     handled = route
-    if (route.params.acao === 'verificar-r') useStore.getState().refreshR(true)
+    if (route.params.acao === 'verificar-r') searchR()
   }, [route])
 }

@@ -104,6 +104,10 @@ responde <- tryCatch({
   close(indice)
   lido == 1
 }, error = function(e) FALSE, warning = function(w) FALSE)
+# O R guarda os índices inteiros, e assim não os pede de novo com o limite dos pacotes.
+for (tipo in if (responde) unique(c(.Platform$pkgType, "source"))) {
+  responde <- nrow(suppressWarnings(available.packages(repos = espelho, type = tipo, filters = list()))) > 0
+}
 if (!responde) desistir(${errorLine('pacotes.instalacao.sem_indice')}, pacotes)
 # O padrão, de 60 segundos por arquivo, é pouco para os maiores em conexões lentas.
 options(timeout = max(1800, getOption("timeout")))

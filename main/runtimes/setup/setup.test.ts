@@ -139,6 +139,11 @@ test('whoever lacks the rights gets the command for somebody who has them', asyn
   const failed = await installed()
   expect(failed).toMatchObject({ state: 'erro', erro: expect.stringContaining('no such mirror') })
   expect(failed.byHand).toBeUndefined()
+
+  // What has waited for R says what there is to do.
+  program('dnf', ': > Rscript')
+  expect(await installed()).toMatchObject({ state: 'ok' })
+  expect(latest().passos[1]!.detalhe).not.toBe('Espera pelo R.')
 })
 
 test('a check that is under way does not turn back a step that was finished meanwhile', async () => {

@@ -65,7 +65,7 @@ with_header <- function(lines, separator, name) {
   first <- cells_of(lines[1], separator)
   widths <- vapply(strsplit(lines, separator, fixed = TRUE), length, 0L)
   width <- max(length(first), widths)
-  known <- first[nzchar(first)]
+  known <- first[!tolower(first) %in% MISSING]
   made <- paste0("coluna_", seq_len(width))
   if (length(known) && all(is_number(known) | has_comma(known))) {
     lines <- c(paste(made, collapse = separator), lines)
@@ -79,6 +79,9 @@ with_header <- function(lines, separator, name) {
   tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   lines
 }
+
+# How tables write that a value is missing.
+MISSING <- c("", ".", "n/a", "na", "nan", "null", "nil")
 
 # The names of a table's numeric columns.
 tv_numeric_cols <- function(data) names(data)[vapply(data, is.numeric, NA)]
@@ -227,7 +230,7 @@ split_cells <- function(lines, separator, width) {
 
 typed <- function(cells, separator) {
   short <- which(nchar(cells, "bytes") <= 4)
-  cells[short[tolower(cells[short]) %in% c("", ".", "n/a", "na", "nan", "null", "nil")]] <- NA
+  cells[short[tolower(cells[short]) %in% MISSING]] <- NA
   present <- which(!is.na(cells))
   if (length(present) == 0) return(cells)
   numbers <- with_point(cells[present], separator)

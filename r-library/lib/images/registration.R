@@ -17,13 +17,13 @@ tv_register <- function(reference, moving, kind = "rigido", told = function(shar
   volumes[[whole]]$data[!tv_find_brain(head)] <- min(head$data, na.rm = TRUE)
   found <- register(volumes, kind, told)
   alone <- volumes[[3 - whole]]
-  towards <- if (whole == 1) found$matrix else solve(found$matrix)
-  towards <- align_within(alone, head, towards)
-  found$matrix <- if (whole == 1) towards else solve(towards)
   tv_warn_first(
     "“", basename(head$path), "” mostra a cabeça com o crânio, e “", basename(alone$path), "” só o encéfalo. O alinhamento usou ",
     "só o encéfalo que achou na primeira. Confira o mosaico, ou extraia antes o encéfalo e use-o aqui."
   )
+  towards <- if (whole == 1) found$matrix else solve(found$matrix)
+  towards <- align_within(alone, head, towards)
+  found$matrix <- if (whole == 1) towards else solve(towards)
   found
 }
 
@@ -34,12 +34,35 @@ align_within <- function(brain, head, world) {
   volumes <- list(with_tissue(brain), with_tissue(head))
   inside <- tv_dilate(tv_fill_holes(brain$data > tv_otsu(brain$data[is.finite(brain$data)]) & is.finite(brain$data)), 2)
   motions <- motions(volumes[[1]]$size / 2, "afim")
-  for (mm in volumes[[1]]$size / c(48, 96)) {
-    pair <- prepare_pair(lapply(volumes, in_voxels_of, mm), 2e5)
+  pair_of <- function(mm, count) {
+    pair <- prepare_pair(lapply(volumes, in_voxels_of, mm), count)
     at <- pair$places %*% t(solve(brain$affine, shift_by(pair$centre)))
     kept <- tv_between(inside + 0, at[, 1], at[, 2], at[, 3], "vizinho") > 0
     pair$places <- pair$places[kept, ]
     pair$bars <- pair$bars[kept]
+    pair
+  }
+  # A brain is nearly as high as wide: rolled to the other side its outline fits as well, and only what is within tells.
+  middle <- volumes[[1]]$middle
+  starts <- c(list(world), lapply(turns(pi / 8), function(turn) world %*% shift_by(middle) %*% turn %*% shift_by(-middle)))
+  mm <- volumes[[1]]$size / 48
+  pair <- pair_of(mm, 4e4)
+  found <- lapply(starts, function(start) climb(pair, place_of(pair, start), motions, mm))
+  similarity <- vapply(found, `[[`, 0, "similarity")
+  worlds <- lapply(found, function(each) world_of(pair, each$place))
+  world <- worlds[[which.max(similarity)]]
+  away <- vapply(worlds, function(other) {
+    mean(sqrt(rowSums((pair$places %*% t((other - world) %*% shift_by(pair$centre)))[, 1:3]^2)))
+  }, 0)
+  # Elsewhere volumes that fit lose 3 % or more.
+  if (any(away > 5 & similarity - 1 > 0.98 * (max(similarity) - 1))) {
+    tv_warn_first(
+      "“", basename(brain$path), "” e “", basename(head$path), "” podem estar mal alinhados: com o encéfalo girado de outro modo eles ",
+      "combinam quase tão bem. Só use o resultado se no mosaico os sulcos e os ventrículos de um continuam nos do outro."
+    )
+  }
+  for (mm in volumes[[1]]$size / c(48, 96)) {
+    pair <- pair_of(mm, 2e5)
     world <- world_of(pair, climb(pair, place_of(pair, world), motions, mm)$place)
   }
   world
@@ -263,12 +286,14 @@ compare <- function(pair, place) {
 first_guesses <- function(volumes) {
   from <- shift_by(-volumes[[1]]$middle)
   to <- shift_by(volumes[[2]]$middle)
-  turned <- lapply(list(2:3, 3:2, c(1, 3), c(3, 1), 1:2, 2:1), function(axes) {
-    turn <- diag(4)
-    turn[axes, axes] <- c(cos(pi / 6), sin(pi / 6), -sin(pi / 6), cos(pi / 6))
-    to %*% turn %*% from
+  c(list(diag(4), to %*% from), lapply(turns(pi / 6), function(turn) to %*% turn %*% from))
+}
+
+# Turns by an angle each way about each axis.
+turns <- function(angle) {
+  lapply(list(2:3, 3:2, c(1, 3), c(3, 1), 1:2, 2:1), function(axes) {
+    replace(diag(4), as.matrix(expand.grid(axes, axes)), c(cos(angle), sin(angle), -sin(angle), cos(angle)))
   })
-  c(list(diag(4), to %*% from), turned)
 }
 
 # The two guesses that turn nothing, and the best three others. Where little overlaps, similarity is chance.

@@ -9,7 +9,7 @@ tv_with_categories <- function(data, columns) {
     count <- length(unique(values[!is.na(values)]))
     # Two values say the same as categories.
     if (count < 3 || count > nrow(data) / 2 || any(values != trunc(values), na.rm = TRUE)) next
-    if (tv_names_site(name) || tv_called(name, GROUP_NAMES)) {
+    if (tv_names_site(name) || tv_names_group(name)) {
       data[[name]] <- tv_as_text(values)
     } else if (count <= 10) {
       few <- c(few, name)
@@ -23,6 +23,9 @@ tv_with_categories <- function(data, columns) {
   }
   data
 }
+
+# Whether each column is called as those that tell of groups are.
+tv_names_group <- function(names) tv_called(names, GROUP_NAMES)
 
 GROUP_NAMES <- c(
   "grupos?", "groups?", "grupo_.*", "diagnostico", "diagnosis", "dx", "braco", "arm", "brazo", "tratamento", "treatment",

@@ -58,19 +58,30 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   people <- length(unique(person))
   if (people == nrow(data)) return(invisible())
   site <- setdiff(tv_site_column(data), column)
-  several <- if (length(site)) {
+  again <- if (length(site)) {
     places <- unique(data.frame(person, site = tv_labels(data[[site]]))[!is.na(data[[site]]), ])
-    tv_as_text(data[[column]])[match(places$person[duplicated(places$person)][1], person)]
+    places$person[duplicated(places$person)]
   }
+  several <- length(again) > 0
+  repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
   tv_warn_first(
-    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (coluna “", column, "”)", then,
-    if (length(several) && !is.na(several)) {
+    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (coluna “", column, "”)",
+    if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
+    if (several) {
       paste0(
-        " “", several, "” tem linhas de mais de um lugar (coluna “", site, "”): se cada lugar numera as suas pessoas, são mais ",
-        "pessoas do que estas, e cada uma precisa de um identificador próprio."
+        " “", tv_as_text(data[[column]])[match(again[1], person)], "” tem linhas de mais de um lugar: se são pessoas diferentes, dê a ",
+        "cada uma um identificador próprio."
       )
     }
   )
+}
+
+repeated <- new.env()
+
+# The metric "Participantes" of such a card, after tv_warn_repeated(): where rows aren't people it says so.
+tv_tell_participants <- function(used, all) {
+  told <- c(repeated$told, tv_out_of(used, all))
+  tv_metric("Participantes", used, description = if (length(told)) paste(told, collapse = "; "))
 }
 
 ONE_ROW <- paste(

@@ -1,11 +1,14 @@
 # Data as a single group would give them: what a search for groups has to surpass.
 
 # A function that draws data like "measures", a matrix with a row for each person: as skewed, as heavy in the tails, cut off
-# and rounded in each column and as correlated, but with one peak. From three people on.
-tv_single_group <- function(measures) {
+# and rounded in each column and as correlated, but with one peak, or "flat" on top where that fits them better. From three
+# people on.
+tv_single_group <- function(measures, flat = FALSE) {
   n <- nrow(measures)
-  shapes <- lapply(seq_len(ncol(measures)), function(j) shape_of(measures[, j]))
-  scores <- scale(apply(measures, 2, function(values) stats::qnorm((rank(values) - 0.5) / n)))
+  bends <- c(BENDS, if (flat) stats::pnorm)
+  shapes <- lapply(seq_len(ncol(measures)), function(j) shape_of(measures[, j], bends))
+  # Flat measures that depend on each other do so less by their normal scores.
+  scores <- scale(if (flat) measures else apply(measures, 2, function(values) stats::qnorm((rank(values) - 0.5) / n)))
   function() {
     # Everybody's scores, summed with chance weights, keep their correlations.
     drawn <- matrix(stats::rnorm(n * n), n) %*% scores / sqrt(n - 1)
@@ -20,25 +23,28 @@ BENDS <- list(
 )
 
 # A function that turns normal scores into values with the shape of these.
-shape_of <- function(values) {
+shape_of <- function(values, bends) {
   sorted <- sort(values)
   n <- length(sorted)
   ends <- sorted[c(1, n)]
   # Many at the end of a scale would have gone on beyond it.
-  cut <- c(sum(sorted == ends[1]), sum(sorted == ends[2])) >= max(3, n / 50)
+  held <- c(sum(sorted == ends[1]), sum(sorted == ends[2]))
+  cut <- held >= max(3, n / 50)
   inside <- !sorted %in% ends[cut]
   if (sum(inside) < 10) inside[] <- TRUE
   limits <- ifelse(cut, ends, c(-Inf, Inf))
   step <- min(diff(unique(sorted)))
   as_measured <- function(x) pmin(pmax(ends[1] + round((x - ends[1]) / step) * step, limits[1]), limits[2])
-  if (all(inside) && is_flat(sorted)) return(function(z) as_measured(ends[1] + stats::pnorm(z) * diff(ends)))
+  # Of ages in whole years each has a few people, the first and the last too.
+  few <- max(3, n / 50, 3 * n / length(unique(sorted)))
+  if (all(held < few) && is_flat(sorted)) return(function(z) as_measured(ends[1] + stats::pnorm(z) * diff(ends)))
 
   score <- stats::qnorm((seq_len(n) - 0.5) / n)
-  bent <- vapply(BENDS, function(bend) bend(score), score)
+  bent <- vapply(bends, function(bend) bend(score), score)
   best <- list(misfit = Inf)
   # Up to three together, none of them backwards.
   for (count in 1:3) {
-    for (used in utils::combn(length(BENDS), count, simplify = FALSE)) {
+    for (used in utils::combn(length(bends), count, simplify = FALSE)) {
       fit <- stats::.lm.fit(cbind(1, bent[inside, used, drop = FALSE]), sorted[inside])
       misfit <- sum(fit$residuals^2)
       if (misfit < best$misfit && all(fit$coefficients[-1] >= 0)) {
@@ -47,7 +53,7 @@ shape_of <- function(values) {
     }
   }
   function(z) {
-    parts <- vapply(BENDS[best$used], function(bend) bend(z), z)
+    parts <- vapply(bends[best$used], function(bend) bend(z), z)
     as_measured(best$weights[1] + drop(parts %*% best$weights[-1]))
   }
 }

@@ -39,6 +39,9 @@ expect_near(
 stopifnot(apart(variavel_validacao = "acaso")$metrics$`Valor de p da validação` > 0.05)
 
 # Every search finds groups; whether they are more than those of a single group stands first.
+set.seed(2)
+recruited <- data.frame(idade = rep(20:59, 3))
+recruited$volume <- round(rnorm(120, 0, 6) - recruited$idade, 1)
 set.seed(3)
 swapped <- data.frame(altura = rnorm(200, 170, 9))
 swapped$peso <- 65 + 0.9 * (swapped$altura - 170) + rnorm(200, 0, 9)
@@ -46,6 +49,7 @@ swapped[12, ] <- c(57, 166)
 for (case in list(
   list(data = data.frame(volume = exp(rnorm(120))), first = "^Estes dados não mostram subtipos"),
   list(data = data.frame(escore = pmin(30, round(rnorm(120, 28, 2)))), first = "^Estes dados não mostram subtipos"),
+  list(data = recruited, first = "^2 subtipos.*\nPodem ser só pedaços de uma faixa contínua"),
   list(data = data.frame(x = rnorm(120, rep(c(0, 4), 60))), first = "^2 subtipos, com 6[0-9] e 5[0-9] participantes"),
   list(data = swapped, first = "^A linha 12 da tabela \\(altura = 57; peso = 166\\) decide sozinha")
 )) {

@@ -17,6 +17,11 @@ export default textos({
     'A mask holds at most 255 labels, from 1 to 16,777,216. Left out were {quantos}, with {voxels} voxels in all: {valores}.',
     'Una máscara guarda como máximo 255 etiquetas, de 1 a 16.777.216. Quedaron fuera {quantos}, con {voxels} vóxeles en total: {valores}.',
   ],
+  'mascara.aviso.lados': [
+    'A máscara diz onde fica o alto dela, e o exame não diz: um dos dois pode estar de cabeça para baixo. Confira se ela está sobre a estrutura certa.',
+    'The mask says which way is up, and the scan doesn’t: one of them may be upside down. Check that the mask lies on the right structure.',
+    'La máscara dice dónde está su parte de arriba, y el examen no: uno de los dos puede estar al revés. Compruebe que la máscara esté sobre la estructura correcta.',
+  ],
   'mascara.aviso.desconhecidos': [
     'Valores fora da tabela do modelo ({quantos}): {valores}',
     'Values that the model’s table lacks ({quantos}): {valores}',

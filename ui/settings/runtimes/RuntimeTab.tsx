@@ -46,7 +46,7 @@ export function RuntimeTab({ rInfo, appInfo, onOpenExternal }: RuntimeTabProps) 
         {rInfo?.available && <Found rInfo={rInfo} appInfo={appInfo} />}
         <div className="actions">
           <PrepareButton primary={missing} />
-          <Button loading={searching} onClick={() => search(searchAgain)}>
+          <Button loading={searching} onClick={() => search(searchR)}>
             {t('config.r.acao.procurar')}
           </Button>
           <Button
@@ -76,7 +76,8 @@ export function RuntimeTab({ rInfo, appInfo, onOpenExternal }: RuntimeTabProps) 
   )
 }
 
-async function searchAgain() {
+/** Looks for R anew, and tells what came of it: where nothing has changed, the screen stays as it was. */
+export async function searchR() {
   const { refreshR } = useStore.getState()
   await refreshR(true)
   const { rInfo } = useStore.getState()

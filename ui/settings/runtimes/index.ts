@@ -1,3 +1,3 @@
 export { PackagesTab } from './PackagesTab'
 export { PythonTab } from './PythonTab'
-export { RuntimeTab } from './RuntimeTab'
+export { RuntimeTab, searchR } from './RuntimeTab'

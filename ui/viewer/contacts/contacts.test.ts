@@ -63,9 +63,9 @@ test('an electrode that bends, or lacks a contact, is told from a straight one',
   expect([...reasons.keys()].sort()).toEqual(['LB5', 'LC5', 'X1'])
   expect(reasons.get('LC5')).toContainEqual({
     chave: 'espacamento',
-    valores: { passo: '7.00', referencia: '3.50' },
+    valores: { passo: '7,00', referencia: '3,50' },
   })
-  expect(reasons.get('LB5')![0]).toMatchObject({ chave: 'fora_do_eixo', valores: { metade: '0.75' } })
+  expect(reasons.get('LB5')![0]).toMatchObject({ chave: 'fora_do_eixo', valores: { metade: '0,75' } })
 })
 
 test('names tell electrodes, and pairs stay on one of them', () => {

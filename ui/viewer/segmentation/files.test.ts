@@ -118,6 +118,17 @@ test('what an opened file is not is said, and where else it lies is asked about 
   expect(written.map(({ data }) => data)).toEqual([[0, 1, 0, 1, 3, 3]])
 })
 
+test('a mask that knows which way is up is doubted on a scan that does not', async () => {
+  const doubts = async (orientation: [string, string, string], sformCode: number) => {
+    backEnd({ dims: DIMS, data: Float32Array.of(0, 1, 0, 0, 3, 3), orientation })
+    const view = sampleView({ dims: DIMS, sformCode })
+    await abrirMascara(view)
+    return editorOf(view).getState().aviso !== null
+  }
+  expect([await doubts(['L', 'P', 'S'], 0), await doubts(['R', 'A', 'S'], 0)]).toEqual([true, false])
+  expect(await doubts(['L', 'P', 'S'], 1)).toBe(false)
+})
+
 test('a limit at the end of its slider leaves out nothing of later frames', async () => {
   vi.stubGlobal('requestAnimationFrame', (action: () => void) => queueMicrotask(action))
   const view = sampleView({ dims: DIMS, stats: { min: 0, max: 8 } })

@@ -1,8 +1,9 @@
 import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { ENDINGS } from '../../../shared/files'
+import type { NiftiVolume } from '../../../shared/imaging'
 import { api, baseName, number, t, tellFailure, tn, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
-import { misplacementOf, ontoGrid } from '../planes/grids'
+import { isPlaced, misplacementOf, ontoGrid } from '../planes/grids'
 import { readVolume } from '../planes/read'
 import type { VolumeView } from '../planes/view'
 import { criarSegmentacao, labelValues, totalVoxels } from './algorithms/labels'
@@ -96,6 +97,7 @@ export async function abrirMascara(view: VolumeView) {
     const warnings = [
       rounded > 0 && tn('mascara.aviso.arredondados', rounded),
       frames > 0 && tn('mascara.aviso.so_primeiro', frames),
+      mayBeReversed(view.volume, mask) && t('mascara.aviso.lados'),
       dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
     ]
     replaceSegmentation(view, estado, {
@@ -110,6 +112,13 @@ export async function abrirMascara(view: VolumeView) {
   } finally {
     store.setState({ abrindo: false })
   }
+}
+
+/** Whether a mask whose first row or slice is the upper one lies on a scan that doesn't say which is. */
+function mayBeReversed(scan: NiftiVolume, mask: NiftiVolume): boolean {
+  return (
+    !isPlaced(scan) && isPlaced(mask) && mask.header.orientation.some((side) => side === 'P' || side === 'I')
+  )
 }
 
 export async function gravarSegmentacao(view: VolumeView) {

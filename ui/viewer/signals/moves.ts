@@ -69,6 +69,7 @@ export function irParaEvento(view: SignalView, direction: Direction) {
 
 const MIN_GAIN = 1e-16
 const MAX_GAIN = 1e9
+const LEAST_PERCENT = 2
 
 /** 0.5 makes the traces whose scale is in hand twice as high. */
 export function ajustarGanho(view: SignalView, factor: number) {
@@ -78,26 +79,34 @@ export function ajustarGanho(view: SignalView, factor: number) {
 
 /** Fits each scale to the middle one of its traces. */
 export function autoGain(view: SignalView) {
-  const { tracos } = view.tracos()
+  const gains = fittingGains(view)
+  if (gains.size > 0) return setGains(view, gains)
+  tell(
+    t('sinal.autoescala.indisponivel_titulo'),
+    t(view.tracos().tracos.length === 0 ? 'sinal.autoescala.aguarde' : 'sinal.autoescala.constante'),
+  )
+}
+
+/** Breathing without a unit would be a flat line, like none, on a scale that is anybody's guess. */
+export function fitWithoutUnit(view: SignalView) {
+  const gain = fittingGains(view).get('MISC')
+  if (gain && view.getState().ganhoPorTipo.MISC === undefined) setGains(view, new Map([['MISC', gain]]))
+}
+
+function fittingGains(view: SignalView): Map<Quantity, number> {
   const halves = new Map<Quantity, number[]>()
-  for (const trace of tracos) {
+  for (const trace of view.tracos().tracos) {
     const { medida, escala } = trace
     const half = escala * reach(trace)
     if (half > 0 && Number.isFinite(half)) halves.set(medida, [...(halves.get(medida) ?? []), half])
   }
-  if (halves.size === 0)
-    return tell(
-      t('sinal.autoescala.indisponivel_titulo'),
-      t(tracos.length === 0 ? 'sinal.autoescala.aguarde' : 'sinal.autoescala.constante'),
-    )
-  setGains(
-    view,
-    new Map(
-      Array.from(halves, ([medida, values]) => {
-        const middle = values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
-        return [medida, niceValue(middle * 1.15)]
-      }),
-    ),
+  return new Map(
+    Array.from(halves, ([medida, values]) => {
+      const middle = values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+      const gain = niceValue(middle * 1.15)
+      // Else the rounding of a steady oximeter would look like a fall.
+      return [medida, medida.endsWith(' %') ? Math.max(LEAST_PERCENT, gain) : gain]
+    }),
   )
 }
 

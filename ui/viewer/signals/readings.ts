@@ -6,6 +6,7 @@ import {
 } from '../../../shared/signals'
 import { api, errorMessage, t, unwrap } from '../../shell'
 import { marcadoresDaTabela } from './markers'
+import { fitWithoutUnit } from './moves'
 import { extremos } from './scale'
 import { type AnnotationSet, MAX_POINTS, NOTHING_READ, type SignalView } from './view'
 
@@ -46,7 +47,9 @@ function followTraces(view: SignalView): () => void {
     const answer = await read(() => readWindow(view, request))
     clearTimeout(sign)
     reading = false
-    if (!stopped) view.setState({ traces: { ...answer, of } })
+    if (stopped) return
+    view.setState({ traces: { ...answer, of } })
+    fitWithoutUnit(view)
   }
   const unsubscribe = view.subscribe(follow)
   follow()

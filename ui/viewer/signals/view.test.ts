@@ -8,7 +8,15 @@ import {
 } from '../../../shared/signals'
 import { connectBridge, useStore } from '../../shell'
 import { FILTROS_DESLIGADOS } from './filters'
-import { ajustarGanho, autoGain, irParaEvento, setLane, setSelection, stepWindow } from './moves'
+import {
+  ajustarGanho,
+  autoGain,
+  fitWithoutUnit,
+  irParaEvento,
+  setLane,
+  setSelection,
+  stepWindow,
+} from './moves'
 import { followWindows, readEverySample } from './readings'
 import {
   createSignalView,
@@ -173,9 +181,12 @@ test('channels of one kind that measure different things have scales of their ow
   mixed.setState({ traces: { ...view.getState().traces, of: mixed.arrangement() } })
   const scales = () => Array.from(traceByScale(mixed), ([, trace]) => traceGain(mixed.getState(), trace))
   expect(scales()).toEqual([10, 100, 100, 100])
+  // Once there is something to see.
+  fitWithoutUnit(mixed)
+  expect(scales()).toEqual([10, 100, 2, 100])
   mixed.setState({ tipoEscala: [...traceByScale(mixed).keys()][1]! })
   ajustarGanho(mixed, 0.5)
-  expect(scales()).toEqual([10, 50, 100, 100])
+  expect(scales()).toEqual([10, 50, 2, 100])
   autoGain(mixed)
   expect(scales()).toEqual([10, 50, 2, 2000])
 })

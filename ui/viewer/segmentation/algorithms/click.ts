@@ -4,7 +4,14 @@ import { squaredReach } from './distances'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { vizinhanca3D } from './neighbours'
-import { FAIXA_VAZIA, halfWayOut, type RobustRange, tissueRange } from './range'
+import {
+  FAIXA_VAZIA,
+  halfWayOut,
+  LEAST_AROUND,
+  medianaOrdenada,
+  type RobustRange,
+  tissueRange,
+} from './range'
 import { eixoDoPlano } from './stroke'
 
 export interface ClickSegmentOptions {
@@ -32,6 +39,9 @@ export interface ClickSegmentResult {
   voxels: number
   faixa: RobustRange
 }
+
+/** In standard deviations. */
+const FURTHEST_NOISE = 2.5
 
 /** Finds the structure around a place, given in voxels, by the intensities there, and writes it into a segment. */
 export function cliqueParaSegmentar(
@@ -67,16 +77,16 @@ export function cliqueParaSegmentar(
     grid.from[axis] = clicked[axis]
     grid.size[axis] = 1
   }
-  const around = (box: Box, mm: number) => boxAround(box, clicked, mm, pixDims)
+  const within = (box: Box, mm: number) => boxAround(box, clicked, mm, pixDims)
   const visit = (box: Box, voxel: Visitor) => visitBox(box, dims, clicked, pixDims, voxel)
 
-  const reach = around(grid, raioMm)
+  const reach = within(grid, raioMm)
   const limit = squaredReach(raioMm)
   const finest = finestAxis(reach, pixDims)
   // Thick slices must not bring in what lies beside the structure.
   const size = pixDims[finest]
   const sampleMm = Math.max(size, Math.min(raioMm, raioAmostraMm ?? 2 * size))
-  const near = around(reach, sampleMm)
+  const near = within(reach, sampleMm)
   const samples = new Float32Array(totalVoxels(near.size))
   let count = 0
   visit(near, (voxel, mm2) => {
@@ -89,12 +99,16 @@ export function cliqueParaSegmentar(
   if (!Number.isFinite(width) || value < tissue.inf - width || value > tissue.sup + width) {
     return { ...nothing, faixa: tissue }
   }
-  const all = new Float32Array(totalVoxels(reach.size))
+  // What lies around a structure that fills the reach begins beyond it.
+  const beyond = within(grid, 1.5 * raioMm)
+  const all = new Float32Array(totalVoxels(beyond.size))
   count = 0
-  visit(reach, (voxel, mm2) => {
-    if (mm2 <= limit && Number.isFinite(volume[voxel])) all[count++] = volume[voxel]!
+  visit(beyond, (voxel, mm2) => {
+    if (mm2 <= squaredReach(1.5 * raioMm) && Number.isFinite(volume[voxel])) all[count++] = volume[voxel]!
   })
-  const faixa = halfWayOut(tissue, all.subarray(0, count), Math.min(1, tolerancia / 2.5))
+  const around = all.subarray(0, count)
+  const faixa = halfWayOut(tissue, around, Math.min(1, tolerancia / 2.5))
+  if (isSpeck(volume, dims, clicked, reach, faixa, around)) return { ...nothing, faixa }
 
   const field = new Uint8Array(totalVoxels(reach.size))
   visit(reach, (voxel, mm2, at) => {
@@ -118,6 +132,35 @@ export function cliqueParaSegmentar(
     alterados++
   })
   return { alterados, voxels, faixa }
+}
+
+/**
+ * Whether the range is that of most of what lies around, while the clicked voxel and its neighbours lean away from it
+ * together, further than noise leads, and little else does: a structure too small to tell its own range. A voxel that
+ * leans alone is a stray.
+ */
+function isSpeck(
+  volume: Float32Array,
+  dims: Triple,
+  voxel: Triple,
+  { from, size }: Box,
+  { inf, sup, dispersao }: RobustRange,
+  around: Float32Array,
+): boolean {
+  const alike = around.filter((value) => value >= inf && value <= sup).sort()
+  if (2 * alike.length < around.length) return false
+  const usual = medianaOrdenada(alike, alike.length)
+  const at = indexIn({ from: [0, 0, 0], size: dims }, voxel)
+  const side = Math.sign(volume[at]! - usual)
+  const lean = (value: number) => (side * (value - usual)) / dispersao
+  const leaning = around.filter((value) => lean(value) > FURTHEST_NOISE).length
+  if (!(lean(volume[at]!) > FURTHEST_NOISE) || leaning >= LEAST_AROUND * around.length) return false
+  const neighbours = [1, dims[0], dims[0] * dims[1]].flatMap((step, axis) => {
+    const place = voxel[axis]! - from[axis]!
+    return [...(place > 0 ? [at - step] : []), ...(place < size[axis]! - 1 ? [at + step] : [])]
+  })
+  const together = neighbours.reduce((sum, each) => sum + lean(volume[each]!), 0)
+  return together > FURTHEST_NOISE * Math.sqrt(neighbours.length)
 }
 
 /** The one with the smallest voxels, of those that the box has more than one along. */

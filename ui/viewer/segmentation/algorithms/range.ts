@@ -60,22 +60,30 @@ export function tissueRange(
 }
 
 /** Fewer around a tissue are strays of its own. */
-const LEAST_AROUND = 0.05
+export const LEAST_AROUND = 0.05
 
 /**
- * Widens a tissue's range half-way to what lies around it, or the given part of that: a voxel at the border, or of a
+ * Puts a tissue's limits half-way to what lies around it, or the given part of that: a voxel at the border, or of a
  * thick slice, holds some of both, and belongs to the one that it holds more of.
  */
 export function halfWayOut(tissue: RobustRange, around: Float32Array, part: number): RobustRange {
   const { inf, sup, centro } = tissue
-  const limit = (others: Float32Array) => {
-    if (others.length < LEAST_AROUND * around.length) return centro
-    return centro + (part * (medianaOrdenada(others.sort(), others.length) - centro)) / 2
+  const limit = (own: number, others: Float32Array) => {
+    if (others.length < LEAST_AROUND * around.length) return own
+    const halfWay = centro + (part * (medianaOrdenada(others.sort(), others.length) - centro)) / 2
+    // What a narrow range leaves out is the tissue's, too, and must not narrow it further.
+    return part < 1 && Math.abs(halfWay - centro) < Math.abs(own - centro) ? own : halfWay
   }
   return {
     ...tissue,
-    inf: Math.min(inf, limit(around.filter((sample) => sample < inf))),
-    sup: Math.max(sup, limit(around.filter((sample) => sample > sup))),
+    inf: limit(
+      inf,
+      around.filter((sample) => sample < inf),
+    ),
+    sup: limit(
+      sup,
+      around.filter((sample) => sample > sup),
+    ),
   }
 }
 

@@ -54,6 +54,29 @@ test.each([1, 3, 5])(
   },
 )
 
+test.each([
+  [40, 2.7],
+  [40, 3.2],
+  [50, 2.2],
+  [60, 2.2],
+])(
+  'a click on a speck of contrast %s and radius %s in thick slices marks no healthy tissue',
+  (inside, radius) => {
+    const dims: Triple = [21, 21, 5]
+    const away = (i: number) => Math.hypot((i % 21) - 10.3, (Math.floor(i / 21) % 21) - 10.2)
+    const share = (i: number) =>
+      Math.floor(i / 441) === 2 ? Math.max(0, Math.min(1, (radius - away(i)) / 1.5)) : 0
+    const volume = Float32Array.from({ length: 2205 }, (_, i) =>
+      Math.round(240 + inside * share(i) + 28 * (((i * i * 7919) % 101) / 101 - 0.5)),
+    )
+    const labels = new Uint8Array(volume.length)
+    cliqueParaSegmentar(volume, labels, dims, [0.9, 0.9, 5], [10, 10, 2], 1, { raioMm: 8, span: 600 })
+    const marked = labels.filter(Boolean).length
+    // A few voxels of noise may join.
+    expect(labels.filter((label, i) => label && !share(i)).length).toBeLessThanOrEqual(marked / 2)
+  },
+)
+
 test('a click on a stray voxel marks the tissue around it, unless it is far from being that', () => {
   const click = (stray: number) => {
     const volume = Float32Array.from({ length: 343 }, (_, i) => (i === 171 ? stray : 100 + (i % 3)))

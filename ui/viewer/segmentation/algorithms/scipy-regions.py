@@ -58,8 +58,27 @@ def tissue(samples, value, noise, tolerance):
     return centre - tolerance * spread, centre + tolerance * spread
 
 
-def half_way(centre, others, everything, part):
-    return centre + part * (np.median(others) - centre) / 2 if others.size >= 0.05 * everything.size else centre
+def half_way(own, centre, others, everything, part):
+    if others.size < 0.05 * everything.size:
+        return own
+    limit = centre + part * (np.median(others) - centre) / 2
+    return own if part < 1 and abs(limit - centre) < abs(own - centre) else limit
+
+
+def is_speck(scan, box, at, around, low, high, spread):
+    """Whether a voxel and its neighbours lean away together from what is nearly all around."""
+    alike = around[(around >= low) & (around <= high)]
+    if 2 * alike.size < around.size:
+        return False
+    away = (scan.astype(float) - np.median(alike)) / spread
+    side = np.sign(away[tuple(at)])
+    if side * away[tuple(at)] <= 2.5:
+        return False
+    if (side * (around - np.median(alike)) / spread > 2.5).sum() >= 0.05 * around.size:
+        return False
+    cross = nd.binary_dilation(np.arange(scan.size).reshape(scan.shape) == np.ravel_multi_index(at, scan.shape)) & box
+    cross[tuple(at)] = False
+    return side * away[cross].sum() > 2.5 * np.sqrt(cross.sum())
 
 
 def click(scan, labels, sizes):
@@ -87,9 +106,14 @@ def click(scan, labels, sizes):
             after = labels.copy()
     if after is not labels:
         reach = slice_ & (distance <= radius)
-        around, centre, part = scan[reach & np.isfinite(scan)].astype(float), (low + high) / 2, min(1, tolerance / 2.5)
+        wider = slice_ & (distance <= 1.5 * radius) & np.isfinite(scan)
+        around, centre, part = scan[wider].astype(float), (low + high) / 2, min(1, tolerance / 2.5)
         below, above = around[around < low], around[around > high]
-        low, high = min(low, half_way(centre, below, around, part)), max(high, half_way(centre, above, around, part))
+        spread = (high - low) / 2 / tolerance
+        low, high = half_way(low, centre, below, around, part), half_way(high, centre, above, around, part)
+        if is_speck(scan, box, at, around, low, high, spread):
+            after = labels
+    if after is not labels:
         candidates = reach & (scan >= low) & (scan <= high) & (labels != 3)
         region = connected(candidates, seed, structure(neighbours))
         if mode == "remover":

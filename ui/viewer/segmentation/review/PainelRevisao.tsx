@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import {
   Alert,
   Button,
@@ -12,7 +13,7 @@ import {
 } from '../../../shell'
 import { length } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
-import { isBusy, useEditor } from '../state'
+import { isBusy, refusedSegments, useEditor } from '../state'
 import { changeReview, destravarProposta, isLocked, refreshCompanions } from './actions'
 import { Decisions } from './Decisions'
 import { resumoDaEdicao } from './measures'
@@ -116,7 +117,8 @@ function Earlier() {
 
 function WholeMask({ review: { contagem } }: Props) {
   const { t } = useI18n()
-  const summary = useMemo(() => contagem && resumoDaEdicao(contagem), [contagem])
+  const refused = useEditor(useShallow(refusedSegments))
+  const summary = useMemo(() => contagem && resumoDaEdicao(contagem, refused), [contagem, refused])
   return (
     <section>
       <h3>{t('revisao.rodape.titulo')}</h3>

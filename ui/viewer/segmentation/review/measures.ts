@@ -78,10 +78,14 @@ export function compararSegmentos(
   })
 }
 
-/** The mask against its background: a voxel that changed from one segment to another changes nothing here. */
-export function resumoDaEdicao(counts: EditCounts): Measures {
+/**
+ * The mask, without the refused segments, against its background: a voxel that changed from one segment to another
+ * changes nothing here.
+ */
+export function resumoDaEdicao(counts: EditCounts, recusados: readonly number[] = []): Measures {
   const marked = ALL_LABELS.slice(1)
-  return editOf(counts, marked, marked)
+  const left = marked.filter((label) => !recusados.includes(label))
+  return editOf(counts, marked, left)
 }
 
 type Measures = Omit<SegmentEdit, 'id' | 'valor' | 'nome' | 'voxelsProprios' | 'sobreposto'>

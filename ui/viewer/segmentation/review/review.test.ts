@@ -73,8 +73,8 @@ test('regions that lie in others are counted in them too', () => {
 test('what no table knows is named by its value, and what has no room is told', () => {
   const few = propose([300, 5, 5], 'x.nii')
   expect(few.segmentos.map(({ id, nome }) => [id, nome])).toEqual([
-    [5, 'Valor 5'],
-    [1, 'Valor 300'],
+    [5, 'Rótulo 5'],
+    [1, 'Rótulo 300'],
   ])
   expect([...few.estado.rotulos]).toEqual([1, 5, 5])
   const many = propose([...upTo(256), 256], 'x.nii')
@@ -125,6 +125,8 @@ test('one pass counts what was added to and taken from each segment', () => {
     removidos: 10,
     dice: 0.95,
   })
+  // What is refused leaves the mask.
+  expect(resumoDaEdicao(counts, [3])).toMatchObject({ atualVoxels: 100, adicionados: 0, removidos: 100 })
   const chosen = new Map<number, ReviewDecision>([
     [3, 'aceito'],
     [1, 'recusado'],

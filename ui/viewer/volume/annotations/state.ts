@@ -20,6 +20,7 @@ import {
 import { moveTo } from '../../planes/crosshair'
 import { type PressAction, voxelDoPonto } from '../../planes/press'
 import { perView, useView, type VolumeView } from '../../planes/view'
+import { isConversion, rowsSince } from '../earlier'
 
 export const ANNOTATIONS_TAB = 'marcacoes'
 
@@ -116,15 +117,30 @@ export async function abrirMarcacoes(view: VolumeView) {
     const [path] = await api.fs.pickFiles([{ name: 'JSON', extensions: ['json'] }])
     if (!path) return
     const text = unwrap(await api.fs.readText(path, MAX_FILE_BYTES))
-    const { dims, header } = view.volume
-    const read = desserializar(text, dims, header.pixDims)
-    if ('codigo' in read) throw new Error(read.erro)
+    const read = await readAnnotations(view, text)
+    if (!read) return
     annotationsOf(view).setState({ marcacoes: read, areAnnotationsUnsaved: false })
     const title = t('nifti.marcacoes.carregadas', { n: read.marcacoes.length })
     useShell.getState().toast({ kind: 'success', title })
   } catch (error) {
     tellFailure('nifti.marcacoes.erro_carregar', error)
   }
+}
+
+/** Null when the person would rather leave them. */
+export async function readAnnotations(view: VolumeView, text: string): Promise<AnnotationSet | null> {
+  const { dims, header } = view.volume
+  const read = desserializar(text, dims, header.pixDims)
+  if ('codigo' in read) throw new Error(read.erro)
+  const rows = await rowsSince(view, read.volumePath)
+  if (!rows) return null
+  const set = isConversion(read.volumePath) ? { ...read, volumePath: view.original } : read
+  if (rows === 'same') return set
+  const turned = ({ pontos, ...others }: Annotation) => ({
+    ...others,
+    pontos: pontos.map((point) => ({ ...point, y: dims[1] - 1 - point.y })),
+  })
+  return { ...set, marcacoes: set.marcacoes.map(turned) }
 }
 
 export async function exportarMarcacoes(view: VolumeView) {

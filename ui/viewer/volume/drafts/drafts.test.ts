@@ -42,7 +42,7 @@ beforeEach(() => {
     mask: { readReview: async () => ok(null) },
     img: {
       nifti: async () =>
-        proposal ? ok(sampleVolume({ dims: DIMS, data: proposal })) : { ok: false, error: 'gone' },
+        proposal ? ok(sampleVolume({ dims: DIMS, data: proposal.slice() })) : { ok: false, error: 'gone' },
     },
     drafts: {
       list: async (_: unknown, of: string) => ok([...kept.values()].filter((draft) => draft.of === of)),
@@ -116,6 +116,49 @@ test('what was painted and marked is there again after the page has died, until 
   editorOf(view).setState(({ changes }) => ({ savedChanges: changes }))
   await pass(A_MINUTE)
   expect(kept.size).toBe(0)
+})
+
+test.each([
+  ['reversed', 'turned over'],
+  ['gone', 'asked about'],
+])('work on an earlier conversion that is %s is %s', async (earlier) => {
+  const [old, now] = ['0', '1'].map((key) => `/cache/convertidos/${key.repeat(32)}/nm.nii.gz`)
+  const data = Float32Array.from({ length: 105 }, (_, i) => i)
+  /** Of voxels, whose rows hold 7 and whose slices 35: the first row is the last. */
+  const other = (i: number) => i + 7 * (4 - 2 * (Math.floor(i / 7) % 5))
+  const openOn = (filePath: string, data: Float32Array) => {
+    const view = sampleView({ dims: DIMS, filePath, data, sformCode: 0 }, '/d/nm.dcm')
+    followEditor(view)
+    followDrafts(view)
+    return view
+  }
+  const lost = openOn(old!, data)
+  criarMascaraVazia(lost)
+  criarSegmento(lost)
+  draw(lost, 9, 1)
+  annotationsOf(lost).setState({ emCurso: [] })
+  placePoint.press(lost, { plane: 'axial', column: 2, row: 4 } as never)
+  await pass(A_MINUTE)
+
+  proposal = earlier === 'gone' ? null : data
+  const view = openOn(
+    now!,
+    data.map((_, i) => data[other(i)]!),
+  )
+  await pass(0)
+  for (const draft of draftsOf(view).store.getState().offered) {
+    const done = recover(view, draft)
+    await pass(1000)
+    expect(editorOf(view).getState().pergunta !== null).toBe(earlier === 'gone')
+    editorOf(view).getState().pergunta?.answer(false)
+    await done
+  }
+  const found = {
+    voxel: editorOf(view).getState().estado?.rotulos.indexOf(1),
+    set: annotationsOf(view).getState().marcacoes,
+  }
+  const turned = { voxel: other(9), set: { volumePath: '/d/nm.dcm', marcacoes: [{ pontos: [{ y: 4 }] }] } }
+  expect(found).toMatchObject(earlier === 'gone' ? { voxel: undefined, set: null } : turned)
 })
 
 test('a closed document leaves nothing, but one that ended otherwise keeps its last stroke', async () => {

@@ -10,6 +10,7 @@ import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import type { Review } from '../../segmentation/review/review'
 import { type Editing, editorOf, SEGMENTATION_TAB } from '../../segmentation/state'
 import { replaceSegmentation } from '../../segmentation/undo'
+import { reverseRows, rowsSince } from '../earlier'
 import { decodeRuns, encodeRuns } from './runs'
 
 /** Takes less than 3 ms of a frame. */
@@ -21,6 +22,8 @@ const MAX_IDLE_MS = 100
 const PATIENCE_MS = 30_000
 
 interface KeptMask extends Pick<Editing, 'segmentoAtivo' | 'foraDoLugar'> {
+  /** The path of the volume that it was drawn on, which may be a conversion. Older drafts lack it. */
+  volume?: string
   estado: Omit<SegmentationState, 'rotulos'>
   revisao: KeptReview | null
 }
@@ -39,6 +42,7 @@ export async function readMask(view: VolumeView, urgent: boolean): Promise<KeptC
   if (!bytes || !estado) return null
   const { dims, pixDims, segmentos } = estado
   const kept: KeptMask = {
+    volume: view.volume.filePath,
     estado: { dims, pixDims, segmentos },
     segmentoAtivo,
     foraDoLugar,
@@ -72,18 +76,25 @@ function whenIdle(): Promise<IdleDeadline> {
 }
 
 /** Puts a kept mask over the volume. Answers false when the person would rather keep the one that is there. */
-export async function recoverMask(view: VolumeView, { text, bytes }: DraftContent): Promise<boolean> {
-  const { estado, revisao, ...others }: KeptMask = JSON.parse(text)
+export async function recoverMask(
+  view: VolumeView,
+  { text, bytes }: DraftContent,
+  of: string,
+): Promise<boolean> {
+  const { estado, revisao, volume = of, ...others }: KeptMask = JSON.parse(text)
   const { dims } = view.volume
   if (estado.dims.some((count, axis) => count !== dims[axis])) {
     const sizes = { mascara: estado.dims.join('×'), volume: dims.join('×') }
     throw new Error(t('nifti.segmentacao.incompativel', sizes))
   }
+  const rows = await rowsSince(view, volume)
+  if (!rows) return false
   // Without the model's output, what was corrected in it is still a mask.
-  const hasProposal = revisao !== null && (await showProposal(view, revisao.proposta))
+  const hasProposal = revisao !== null && rows === 'same' && (await showProposal(view, revisao.proposta))
   if (!(await (hasProposal ? takeUp(view) : mayReplace(view)))) return false
   const { rotulos } = criarSegmentacao(estado.dims, estado.pixDims)
   decodeRuns(bytes, rotulos)
+  if (rows === 'reversed') reverseRows(rotulos, estado.dims)
   const review = hasProposal ? editorOf(view).getState().revisao : null
   replaceSegmentation(
     view,

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand'
 import type { Draft } from '../../../../shared/drafts'
 import { api, createKeeper, type Ending, tellFailure, unwrap } from '../../../shell'
-import { desserializar, serializar } from '../../kit'
+import { serializar } from '../../kit'
 import { perView, type VolumeView } from '../../planes/view'
 import { ask, editorOf, isUnsaved } from '../../segmentation/state'
-import { ANNOTATIONS_TAB, annotationsOf } from '../annotations/state'
+import { ANNOTATIONS_TAB, annotationsOf, readAnnotations } from '../annotations/state'
 import { readMask, recoverMask } from './mask'
 
 const KINDS = ['mask', 'annotations'] as const
@@ -29,7 +29,9 @@ export const draftsOf = perView((view) => {
       waitMs: WAIT_MS,
       async read() {
         const { marcacoes } = annotationsOf(view).getState()
-        return marcacoes && { text: serializar(marcacoes), bytes: new Uint8Array() }
+        // The volume that they were made on, which may be a conversion.
+        const volumePath = view.volume.filePath
+        return marcacoes && { text: serializar({ ...marcacoes, volumePath }), bytes: new Uint8Array() }
       },
     }),
   }
@@ -70,13 +72,13 @@ export async function leaveDrafts(view: VolumeView, ending: Ending) {
   await Promise.all([mask.leave(ending), annotations.leave(ending)])
 }
 
-export async function recover(view: VolumeView, { id, kind }: Draft) {
+export async function recover(view: VolumeView, { id, kind, of }: Draft) {
   const { store, ...keepers } = draftsOf(view)
   store.setState({ reading: id })
   try {
     const content = unwrap(await api.drafts.read(id))
     const isBack =
-      kind === 'mask' ? await recoverMask(view, content) : await recoverAnnotations(view, content.text)
+      kind === 'mask' ? await recoverMask(view, content, of) : await recoverAnnotations(view, content.text)
     if (!isBack || kind === 'code') return
     keepers[kind].adopt(id)
     remove(view, id)
@@ -88,9 +90,8 @@ export async function recover(view: VolumeView, { id, kind }: Draft) {
 }
 
 async function recoverAnnotations(view: VolumeView, text: string): Promise<boolean> {
-  const { dims, header } = view.volume
-  const marcacoes = desserializar(text, dims, header.pixDims)
-  if ('codigo' in marcacoes) throw new Error(marcacoes.erro)
+  const marcacoes = await readAnnotations(view, text)
+  if (!marcacoes) return false
   const store = annotationsOf(view)
   const now = store.getState()
   const isFree = !now.areAnnotationsUnsaved || !now.marcacoes?.marcacoes.length
