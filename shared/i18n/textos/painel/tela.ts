@@ -137,9 +137,9 @@ export default textos({
     '{n} archivos abiertos',
   ],
   'painel.toast.enviado_visualizador': [
-    'Veja no Visualizador.',
-    'See them in the Viewer.',
-    'Véalo en el Visor.',
+    'No Visualizador.',
+    'In the Viewer.',
+    'En el Visor.',
   ],
   'painel.toast.abrir_arquivos_falhou': [
     'Não foi possível abrir os arquivos',
