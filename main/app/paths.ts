@@ -149,6 +149,12 @@ function isPackaged(): boolean {
   }
 }
 
+/** One in another person's home, or on a drive that fails, can't even be asked for. */
 function isFolder(path: string): boolean {
-  return !isSilent(path) && (statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false)
+  if (isSilent(path)) return false
+  try {
+    return statSync(path).isDirectory()
+  } catch {
+    return false
+  }
 }

@@ -118,6 +118,10 @@ test('a workspace that is gone is not made anew, and the first start makes the d
     expect(existsSync(join(drive, 'estudo', 'downloads'))).toBe(back)
     expect(paths.workspaceDir()).toBe(join(drive, 'estudo'))
   }
+  // Nor does one that can't even be asked for keep the application from starting.
+  rmSync(drive, { recursive: true })
+  writeFileSync(drive, 'a file by now')
+  expect(paths.ensureDirs).not.toThrow()
 })
 
 test('a change that can not be written is refused and changes nothing', () => {
