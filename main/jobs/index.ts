@@ -22,7 +22,14 @@ export {
   jobDirFor,
   jobTempDir,
 } from './folders'
-export { digestLeft, digestOfResult, filesLeft, type LeftFile, parseRecordedFiles } from './left'
+export {
+  digestLeft,
+  digestOfResult,
+  filesLeft,
+  type LeftFile,
+  parseRecordedFiles,
+  resultsLeft,
+} from './left'
 export { modelosDoCartao, semComentariosR } from './models'
 export { placeNow } from './moved'
 export { handToJobs } from './neighbours'

@@ -4,9 +4,10 @@ import { join, normalize, relative, sep } from 'node:path'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import type { RecordedFile } from '../../shared/rigor'
-import { isRecord, lista } from '../../shared/values'
+import { isRecord, lista, textoDe } from '../../shared/values'
 import {
   currentDigest,
+  digestOf,
   fileMark,
   type KnownDigest,
   log,
@@ -15,7 +16,7 @@ import {
   readJson,
   writeFileAtomic,
 } from '../app'
-import { JOB_OUT_DIR } from './folders'
+import { JOB_OUT_DIR, JOB_RESULTS_FILE } from './folders'
 
 /** What a run left in its folder of outputs, and what became of it since. */
 
@@ -31,6 +32,12 @@ export interface LeftFile {
   sha256: string
 }
 
+interface LeftRecord {
+  files: RecordedFile[]
+  /** Digest of the file in which the run wrote down its measures, texts and tables. Empty when it wrote none. */
+  results: string
+}
+
 type Run = Pick<JobRecord, 'id' | 'jobDir' | 'artifacts' | 'finishedAt'>
 
 /**
@@ -40,9 +47,9 @@ type Run = Pick<JobRecord, 'id' | 'jobDir' | 'artifacts' | 'finishedAt'>
 export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY): Promise<LeftFile[]> {
   const results = new Map(job.artifacts.map(({ path }, i) => [path && normalize(path), i]))
   const record = await readLeft(job)
-  const missing = new Map(record?.map((file) => [file.arquivo, file]))
+  const missing = new Map(record?.files.map((file) => [file.arquivo, file]))
   const files: LeftFile[] = []
-  const marks = record?.map(({ marca }) => marca)
+  const marks = record?.files.map(({ marca }) => marca)
   for (const caminho of await filesNow(job)) {
     const relativo = nameOf(job, caminho)
     const before = missing.get(relativo)
@@ -51,7 +58,7 @@ export async function filesLeft(job: Run, mostFolders = Number.POSITIVE_INFINITY
     files.push({ relativo, caminho, state, sha256: before?.sha256 ?? '' })
     await pause.ifDue()
   }
-  if (record?.some(({ marca }, i) => marca !== marks![i])) writeLeft(job, record)
+  if (record?.files.some(({ marca }, i) => marca !== marks![i])) writeLeft(job, record)
   for (const { arquivo: relativo, sha256 } of missing.values()) {
     const caminho = join(job.jobDir, JOB_OUT_DIR, relativo)
     files.push({ relativo, caminho, state: 'missing', sha256 })
@@ -85,6 +92,23 @@ async function guessedState(
   return isListed || ((await stat(path).catch(() => null))?.mtimeMs ?? 0) <= ended ? 'same' : 'later'
 }
 
+/**
+ * What became of the file in which the run wrote down its measures, texts and tables; null when nobody can tell, or when it
+ * wrote none.
+ */
+export async function resultsLeft(job: Run): Promise<LeftFile | null> {
+  const sha256 = (await readLeft(job))?.results
+  if (!sha256) return null
+  const caminho = join(job.jobDir, JOB_RESULTS_FILE)
+  const now = await digestOfResults(job)
+  const state = now === sha256 ? 'same' : now ? 'changed' : 'missing'
+  return { relativo: JOB_RESULTS_FILE, caminho, state, sha256 }
+}
+
+async function digestOfResults({ jobDir }: Run): Promise<string> {
+  return (await digestOf(join(jobDir, JOB_RESULTS_FILE)).catch(() => null))?.sha256 ?? ''
+}
+
 /** Of what it holds, or of its bytes when they only look compressed. */
 export async function digestOfResult(path: string): Promise<KnownDigest> {
   try {
@@ -107,7 +131,7 @@ export async function recordLeft(job: Run): Promise<void> {
       files.push({ arquivo: nameOf(job, path), sha256: '', bytes: Number.parseInt(marca, 10), marca })
     await pause.ifDue()
   }
-  writeLeft(job, files)
+  writeLeft(job, { files, results: await digestOfResults(job) })
 }
 
 /**
@@ -123,34 +147,35 @@ export function recordInterrupted(job: Run, lastHeardMs: number): void {
     if (!file?.isFile() || file.ctimeMs > lastHeardMs) return []
     return [{ arquivo: nameOf(job, path), sha256: '', bytes: file.size, marca: markOf(file) }]
   })
-  writeLeft(job, files)
+  writeLeft(job, { files, results: '' })
 }
 
 /** Adds the digests that the record lacks. A file that has changed since gets none. */
 export async function digestLeft(job: Run): Promise<void> {
-  const files = (await readLeft(job)) ?? []
-  const without = files.filter(({ sha256 }) => !sha256)
-  if (without.length === 0) return
+  const record = await readLeft(job)
+  const without = record?.files.filter(({ sha256 }) => !sha256) ?? []
+  if (!record || without.length === 0) return
   for (const file of without) {
     const found = await digestOfResult(join(job.jobDir, JOB_OUT_DIR, file.arquivo)).catch(() => null)
     if (found && found.marca === file.marca) file.sha256 = found.sha256
   }
-  writeLeft(job, files)
+  writeLeft(job, record)
 }
 
-function writeLeft({ id: jobId, jobDir }: Run, files: RecordedFile[]): void {
+function writeLeft({ id: jobId, jobDir }: Run, record: LeftRecord): void {
   try {
     // Not flushed, like all that the run itself writes.
-    writeFileAtomic(join(jobDir, LEFT_FILE), JSON.stringify({ jobId, files }), { flush: false })
+    writeFileAtomic(join(jobDir, LEFT_FILE), JSON.stringify({ jobId, ...record }), { flush: false })
   } catch (error) {
     log.warn(`[jobs] Sem registro do que a execução ${jobId} deixou:`, messageOf(error))
   }
 }
 
 /** null when there is none that can be read. */
-async function readLeft({ jobDir }: Run): Promise<RecordedFile[] | null> {
+async function readLeft({ jobDir }: Run): Promise<LeftRecord | null> {
   const record: unknown = await readJson(join(jobDir, LEFT_FILE)).catch(() => null)
-  return isRecord(record) && Array.isArray(record.files) ? parseRecordedFiles(record.files) : null
+  if (!isRecord(record) || !Array.isArray(record.files)) return null
+  return { files: parseRecordedFiles(record.files), results: textoDe(record.results) }
 }
 
 /** Those with a name; what else a file lacks is empty. */

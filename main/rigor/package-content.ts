@@ -14,6 +14,7 @@ import {
   JOB_SCRIPT_FILE,
   lerAmbienteDaExecucao,
   readJobResults,
+  resultsLeft,
 } from '../jobs'
 import { definicao, definicoes, nomeDaLicenca } from '../models'
 import { inputCaveats, outputCaveats, weightCaveats } from './caveats'
@@ -85,7 +86,9 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   )
   const { members, modelos, ressalvas } = await reunirModelos(used, pesos)
   const missing = found.length - LIMITE_ARQUIVOS_SAIDA
-  const written = await readJobResults(pasta)
+  const results = await resultsLeft(job)
+  // Once somebody has changed the file, only the record tells what the run gave.
+  const written = results?.state === 'changed' ? null : await readJobResults(pasta)
   const rVersion = written?.rVersion ?? ambiente?.r.versao
   const shown = shownBeyond(written, job, rVersion)
   return {
@@ -116,7 +119,10 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     entradas,
     ressalvas: [
       ...(await inputCaveats(job, entradas)),
-      ...(await outputCaveats(left.filter(({ relativo }) => !isReview(relativo)))),
+      ...(await outputCaveats([
+        ...(results ? [results] : []),
+        ...left.filter(({ relativo }) => !isReview(relativo)),
+      ])),
       ...(await weightCaveats(pesos)),
       ...ressalvas,
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),

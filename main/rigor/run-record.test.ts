@@ -13,6 +13,7 @@ import { definicao, nomeDoArquivo } from '../models'
 import { checkAnalysisWeights, congelarPeso, findProjectsWith, frozenWeights, pastaDoModelo } from './frozen'
 import { lerEntradas } from './inputs'
 import { montarPacote } from './package'
+import { reunirDaExecucao } from './package-content'
 import { compararReexecucao } from './rerun'
 import { finishRecords, followRun, recordWritten } from './run-record'
 
@@ -89,6 +90,19 @@ test('what a run read is known when all of it has been replaced', async () => {
     expect.stringContaining(`${atlas} não é mais o mesmo`),
     expect.stringContaining(`${weights} não é mais o mesmo`),
   ])
+})
+
+test('a measure that somebody adds to the results later is not packed as the run’s', async () => {
+  const write = `writeLines('{"metrics":{"soma":1}}', file.path(.tv_input$job_dir, "results.json"))`
+  const { job } = await run({ code: `${SHOW('1')}\n${write}` })
+  expect(dataOf(await montarPacote('job', job.id)).manifesto.ressalvas).toBeUndefined()
+
+  put(join(job.jobDir, 'results.json'), '{"metrics":{"soma":1,"outra":2}}')
+  const { members, ressalvas } = await reunirDaExecucao(job.id)
+  const packed = members.find(({ nome }) => nome === 'resultados/results.json')
+  const results = JSON.parse(String(packed && 'bytes' in packed && Buffer.from(packed.bytes)))
+  expect(results.metrics).toEqual({ soma: 1 })
+  expect(ressalvas).toEqual([expect.stringContaining('results.json')])
 })
 
 test('of a run that uses the library, the files that it opened are recorded, and no others', async () => {

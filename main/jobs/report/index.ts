@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, isPathInside, log, paths, Refusal, safeResolve, t } from '../../app'
 import { JOB_CONSOLE_FILE, JOB_REPORT_FILE, JOB_SCRIPT_FILE, jobDirFor } from '../folders'
+import { resultsLeft } from '../left'
 import { readJobResults } from '../results'
 import { getJob } from '../store'
 import { montarRelatorio } from './document'
@@ -45,7 +46,7 @@ async function writeReport(id: string): Promise<{ path: string }> {
   try {
     const pieces = montarRelatorio({
       record,
-      results: await readJobResults(jobDir),
+      results: (await resultsLeft(record))?.state === 'changed' ? null : await readJobResults(jobDir),
       console: await lerTrechoDeArquivo(join(jobDir, JOB_CONSOLE_FILE), LIMITE_CONSOLE_RELATORIO),
       code: await lerTrechoDeArquivo(join(jobDir, JOB_SCRIPT_FILE), LIMITE_CODIGO_RELATORIO),
       jobDir,
