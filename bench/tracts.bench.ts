@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import type { App } from '../e2e/app'
+import { type App, openApp } from '../e2e/app'
 import type { Affine } from '../shared/imaging'
 import { geometriaDoVolume } from '../ui/viewer/streamlines/geometry'
 import { SelecionadorDeTratos } from '../ui/viewer/streamlines/selection'
@@ -15,6 +15,8 @@ import { turning } from './turning'
 
 const LINES = 25_000
 const POINTS = 60
+/** As many points again, in the streamlines that are drawn of 200,000 shorter ones. */
+const SHORT = { lines: 66_667, points: 22 }
 
 /** The same streamlines as a file that says on which volume they were made, and that volume. */
 const PLACED = `
@@ -33,10 +35,15 @@ TrkFile(load(folder + '/arcos.tck').tractogram, header).save(folder + '/arcos.tr
 `
 
 const folder = mkdtempSync(join(tmpdir(), 'tracts-'))
-const [tracts, few, mask, kept] = ['arcos.tck', 'few.tck', 'region.mif', 'kept.tck'].map((name) =>
-  join(folder, name),
-) as [string, string, string, string]
-const { places, offsets } = makeArches()
+const [tracts, few, short, mask, kept, figure] = [
+  'arcos.tck',
+  'few.tck',
+  'short.tck',
+  'region.mif',
+  'kept.tck',
+  'figure.png',
+].map((name) => join(folder, name)) as [string, string, string, string, string, string]
+const { places, offsets } = makeArches(LINES, POINTS)
 const DIMS = [90, 110, 90] as const
 const TO_WORLD: Affine = [
   [2, 0, 0, -90],
@@ -45,28 +52,24 @@ const TO_WORLD: Affine = [
   [0, 0, 0, 1],
 ]
 const labels = makeRegion()
-for (const [path, length] of [
+const first = (count: number) => Uint32Array.from({ length: count }, (_, i) => i)
+for (const [path, count] of [
   [tracts, LINES],
   [few, 10],
 ] as const)
-  writeFileSync(
-    path,
-    montarTck(
-      places,
-      offsets,
-      Uint32Array.from({ length }, (_, i) => i),
-    ),
-  )
+  writeFileSync(path, montarTck(places, offsets, first(count)))
+const shorter = makeArches(SHORT.lines, SHORT.points)
+writeFileSync(short, montarTck(shorter.places, shorter.offsets, first(SHORT.lines)))
 writeFileSync(mask, maskFile())
 execFileSync('/usr/bin/python3', ['-c', PLACED, folder])
 
 /** Arches from one side to the other, spread over a head. */
-function makeArches() {
-  const places = new Float32Array(3 * LINES * POINTS)
-  const offsets = Uint32Array.from({ length: LINES + 1 }, (_, i) => i * POINTS)
-  for (let i = 0; i < LINES * POINTS; i++) {
-    const line = Math.floor(i / POINTS)
-    const part = (i % POINTS) / (POINTS - 1) - 0.5
+function makeArches(lines: number, points: number) {
+  const places = new Float32Array(3 * lines * points)
+  const offsets = Uint32Array.from({ length: lines + 1 }, (_, i) => i * points)
+  for (let i = 0; i < lines * points; i++) {
+    const line = Math.floor(i / points)
+    const part = (i % points) / (points - 1) - 0.5
     places[3 * i] = 50 * part
     places[3 * i + 1] = 140 * ((line % 251) / 251) - 70
     places[3 * i + 2] = 60 * ((line % 97) / 97) - 40 * part * part
@@ -142,6 +145,36 @@ async function isWhole(page: Page) {
   await page.locator('.scene[aria-busy="false"]:visible').waitFor()
 }
 
+let figures: Promise<App> | undefined
+let longestWait = 0
+
+/** Saves a figure, and notes how long the page did nothing else meanwhile. */
+async function saveFigure(magnification: string) {
+  figures ??= openApp({ environment: { LUMACREST_CHOOSE: figure } }).then(async (app) => {
+    await app.page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(short)}'`)
+    await isWhole(app.page)
+    return app
+  })
+  const { page } = await figures
+  await page.getByLabel('Magnification').selectOption(magnification)
+  await page.evaluate(`{
+    globalThis.longest = 0
+    let last = performance.now()
+    globalThis.watch = setInterval(() => {
+      longest = Math.max(longest, performance.now() - last)
+      last = performance.now()
+    }, 1)
+  }`)
+  const begun = performance.now()
+  await page.getByRole('button', { name: 'Save PNG' }).click()
+  await page.getByText('Figure saved in').waitFor({ timeout: 600_000 })
+  const took = performance.now() - begun
+  longestWait = await page.evaluate<number>('clearInterval(watch), longest')
+  await page.locator('.toast').getByRole('button', { name: 'Close' }).click()
+  await page.getByText('Figure saved in').waitFor({ state: 'detached' })
+  return took
+}
+
 export default [
   framesMissed({
     name: 'Dragging the cross-hair under 1.5 million points',
@@ -167,6 +200,17 @@ export default [
     beside: 'tckedit with the same region',
     theirs: () => execFileSync('tckedit', ['-quiet', '-force', tracts, kept, '-include', mask]),
   },
+  ...['2', '4'].map((magnification) => ({
+    name: `The figure of 66,667 streamlines, ${magnification} times as large`,
+    ours: () => saveFigure(magnification),
+    beside: 'the longest that the page did nothing else',
+    theirs: () => longestWait,
+    unit: 'ms',
+    runs: 1,
+    end: async () => {
+      if (magnification === '4') await (await figures)?.close()
+    },
+  })),
   {
     name: 'The first picture of 1.5 million points',
     async ours() {

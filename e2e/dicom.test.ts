@@ -27,6 +27,10 @@ test('a series is measured on the image that is displayed, however that lies', a
   const pane = page.getByRole('group', { name: 'Painel A, corte 1 de 3' })
   await pane.getByText('1/3 · 200×100').waitFor()
 
+  // The R session, which reads volumes, sends people here.
+  await page.getByRole('button', { name: 'Converter com R' }).click()
+  expect(await page.evaluate('fake.requests.findLast(([key]) => key === "imgConvert")[1]')).toBe('/d/IM1.dcm')
+
   // At 1:1 an image pixel is a layout pixel; turned, the image's width stands upright.
   await pane.focus()
   for (const key of ['1', 'r', 'h']) await page.keyboard.press(key)

@@ -147,14 +147,20 @@ test('a card that is full, or none at all, is told in place of a black picture',
   await page.getByRole('button', { name: 'MIP', exact: true }).click()
   expect(await brightestIn(page, 'Sup')).toBe('right top')
 
-  await page.evaluate(`{
+  const drawNoMore = `{
     const { prototype } = HTMLCanvasElement
     const real = prototype.getContext
     prototype.getContext = function (kind, options) {
       return kind === 'webgl2' ? null : real.call(this, kind, options)
     }
-  }`)
+  }`
+  await page.evaluate(drawNoMore)
   await page.getByRole('button', { name: 'Axial' }).click()
   await page.getByRole('button', { name: '3D', exact: true }).click()
-  await page.getByText('Este computador não mostra volumes em 3D').waitFor()
+  await page.getByText('Ele volta quando você fechar o Lumacrest').waitFor()
+
+  const without = await ui.open('#/visualizador', { width: 900, height: 600 })
+  await without.evaluate(drawNoMore)
+  await openSolid(without, ballStoredAs(['R', 'A', 'S']))
+  await without.getByText('Este computador não mostra volumes em 3D').waitFor()
 })

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { seriousFaults } from './accessibility'
 import { openApp } from './app'
@@ -30,9 +31,26 @@ test('streamlines are chosen by the labels of a file, exported, and saved as a f
 
   await page.getByRole('button', { name: 'Save PNG' }).click()
   await page.getByText('Figure saved in').waitFor()
-  expect(readFileSync(chosen).toString('latin1', 1, 4)).toBe('PNG')
+  expect(await colouredShare(page, readFileSync(chosen))).toBeGreaterThan(0.001)
   await close()
 })
+
+/** Of a figure's pixels. Letters, scale bar and paper are black, white and grey; only streamlines have colours. */
+function colouredShare(page: Page, png: Buffer): Promise<number> {
+  return page.evaluate<number>(`(async () => {
+    const bytes = Uint8Array.from(atob('${png.toString('base64')}'), (one) => one.charCodeAt(0))
+    const bitmap = await createImageBitmap(new Blob([bytes]))
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
+    context.drawImage(bitmap, 0, 0)
+    const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
+    let coloured = 0
+    for (let i = 0; i < data.length; i += 4) {
+      const colour = data.subarray(i, i + 3)
+      if (Math.max(...colour) - Math.min(...colour) > 60) coloured++
+    }
+    return (4 * coloured) / data.length
+  })()`)
+}
 
 /** Of the streamlines that cross the lesion (5) and no ventricle (4). */
 function countedByMrtrix(folder: string): number {

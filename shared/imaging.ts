@@ -241,6 +241,8 @@ export interface TractInfo {
   escalares: string[]
   avisos: string[]
   dims?: Triple
+  /** The file ends too early. `declaradas` is what its header promises, where it promises more than there are. */
+  incompleto?: { declaradas: number | null }
 }
 
 export interface Tractogram {

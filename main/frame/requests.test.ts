@@ -197,6 +197,14 @@ test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
 })
 
+test('runs that could not be listed do not look like none', async () => {
+  expect(await ask('jobList', 0)).toEqual([])
+  vi.mocked(jobs.listJobs).mockImplementationOnce(() => {
+    throw new Error('The disk does not answer')
+  })
+  await expect(ask('jobList')).rejects.toThrow('The disk does not answer')
+})
+
 test('reviews are kept in the folders of projects, wherever these lie', async () => {
   const projects = vi.mocked(workspace.listProjects)
   projects.mockReturnValue([])

@@ -10,6 +10,7 @@ import {
   MAX_CAMINHO,
   MAX_CODIGO_R,
   optionalWholeNumber,
+  Refusal,
   recusar,
   registerAction,
   registrarResult,
@@ -38,7 +39,11 @@ export function registrarJobs(): void {
   registrarValor(
     CHANNELS.jobList,
     ([limite]) => listJobs(optionalWholeNumber(limite, 'campo.limite', 1, 2000)),
-    () => [],
+    (erro) => {
+      // Runs that can't be listed must not look like none.
+      if (erro && !(erro instanceof Refusal)) throw erro
+      return []
+    },
   )
   registrarResult(CHANNELS.jobGet, async ([id]) => {
     const job = getJob(exigirId(id, 'campo.execucao'))

@@ -19,7 +19,7 @@ export function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
     let soma = 0
     let shortest = Infinity
     let longest = 0
-    const { formato, escalares, avisos, dims } = await percorrer(source, 1, ({ pontos }) => {
+    const { formato, escalares, avisos, dims, incompleto } = await percorrer(source, 1, ({ pontos }) => {
       const comprimento = comprimentoDe(pontos)
       n++
       totalPontos += pontos.length / 3
@@ -39,6 +39,7 @@ export function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
       escalares,
       avisos,
       ...(dims && { dims }),
+      ...(incompleto && { incompleto }),
     }
   }
   return envelope(read, (error) => falhaInesperada(error, 'ler o cabeçalho'))

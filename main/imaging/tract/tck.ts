@@ -57,6 +57,8 @@ export async function percorrerTck(
   const avisos: string[] = []
   const walk: Walk = { formato: 'tck', escalares: [], avisos }
   let readCount = 0
+  /** Without points: some programs count them too. */
+  let emptyCount = 0
   for (;;) {
     // The whole streamline comes into the window before it is handed on.
     let fim = 0
@@ -76,9 +78,11 @@ export async function percorrerTck(
     janela.pular(fim)
     if (!isClosed) {
       avisos.push(t('aviso.tract.tck_sem_fecho', { arquivo: basename(caminho) }))
+      walk.incompleto = { declaradas: null }
       break
     }
     if (!janela.peekFloats(3).every(Number.isNaN)) break
+    if (fim === 0) emptyCount++
     janela.pular(3)
     if (readCount % 1024 === 0) await pause.ifDue()
   }
@@ -86,6 +90,7 @@ export async function percorrerTck(
   if (declaradas !== null && declaradas !== readCount) {
     const contagens = { declaradas: numero(declaradas), lidas: numero(readCount) }
     avisos.push(t('aviso.tract.contagem_divergente', contagens))
+    if (declaradas > readCount + emptyCount) walk.incompleto = { declaradas }
   }
   return walk
 }

@@ -119,7 +119,7 @@ test('a step keeps the first of every few streamlines', async () => {
   }
 })
 
-test.each<[string, Buffer, RegExp[], number[]]>([
+test.each<[string, Buffer, RegExp[], number[], (number | null)?]>([
   ['no matrix', trk(1, (h) => h.fill(0, 440, 504)), [/matriz utilizável/], [3, 0, 0]],
   ['a matrix without numbers', trk(1, (h) => h.writeFloatLE(NaN, 452)), [/matriz utilizável/], [3, 0, 0]],
   ['no voxel size', trk(1, (h) => h.writeFloatLE(NaN, 16)), [/inválido \(2 × — × 2\)/], [3, 0, 0]],
@@ -129,16 +129,27 @@ test.each<[string, Buffer, RegExp[], number[]]>([
     Buffer.concat([trk(9, (h) => h.writeInt32LE(10, 988)), Buffer.alloc(3)]),
     [/3 bytes/, /declara 10 streamlines, mas o arquivo contém 9/],
     [2, -1, -1],
+    10,
   ],
-  ['no end mark', tck(TCK, [1, 2, 3, ...BREAK, ...BREAK, 4, 5, 6]), [/sem a marca de fim/], [1, 2, 3]],
+  ['no end mark', tck(TCK, [1, 2, 3, ...BREAK, ...BREAK, 4, 5, 6]), [/sem a marca de fim/], [1, 2, 3], null],
   [
     'another count',
     tck(`${TCK}\ncount: 5`, [1, 2, 3, ...BREAK, ...END]),
     [/declara 5 .* contém 1/],
     [1, 2, 3],
+    5,
   ],
-])('%s gives a warning', async (_, content, warnings, first) => {
-  const { pontos, avisos } = data(await tractLoad(write('odd', content)))
+  [
+    'a count of empty streamlines too',
+    tck(`${TCK}\ncount: 3`, [1, 2, 3, ...BREAK, ...BREAK, ...BREAK, ...END]),
+    [/declara 3 .* contém 1/],
+    [1, 2, 3],
+  ],
+])('%s gives a warning', async (_, content, warnings, first, declaradas) => {
+  const path = write('odd', content)
+  const { pontos, avisos } = data(await tractLoad(path))
+  // Whoever counts streamlines must know that some are gone.
+  expect(data(await tractInfo(path)).incompleto?.declaradas).toBe(declaradas)
   expect(avisos).toEqual(warnings.map((warning) => expect.stringMatching(warning)))
   expect([...pontos.slice(0, 3)]).toEqual(first)
 })

@@ -105,6 +105,7 @@ export async function percorrerTrk(
   if (declaradas > 0 && declaradas !== readCount) {
     const contagens = { declaradas: numero(declaradas), lidas: numero(readCount) }
     avisos.push(t('aviso.tract.contagem_divergente', contagens))
+    if (declaradas > readCount) walk.incompleto = { declaradas }
   }
   return walk
 }

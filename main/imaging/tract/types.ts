@@ -45,4 +45,5 @@ export interface WalkStreamline {
 /** Answers whether to go on. */
 export type Consumer = (streamline: WalkStreamline) => boolean
 
-export type Walk = Pick<TractInfo, 'formato' | 'dims' | 'escalares' | 'avisos'> & Pick<Tractogram, 'afim'>
+export type Walk = Pick<TractInfo, 'formato' | 'dims' | 'escalares' | 'avisos' | 'incompleto'> &
+  Pick<Tractogram, 'afim'>

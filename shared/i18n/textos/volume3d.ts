@@ -29,6 +29,11 @@ export default textos({
     'All voxels have the same value. In 3D only segments appear.',
     'Todos los vóxeles tienen el mismo valor. En 3D solo aparecen los segmentos.',
   ],
+  'volume3d.aviso.sem_valores': [
+    'Nenhum voxel tem um valor numérico. Em 3D só aparecem os segmentos.',
+    'No voxel holds a number. In 3D only segments appear.',
+    'Ningún vóxel tiene un valor numérico. En 3D solo aparecen los segmentos.',
+  ],
   'volume3d.barra.grade': ['{x} × {y} × {z}', '{x} × {y} × {z}', '{x} × {y} × {z}'],
   'volume3d.barra.titulo': ['Volume 3D', '3D volume', 'Volumen 3D'],
   'volume3d.corte.ativar': ['Cortar', 'Cut', 'Cortar'],
@@ -69,6 +74,11 @@ export default textos({
     'Faltam voxels: o arquivo tem menos do que o cabeçalho anuncia.',
     'Voxels are missing: the file holds fewer than its header says.',
     'Faltan vóxeles: el archivo tiene menos de los que anuncia la cabecera.',
+  ],
+  'volume3d.erro.interrompido': [
+    'O desenho em 3D parou depois de falhas. Ele volta quando você fechar o Lumacrest e abri-lo de novo.',
+    'Drawing in 3D has stopped after failures. It comes back once you close Lumacrest and open it again.',
+    'El dibujo en 3D se detuvo tras varios fallos. Vuelve cuando cierre Lumacrest y lo abra de nuevo.',
   ],
   'volume3d.erro.ligacao': [
     'A placa gráfica não aceitou o programa que desenha o volume. Um driver mais novo costuma resolver.',

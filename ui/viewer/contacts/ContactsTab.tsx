@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { DataTable, number, useI18n } from '../../shell'
+import { NumberField } from '../kit'
 import type { Analysis } from './analysis'
 import type { Contacts } from './state'
 
@@ -25,20 +26,15 @@ export function ContactsTab({ contacts, analysis }: { contacts: Contacts; analys
   return (
     <div className="pane">
       {!leitura.temMotivo && (
-        <label className="measure">
+        <div className="measure">
           {t('ieeg.tolerancia.rotulo')}
-          <input
-            className="input small"
-            type="number"
-            min={0.2}
-            max={10}
-            step={0.1}
-            defaultValue={tolerancia}
-            onChange={({ target: { valueAsNumber: value } }) => {
-              if (value > 0 && value < Infinity) contacts.setState({ tolerancia: value })
-            }}
+          <NumberField
+            small
+            label={t('ieeg.tolerancia.rotulo')}
+            value={tolerancia}
+            onCommit={(value) => value > 0 && contacts.setState({ tolerancia: value })}
           />
-        </label>
+        </div>
       )}
       <DataTable
         flush

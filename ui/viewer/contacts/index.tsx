@@ -272,7 +272,7 @@ function Notes({ contacts, analysis, table }: { contacts: Contacts; analysis: An
         {t('ieeg.unidade.texto')}
       </Alert>
     ),
-    data.truncated && (
+    data.totalRows > data.rows.length && (
       <Alert key="cut" kind="warning">
         {t('ieeg.linhas_demais', { lidas: number(data.rows.length), total: number(data.totalRows) })}
       </Alert>

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useStore as useZustand } from 'zustand'
 import { Button, DataTable, dirName, number, Scroll, useI18n } from '../../shell'
 import { descreverViewport, sample } from '../kit'
+import { Convert } from './Convert'
 import { copy } from './copy'
 import { useDicom, useDicomState } from './live'
 import { identification, imageRows, metadataText, type Row } from './metadata'
@@ -18,6 +19,8 @@ export function MetaPanel() {
     const text = metadataText(series, instanceOf(store.getState(), 'a')?.filePath ?? path, dirName(path), t)
     copy(text, 'dicom.copiar.meta_ok', 'dicom.copiar.meta_ok_msg')
   }
+  // Where the images can't be shown, they themselves offer it.
+  const { filePath, supported } = series.instances[0]!
   const tags = useMemo(() => series.tags.map(({ tag, name, value }) => [tag, name, value]), [series])
   return (
     <section className="meta" aria-label={t('dicom.meta.titulo')}>
@@ -35,6 +38,7 @@ export function MetaPanel() {
         </Button>
       </div>
       <Scroll>
+        {supported && <Convert path={filePath} />}
         {identification(series, t, number(series.instances.length)).map(({ title, rows }) => (
           <MetaGroup key={title} title={title} rows={rows} />
         ))}

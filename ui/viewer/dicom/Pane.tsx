@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
-import { Alert, Button, baseName, classes, Empty, Loading, openLab, Spinner, sci, useI18n } from '../../shell'
+import { type KeyboardEvent, useCallback, useState } from 'react'
+import { Alert, Button, classes, Empty, Loading, openLab, sci, useI18n } from '../../shell'
 import { descreverViewport, type Letters, lettersOf, orientacaoNaTela, sample, useWheel } from '../kit'
+import { Convert } from './Convert'
 import { createHand, type Hand } from './hand'
 import { aoTeclar } from './keys'
 import { Readout, useDicom, useDicomState, useLive } from './live'
@@ -209,49 +210,11 @@ function Cover({ pane }: { pane: PaneId }) {
     <Alert kind="warning" title={t('dicom.comprimida.titulo')}>
       <p>{unsupportedReason ?? t('dicom.comprimida.motivo')}</p>
       <p>{t('dicom.comprimida.explicacao')}</p>
-      <Convert path={filePath} />
-    </Alert>
-  )
-}
-
-function Convert({ path }: { path: string }) {
-  const { t } = useI18n()
-  const dicom = useDicom()
-  const conversion = useDicomState((state) => state.conversion)
-  const running = conversion.state === 'running'
-  return (
-    <>
-      {running && <Progress path={conversion.path} since={conversion.since} />}
-      {conversion.state === 'failed' && conversion.path === path && (
-        <p role="alert">{t('dicom.conversao.falhou', { erro: conversion.reason })}</p>
-      )}
-      <div className="actions">
-        <Button size="sm" icon="🔁" loading={running} onClick={() => dicom.converterComR(path)}>
-          {t('dicom.acao.converter_r')}
-        </Button>
-        <Button size="sm" icon="📈" disabled={running} onClick={() => openLab({ files: [path] })}>
+      <Convert path={filePath}>
+        <Button size="sm" icon="📈" onClick={() => openLab({ files: [filePath] })}>
           {t('dicom.acao.analisar_r')}
         </Button>
-      </div>
-    </>
-  )
-}
-
-function Progress({ path, since }: { path: string; since: number }) {
-  const { t } = useI18n()
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [])
-  const seconds = Math.floor((now - since) / 1000)
-  return (
-    <p role="status">
-      <Spinner />{' '}
-      {t('dicom.conversao.progresso', {
-        arquivo: baseName(path),
-        segundos: seconds > 0 ? `${seconds} s` : '',
-      })}
-    </p>
+      </Convert>
+    </Alert>
   )
 }

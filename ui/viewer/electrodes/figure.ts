@@ -7,7 +7,7 @@ import type { Electrodes } from './state'
 export async function writeFigure({ path, canvas }: Electrodes): Promise<void> {
   const content = async () => {
     const blob = await new Promise<Blob | null>((resolve) =>
-      canvas ? canvas.toBlob(resolve) : resolve(null),
+      canvas && !canvas.getContext('2d')?.isContextLost() ? canvas.toBlob(resolve) : resolve(null),
     )
     if (!blob) throw new Error(t('eletrodos.figura.sem_vista'))
     return blobParaBytes(blob)

@@ -100,7 +100,7 @@ export function createGpuCanvas(
     const antialias = attributes?.antialias !== false && !gpuAbilities()?.software
     const gl = canvas.getContext('webgl2', { ...attributes, antialias })
     try {
-      if (!gl || gl.isContextLost()) throw new GpuFailure('sem_webgl2')
+      if (!gl || gl.isContextLost()) throw new GpuFailure(gpuAbilities() ? 'interrompido' : 'sem_webgl2')
       current = { canvas, gl, drawing: setUp(gl) }
     } catch (error) {
       gl?.getExtension('WEBGL_lose_context')?.loseContext()

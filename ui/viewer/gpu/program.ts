@@ -1,6 +1,8 @@
 /** What the graphics card or its driver refused: a word that each view has a sentence for. */
 export type Refused =
   | 'sem_webgl2'
+  /** It drew before: after failures the browser does so no more until its next start. */
+  | 'interrompido'
   | 'sombreador'
   | 'compilacao'
   | 'programa'

@@ -34,6 +34,9 @@ export interface FigureSource {
 const MAX_SIDE = 65_535
 const MAX_PIXELS = 2 ** 28
 
+/** For canvases that a figure is made of: in the graphics card's memory they could be lost on the way. */
+export const OWN_MEMORY: CanvasRenderingContext2DSettings = { willReadFrequently: true }
+
 const LABEL_HEIGHT = 18
 /** Of the caption: the space under it, and each of its lines. */
 const CAPTION_PADDING = 6
@@ -54,7 +57,7 @@ export async function comporVista(sources: FigureSource[], options: FigureOption
   const figure = document.createElement('canvas')
   figure.width = Math.round(width * scale)
   figure.height = Math.round(height * scale)
-  const context = figure.getContext('2d')
+  const context = figure.getContext('2d', OWN_MEMORY)
   if (!context) throw new Error('O navegador não forneceu contexto 2D para a captura.')
   context.scale(scale, scale)
   context.imageSmoothingEnabled = false

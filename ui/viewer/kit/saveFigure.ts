@@ -25,12 +25,12 @@ export interface Figure extends Omit<FigureOptions, 'legenda'> {
 /** Saves a picture as a figure, drawn once the person has chosen a place for it. */
 export async function saveFigure(
   name: string,
-  draw: () => Figure,
+  draw: () => Figure | Promise<Figure>,
   { provenance, saved, failed }: Record<'provenance' | 'saved' | 'failed', TextKey>,
 ): Promise<void> {
   let beside: string | null = null
-  const content = () => {
-    const { panel, capFundo, legenda, capProcedencia, ...options } = draw()
+  const content = async () => {
+    const { panel, capFundo, legenda, capProcedencia, ...options } = await draw()
     if (!capProcedencia) beside = legenda
     const caption = capProcedencia ? { legenda } : {}
     return comporVista([panel], { colunas: 1, ...PAPER[capFundo], ...options, ...caption })

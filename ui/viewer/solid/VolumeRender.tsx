@@ -28,11 +28,12 @@ export function VolumeRender() {
   const dragging = useSolid((state) => state.arrastando !== 'nenhum')
   const texture = useSolid(textureText)
   const noPicture = useSolid((state) => isFinal(failureOf(state)))
-  const { min, max } = view.volume.stats
+  const { min, max, histogram } = view.volume.stats
+  const notice = histogram.counts.some((count) => count > 0) ? 'constante' : 'sem_valores'
   return (
     <div className="solid">
       {failure && <Failure failure={failure} onRetry={() => stage.current?.retry()} />}
-      {!noPicture && min === max && <Alert kind="info">{t('volume3d.aviso.constante')}</Alert>}
+      {!noPicture && min === max && <Alert kind="info">{t(`volume3d.aviso.${notice}`)}</Alert>}
       {/* It follows the volume also while there is a notice in its place: the next time point may be whole. */}
       <div ref={mount} className={classes('plane', dragging && 'dragged')} hidden={noPicture}>
         <Name />
@@ -70,7 +71,7 @@ const NO_VOLUME = ['volume3d.erro.volume_vazio', 'volume3d.erro.dados_incompleto
 
 /** There is nothing to see behind it. */
 function isFinal(failure: string | null): boolean {
-  return failure !== null && [...NO_GPU, ...NO_VOLUME].includes(failure)
+  return failure !== null && [...NO_GPU, ...NO_VOLUME, 'volume3d.erro.interrompido'].includes(failure)
 }
 
 function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
@@ -88,7 +89,7 @@ function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
     <Alert
       kind={NO_VOLUME.includes(failure) ? 'error' : 'warning'}
       title={t('volume3d.erro.titulo')}
-      onRetry={NO_VOLUME.includes(failure) ? undefined : onRetry}
+      onRetry={isFinal(failure) ? undefined : onRetry}
     >
       {text}
     </Alert>

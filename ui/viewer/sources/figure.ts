@@ -1,6 +1,6 @@
 import { withoutEnding } from '../../../shared/files'
 import { baseName, decimalDaTela, number, sci, t, useStore } from '../../shell'
-import { type Background, type Figure, pixelRatio, saveFigure, tellReduced } from '../kit'
+import { type Background, type Figure, OWN_MEMORY, pixelRatio, saveFigure, tellReduced } from '../kit'
 import { desenharMapa, scaleOf } from './drawing'
 import type { RegularizationInfo } from './manifest'
 import { type BenchTheme, desenharCurvas, desenharSensores, TEMA_CLARO, TEMA_PALCO, timeAxis } from './panels'
@@ -61,7 +61,7 @@ function panelOf(sources: Sources) {
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', OWN_MEMORY)
   if (!context) throw new Error(t('bancada.captura.sem_contexto'))
   let top = 0
   for (const { key, of, paint } of pictures) {

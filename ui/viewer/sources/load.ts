@@ -18,6 +18,7 @@ import {
   type SourcePosition,
   type SourceSeries,
   serieDeOverlays,
+  temposDosNomes,
 } from './series'
 
 const MANIFEST_BYTES = 20_000_000
@@ -66,7 +67,7 @@ export async function carregarBancada(path: string): Promise<SourceBenchData> {
   }
   if (!serie && mesh.overlays.length > 1) {
     serie = serieDeOverlays(mesh.overlays)
-    hasTimes = serie.tempos.some((time, k) => time !== k)
+    hasTimes = temposDosNomes(mesh.overlays.map(({ name }) => name)) !== null
   }
   if (serie) motivo = null
   else {

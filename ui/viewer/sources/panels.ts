@@ -97,7 +97,8 @@ export function desenharCurvas(context: Context, width: number, height: number, 
   const top = Math.max(...curves.map((curve) => curve.reduce((most, value) => Math.max(most, value), 0)))
   if (top > 0) {
     const base = height - 6
-    const room = height - 14
+    // Below the panel's name.
+    const room = height - 30
     context.lineWidth = 1.6
     for (const [c, curve] of curves.entries()) {
       context.strokeStyle = CORES_CURVAS[c % CORES_CURVAS.length]!

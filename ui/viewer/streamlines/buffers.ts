@@ -21,6 +21,8 @@ export interface StreamlineBox {
   centro: Triple
   /** From the centre to a corner. */
   raio: number
+  /** Points so far from all others that they would leave nothing of these to be seen. The box is without them. */
+  strays: number
 }
 
 export interface PointScalars {
@@ -174,15 +176,42 @@ function comprimentosDosFeixes(posicoes: Float32Array, offsets: Uint32Array): Fl
   return lengths
 }
 
-/** Leaves out points that lie nowhere. */
+/** So many times wider than most points do, a streamline never reaches. */
+const FAR = 20
+const SAMPLE_SIZE = 5000
+
+/** What lies far from most points; sides without any bound for few of them. */
+function reachOf(posicoes: Float32Array): { middle: Triple; reach: number } {
+  const count = Math.floor(posicoes.length / 3)
+  const step = Math.max(1, Math.floor(count / SAMPLE_SIZE))
+  const middle: Triple = [0, 0, 0]
+  let widest = 0
+  for (let axis = 0; axis < 3; axis++) {
+    const sample = new Float32Array(Math.ceil(count / step)).map((_, i) => posicoes[3 * i * step + axis]!)
+    const sorted = sample.filter(Number.isFinite).sort()
+    const at = (share: number) => sorted[Math.floor(share * (sorted.length - 1))] ?? 0
+    middle[axis] = at(0.5)
+    widest = Math.max(widest, at(0.95) - at(0.05))
+  }
+  return { middle, reach: widest > 0 ? FAR * widest : Infinity }
+}
+
+/** Leaves out points that lie nowhere, or far away. */
 function caixaEnvolvente(posicoes: Float32Array): StreamlineBox {
   const min: Triple = [Infinity, Infinity, Infinity]
   const max: Triple = [-Infinity, -Infinity, -Infinity]
+  const { middle, reach } = reachOf(posicoes)
+  const [mx, my, mz] = middle
+  let strays = 0
   for (let i = 0; i + 2 < posicoes.length; i += 3) {
     const x = posicoes[i]!
     const y = posicoes[i + 1]!
     const z = posicoes[i + 2]!
     if (!Number.isFinite(x + y + z)) continue
+    if (Math.abs(x - mx) > reach || Math.abs(y - my) > reach || Math.abs(z - mz) > reach) {
+      strays++
+      continue
+    }
     if (x < min[0]) min[0] = x
     if (x > max[0]) max[0] = x
     if (y < min[1]) min[1] = y
@@ -190,9 +219,9 @@ function caixaEnvolvente(posicoes: Float32Array): StreamlineBox {
     if (z < min[2]) min[2] = z
     if (z > max[2]) max[2] = z
   }
-  if (min[0] > max[0]) return { min: [0, 0, 0], max: [0, 0, 0], centro: [0, 0, 0], raio: 0 }
+  if (min[0] > max[0]) return { min: [0, 0, 0], max: [0, 0, 0], centro: [0, 0, 0], raio: 0, strays }
   const centro = min.map((low, axis) => (low + max[axis]!) / 2) as Triple
-  return { min, max, centro, raio: Math.hypot(...max.map((high, axis) => high - min[axis]!)) / 2 }
+  return { min, max, centro, raio: Math.hypot(...max.map((high, axis) => high - min[axis]!)) / 2, strays }
 }
 
 function streamlinesOf({ n, offsets }: Tractogram): number {

@@ -1,5 +1,5 @@
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
-import { api, unwrap } from '../../shell'
+import { api, number, t, unwrap } from '../../shell'
 
 /** Points that are drawn unless the person wants others. */
 export const TETO_PONTOS_PADRAO = 1_500_000
@@ -23,6 +23,16 @@ export async function loadTract(
   onInfo?.(info)
   const step = planejarAmostragem(info.n, info.totalPontos, tetoPontos)
   return { info, tracto: unwrap(await api.tract.load(path, step > 1 ? step : undefined)) }
+}
+
+/** What to say of a file that ends too early; null for a whole one. */
+export function missingText({ n, incompleto }: TractInfo): string | null {
+  if (!incompleto) return null
+  const lidos = number(n)
+  const { declaradas } = incompleto
+  return declaradas === null
+    ? t('tratos.incompleto.sem_fim', { lidos })
+    : t('tratos.incompleto.contagem', { lidos, declarados: number(declaradas) })
 }
 
 /** Every how many streamlines one is taken, so that about as many points remain as are wanted. */

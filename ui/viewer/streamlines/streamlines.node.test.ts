@@ -88,6 +88,16 @@ test('buffers hold each streamline, its direction, length and place in the file'
   expect(nothing).toMatchObject({ nPontos: 0, nFeixes: 0, caixa: { raio: 0 }, selecao: { passo: 1 } })
 })
 
+test('a point gone astray leaves the others in view', () => {
+  const line = Array.from({ length: 100 }, (_, i) => [i, 2 * i, 7])
+  for (const stray of [1e30, -5000]) {
+    const { caixa } = montarBuffers(tractogram([...line, [0, stray, 0]]))
+    expect(caixa).toMatchObject({ min: [0, 0, 7], max: [99, 198, 7], strays: 1 })
+  }
+  // One that only reaches out stays.
+  expect(montarBuffers(tractogram([...line, [0, 900, 0]])).caixa).toMatchObject({ strays: 0 })
+})
+
 test('lengths are summed up and counted', () => {
   const lengths = new Float32Array([1, 2, 3, 10])
   expect(resumoComprimento(lengths)).toEqual({ n: 4, media: 4, mediana: 2.5, min: 1, max: 10, total: 16 })

@@ -16,7 +16,15 @@ import { Colorbar, ColormapSelect, FactsTable, Gestures, NumberField, Slider } f
 import { adicionarSobreposicao, carregarReferencia, copiarVertice, removerReferencia } from './files'
 import { nomeDaRegiao, type PreparedOverlay } from './overlay'
 import { chooseOverlay, definirLimites, useSurface, useSurfaceState } from './state'
-import { FORMAT_NAMES, MOTOR_LABEL, placeText, readingOf, valueText, verticesText } from './words'
+import {
+  FORMAT_NAMES,
+  MOTOR_LABEL,
+  overlayNames,
+  placeText,
+  readingOf,
+  valueText,
+  verticesText,
+} from './words'
 
 export function Controls() {
   const overlay = useSurfaceState((state) => state.sobreposicao)
@@ -44,6 +52,7 @@ function OverlaySection() {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
   const overlays = useSurfaceState((state) => state.overlays)
+  const names = overlayNames({ overlays, added: useSurfaceState((state) => state.added) })
   const chosen = useSurfaceState((state) => state.indiceSob)
   const overlay = useSurfaceState((state) => state.sobreposicao)
   const vertices = useSurfaceState((state) => state.malha?.vertexCount)
@@ -67,9 +76,9 @@ function OverlaySection() {
         label={t('superficie.sobreposicao.ativa_aria')}
         value={chosen}
         options={[
-          ...overlays.map(({ name, kind }, i) => {
+          ...overlays.map(({ kind }, i) => {
             const sort = t(`superficie.sobreposicao.${kind === 'rotulos' ? 'rotulos' : 'escalar'}`)
-            return [i, `${name} ${sort}`] as const
+            return [i, `${names[i]} ${sort}`] as const
           }),
           [-1, t('superficie.sobreposicao.nenhuma')],
         ]}

@@ -7,6 +7,7 @@ import { percentis, prepararSobreposicao } from './overlay'
 import { vertexAt } from './pick'
 import { coresCpuPorVertice } from './splats'
 import { chooseOverlay, createSurfaceView, definirLimites, isOtherSide } from './state'
+import { overlayNames } from './words'
 
 const NAN = Number.NaN
 
@@ -35,6 +36,14 @@ function sheets(side: number): SurfaceMesh {
     ...{ bounds: [0, 0, -6, side, side, 1], center: [side / 2, side / 2, -2.5] },
   }
 }
+
+test('maps of one name are told apart by their files', () => {
+  const maps = Array.from({ length: 5 }, (_, i) => overlay([], { name: i === 4 ? 'area' : 'thickness' }))
+  const paths = ['/a/lh.thickness', '/a/rh.thickness', '/b/rh.thickness', '/a/rh.area']
+  const added = Object.fromEntries(paths.map((path, i) => [path, maps[i + 1]!]))
+  const names = ['thickness', 'lh.thickness', 'a/rh.thickness', 'b/rh.thickness', 'area']
+  expect(overlayNames({ overlays: maps, added })).toEqual(names)
+})
 
 test('the area is that of all triangles, and two vertices make no surface', () => {
   const mesh = sheets(4)

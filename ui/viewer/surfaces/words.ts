@@ -23,6 +23,20 @@ export function readingOf({ malha, sobreposicao, verticeSel }: SurfaceState): Ve
   return { indice: verticeSel, place: [x, y, z], valor, regiao: region ? nomeDaRegiao(region) : null }
 }
 
+/** "lh.thickness" and "rh.thickness" both call their map "thickness": such maps get the names of their files. */
+export function overlayNames({ overlays, added }: Pick<SurfaceState, 'overlays' | 'added'>): string[] {
+  const paths = new Map(Object.entries(added).map(([path, overlay]) => [overlay, path]))
+  let names = overlays.map(({ name }) => name)
+  for (const parts of [1, 2]) {
+    names = names.map((name, i) => {
+      const path = paths.get(overlays[i]!)
+      const isUnique = names.indexOf(name) === names.lastIndexOf(name)
+      return isUnique || !path ? name : path.split(/[/\\]/).slice(-parts).join('/')
+    })
+  }
+  return names
+}
+
 /** "−60,7, 3,4, 20,0" */
 export function placeText(place: readonly number[]): string {
   return place.map((part) => number(part, 1)).join(', ')

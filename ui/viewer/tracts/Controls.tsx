@@ -21,7 +21,7 @@ import {
   Slider,
   useCanvas,
 } from '../kit'
-import { histogramaComprimento, resumoComprimento } from '../streamlines'
+import { histogramaComprimento, missingText, resumoComprimento } from '../streamlines'
 import { capturarVista } from './figure'
 import { RegionsSection } from './RegionsSection'
 import {
@@ -58,6 +58,7 @@ function SamplingSection() {
   const { t } = useI18n()
   const sampling = useSampling()
   const decimado = useTractState((state) => state.buffers?.selecao.decimado)
+  const isIncomplete = useTractState(({ info }) => info?.incompleto !== undefined)
   const tetoPontos = useTractState((state) => state.tetoPontos)
   return (
     <section>
@@ -76,8 +77,9 @@ function SamplingSection() {
           onChange={(pontos) => setBudget(view, pontos)}
         />
       </div>
-      <Alert kind={decimado ? 'warning' : 'success'} title={sampling}>
-        {decimado && t('tratos.decimacao.explicacao')}
+      <Alert kind={decimado || isIncomplete ? 'warning' : 'success'} title={sampling}>
+        {isIncomplete && <p>{t('tratos.incompleto.explicacao')}</p>}
+        {decimado && <p>{t('tratos.decimacao.explicacao')}</p>}
       </Alert>
     </section>
   )
@@ -223,6 +225,11 @@ function AppearanceSection() {
   )
 }
 
+/** A point gone astray makes a streamline of thirty digits. */
+function length(mm: number): string {
+  return Math.abs(mm) < 1e6 ? number(mm, 1) : sci(mm)
+}
+
 function LengthSection() {
   const { t } = useI18n()
   const lengths = useTractState((state) => state.buffers?.comprimentos)
@@ -236,11 +243,9 @@ function LengthSection() {
         <>
           <BarrasComprimento counts={histogram.contagens} peak={histogram.pico} />
           <div className="ends">
-            <span>{number(histogram.min, 1)} mm</span>
-            <span>
-              {t('tratos.histograma.resumo', { media: number(media, 1), mediana: number(mediana, 1) })}
-            </span>
-            <span>{number(histogram.max, 1)} mm</span>
+            <span>{length(histogram.min)} mm</span>
+            <span>{t('tratos.histograma.resumo', { media: length(media), mediana: length(mediana) })}</span>
+            <span>{length(histogram.max)} mm</span>
           </div>
         </>
       ) : (
@@ -285,27 +290,28 @@ function PropertySection() {
   const { t } = useI18n()
   const formato = useFormat()
   const buffers = useTractState((state) => state.buffers)
+  const missing = useTractState(({ info }) => info && missingText(info))
   const dims = useTractState((state) => state.tracto?.dims)
   const escalares = useTractState((state) => scalarsOf(state).join(', '))
   const motor = useTractState((state) => state.motor)
   if (!buffers) return null
   const { selecao, comprimentos, caixa } = buffers
   const { media, mediana, min, max } = resumoComprimento(comprimentos)
-  const range = (from: number, to: number) => `${number(from, 1)} … ${number(to, 1)} mm`
+  const range = (from: number, to: number) => `${length(from)} … ${length(to)} mm`
   const rows: [TextKey, string][] = [
     ['tratos.propriedade.arquivo', baseName(path)],
     ['tratos.propriedade.formato', formato],
-    ['tratos.propriedade.feixes_arquivo', number(selecao.totalFeixes)],
+    ['tratos.propriedade.feixes_arquivo', missing ?? number(selecao.totalFeixes)],
     ['tratos.propriedade.feixes_mostrados', number(selecao.feixesMostrados)],
     ['tratos.propriedade.pontos_mostrados', number(selecao.pontosMostrados)],
     [
       'tratos.propriedade.amostragem',
-      selecao.decimado
+      selecao.decimado || missing
         ? t('tratos.propriedade.um_em', { passo: number(selecao.passo) })
         : t('tratos.propriedade.integral'),
     ],
-    ['tratos.propriedade.comprimento_medio', `${number(media, 1)} mm`],
-    ['tratos.propriedade.comprimento_mediana', `${number(mediana, 1)} mm`],
+    ['tratos.propriedade.comprimento_medio', `${length(media)} mm`],
+    ['tratos.propriedade.comprimento_mediana', `${length(mediana)} mm`],
     ['tratos.propriedade.comprimento_faixa', range(min, max)],
     ['tratos.propriedade.caixa_x', range(caixa.min[0], caixa.max[0])],
     ['tratos.propriedade.caixa_y', range(caixa.min[1], caixa.max[1])],

@@ -4,7 +4,7 @@ import { VISTAS, zoomBy } from '../gpu'
 import { BodyTools, descreverViewport } from '../kit'
 import { capturarVista } from './figure'
 import { ajustar, aplicarVista, reiniciar, useTract, useTractState } from './state'
-import { useChosen, useFormat, useSampling } from './words'
+import { isPartial, useChosen, useFormat, useSampling } from './words'
 
 export function Toolbar() {
   const view = useTract()
@@ -59,8 +59,9 @@ function Summary() {
   const formato = useFormat()
   const sampling = useSampling()
   const chosen = useChosen()
+  const partial = useTractState(isPartial)
   if (!buffers) return null
-  const { nFeixes, nPontos, selecao } = buffers
+  const { nFeixes, nPontos } = buffers
   return (
     <>
       <span className="heading">
@@ -70,7 +71,7 @@ function Summary() {
         })}
       </span>
       <Tag>{formato}</Tag>
-      <Tag variant={selecao.decimado ? 'warn' : 'ok'} title={t('tratos.decimacao.titulo')}>
+      <Tag variant={partial ? 'warn' : 'ok'} title={t('tratos.decimacao.titulo')}>
         {sampling}
       </Tag>
       {chosen !== null && (

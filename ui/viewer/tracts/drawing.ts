@@ -7,6 +7,7 @@ import {
   type TractSelection,
 } from '../streamlines'
 import { beginFrame, beginPass, COR_FUNDO, clearFrame, type TractDrawParams } from './frame'
+import { drawPicture, paramsOfTile } from './picture'
 import {
   criarGeometria,
   criarRecursos,
@@ -66,6 +67,8 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
   let missing: Strip[] = []
   /** What pieces are being added for. */
   let completed: Strip[] | null = null
+  /** A figure is being drawn of what the card has: that stays until it is done. */
+  let isHeld = false
 
   const upload = ({ mapaCor, selecao }: TractState, lines: StreamlineBuffers) => {
     if (given.mapaCor !== mapaCor) {
@@ -109,7 +112,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
 
   /** What is to be drawn of the streamlines that the card now has. */
   const stripsNow = (state: TractState, lines: StreamlineBuffers): Strip[] => {
-    upload(state, lines)
+    if (!isHeld) upload(state, lines)
     return state.mostrarContexto ? whole : whole.filter(({ pass }) => pass !== 'contexto')
   }
 
@@ -140,20 +143,16 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
     if (completed === left) return
     completed = left
     const next = () => {
-      const strip = left[0]
-      if (left !== missing || scene.isMoving() || !strip) {
+      const isDone = left.length === 0
+      if (left !== missing || scene.isMoving() || isDone) {
         if (completed === left) completed = null
-        if (left === missing && !strip) scene.onBusy(false)
+        if (left === missing && isDone) scene.onBusy(false)
         return
       }
-      const count = Math.min(strip.count, pace.within(PIECE_MS))
+      const piece = takePiece(left, pace.within(PIECE_MS))
       beginFrame(resources, params, pixelRatio())
-      paint(params, geometry!.whole, [{ ...strip, count }])
-      // The next piece begins with the last two vertices, or a gap would remain between them.
-      const done = count === strip.count ? count : count - 2
-      if (done === strip.count) left.shift()
-      else left[0] = { ...strip, from: strip.from + done, count: strip.count - done }
-      pace.follow(count, next)
+      paint(params, geometry!.whole, [piece])
+      pace.follow(piece.count, next)
     }
     next()
   }
@@ -202,22 +201,32 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       missing = []
       last = null
     },
-    photograph(params, magnification) {
-      const { canvas } = gl
+    async photograph(params, magnification) {
       const state = view.getState()
-      if (!state.buffers || gl.isContextLost() || !(canvas instanceof HTMLCanvasElement)) return null
-      const strips = stripsNow(state, state.buffers)
+      const strips = stripsNow(state, state.buffers!)
       const ratio = pixelRatio() * magnification
       const [width, height] = sizeOf(params, ratio)
-      last = null
-      missing = []
-      resizeCanvas(canvas, width, height)
-      // Beyond its limits the browser makes the picture smaller, and says nothing.
-      if (gl.drawingBufferWidth !== width || gl.drawingBufferHeight !== height) return null
-      beginFrame(resources, params, ratio)
-      clearFrame(resources, params)
-      paint(params, geometry!.whole, strips)
-      return canvas
+      // Without a card each pixel takes its time, and a large picture has many.
+      const finer = gpuAbilities()?.software && magnification > 2 ? 1 : 2
+      isHeld = true
+      try {
+        return await drawPicture(gl, { width, height, finer }, (tile) => {
+          const part = paramsOfTile(params, width, height, tile)
+          const size = { width: finer * tile.width, height: finer * tile.height }
+          clearFrame(resources, part)
+          const left = [...strips]
+          return {
+            add(indices) {
+              beginFrame(resources, part, finer * ratio, size)
+              if (left.length > 0) paint(part, geometry!.whole, [takePiece(left, indices)])
+              return left.length > 0
+            },
+          }
+        })
+      } finally {
+        isHeld = false
+        scene.request()
+      }
     },
     end() {
       pace.end()
@@ -225,6 +234,17 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       descartarRecursos(resources)
     },
   }
+}
+
+/** Takes so many indices off the first strip. */
+function takePiece(strips: Strip[], most: number): Strip {
+  const strip = strips[0]!
+  const count = Math.min(strip.count, most)
+  // The next piece begins with the last two vertices, or a gap would remain between them.
+  const done = count === strip.count ? count : count - 2
+  if (done === strip.count) strips.shift()
+  else strips[0] = { ...strip, from: strip.from + done, count: strip.count - done }
+  return { ...strip, count }
 }
 
 function stripsOf(

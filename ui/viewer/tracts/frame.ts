@@ -4,8 +4,9 @@ import type { ViewportState } from '../kit'
 import type { TractGpuResources } from './resources'
 import { NUCLEO_PADRAO } from './shaders'
 
-/** The background, and of halos their colour. */
-export const COR_FUNDO: Triple = [0.027, 0.043, 0.078]
+/** The background, and of halos their colour: red, green, blue and how opaque it is. */
+export type Ground = readonly [number, number, number, number]
+export const COR_FUNDO: Ground = [0.027, 0.043, 0.078, 1]
 const COR_CONTEXTO: Triple = [0.24, 0.27, 0.33]
 const UNIFORM_COLOUR: Triple = [0.86, 0.88, 0.94]
 const SHINE = 0.35
@@ -30,7 +31,7 @@ export interface TractDrawParams {
   halo: boolean
   forcaHalo: number
   iluminar: boolean
-  fundo: Triple
+  fundo: Ground
 }
 
 export function mvpOf({ rotacao, centro, raio, viewport, largura, altura }: TractDrawParams): Float32Array {
@@ -42,8 +43,8 @@ export function beginFrame(
   { gl, programa, uniformes: at, textura, motor, faixaLinha }: TractGpuResources,
   params: TractDrawParams,
   ratio: number,
+  { width, height }: { width: number; height: number } = gl.canvas,
 ) {
-  const { width, height } = gl.canvas
   const { rotacao, viewport, fundo, halo, espessura } = params
   gl.viewport(0, 0, width, height)
   gl.disable(gl.CULL_FACE)
@@ -64,13 +65,13 @@ export function beginFrame(
   gl.uniform2f(at.uArea, width, height)
   gl.uniform1f(at.uMeiaLarg, (espessura * ratio * widening) / 2)
   gl.uniform1f(at.uBrilho, SHINE)
-  gl.uniform3fv(at.uFundo, fundo)
+  gl.uniform4fv(at.uFundo, fundo)
   // No side of a ribbon lies farther out than 1.
   gl.uniform1f(at.uNucleo, halo ? NUCLEO_PADRAO : 1.1)
 }
 
 export function clearFrame({ gl }: TractGpuResources, { fundo }: TractDrawParams) {
-  gl.clearColor(...fundo, 1)
+  gl.clearColor(...fundo)
   gl.clearDepth(1)
   gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT)
 }

@@ -8,7 +8,7 @@ import { followMasks, rereadMask } from './regions'
 import { mountStage } from './stage'
 import { createTractView, load, TractProvider, useTract, useTractState } from './state'
 import { Toolbar } from './Toolbar'
-import { MOTOR_LABEL, useChosen, useSampling } from './words'
+import { isPartial, MOTOR_LABEL, useChosen, useSampling } from './words'
 import './tracts.css'
 
 /** Fibre tracts in space. */
@@ -71,6 +71,7 @@ function Tracts({ displayed }: { displayed: boolean }) {
         <Scene view={view} mountStage={mountStage} stage={stage} displayed={displayed}>
           <span className="name">
             <Sampling />
+            <Strays />
             <Chosen />
           </span>
           <Drawn />
@@ -108,8 +109,13 @@ function Drawn() {
 
 function Sampling() {
   const text = useSampling()
-  const decimado = useTractState((state) => state.buffers?.selecao.decimado)
-  return <span className={classes(decimado && 'warn')}>{text}</span>
+  return <span className={classes(useTractState(isPartial) && 'warn')}>{text}</span>
+}
+
+function Strays() {
+  const { tn } = useI18n()
+  const strays = useTractState((state) => state.buffers?.caixa.strays)
+  return strays ? <span className="warn">{tn('tratos.longe', strays, { n: number(strays) })}</span> : null
 }
 
 function Chosen() {

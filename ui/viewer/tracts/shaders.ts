@@ -11,6 +11,8 @@ uniform mat4 uMvp;
 uniform mat3 uMatNormal;
 uniform vec2 uArea;
 uniform float uMeiaLarg;
+uniform float uNucleo;
+const float LEAST_SIZE = 1e-3;
 out vec3 vTangente;
 out vec3 vCor;
 out float vEscalar;
@@ -19,9 +21,10 @@ void main() {
   vec4 clip = uMvp * vec4(aPos, 1.0);
   vec2 along = (mat3(uMvp) * aTanLado.xyz).xy * uArea;
   float size = length(along);
-  // What comes straight towards the viewer has no side on the screen.
-  vec2 across = size > 1e-6 ? vec2(-along.y, along.x) / size : vec2(0.0, 1.0);
-  clip.xy += across * (uMeiaLarg * aTanLado.w) / uArea * 2.0;
+  vec2 across = vec2(-along.y, along.x) / max(size, LEAST_SIZE) * aTanLado.w;
+  // What comes straight towards the viewer has no side on the screen: between two points it is a dot.
+  if (size < LEAST_SIZE) across = vec2((gl_VertexID >> 1) % 2 == 0 ? uNucleo : -uNucleo, aTanLado.w);
+  clip.xy += across * uMeiaLarg / uArea * 2.0;
   vTangente = uMatNormal * aTanLado.xyz;
   vCor = aCor.rgb;
   vEscalar = aEscalar;
@@ -59,7 +62,7 @@ in vec3 vCor;
 in float vEscalar;
 in float vLado;${COLOUR_UNIFORMS}
 uniform int uIluminar;
-uniform vec3 uFundo;
+uniform vec4 uFundo;
 uniform float uNucleo;
 uniform float uProfHalo;
 uniform float uBrilho;
@@ -82,7 +85,7 @@ const HALO = `
   float lado = abs(vLado);
   if (lado > uNucleo) {
     gl_FragDepth = gl_FragCoord.z + uProfHalo * (lado - uNucleo) / max(1.0 - uNucleo, 1e-6);
-    saida = vec4(uFundo, 1.0);
+    saida = uFundo;
     return;
   }
   gl_FragDepth = gl_FragCoord.z;`

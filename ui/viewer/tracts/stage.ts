@@ -62,8 +62,8 @@ function told(state: GpuCanvasState): Partial<TractState> {
   if (state.state !== 'failed') return {}
   const { error } = state
   const refused = error instanceof GpuFailure ? error.refused : null
-  if (refused === 'sem_webgl2') {
-    return { motor: 'sem-webgl', avisoMotor: 'tratos.motor.sem_webgl2', detalheMotor: null }
+  if (refused === 'sem_webgl2' || refused === 'interrompido') {
+    return { motor: 'sem-webgl', avisoMotor: `tratos.motor.${refused}`, detalheMotor: null }
   }
   const detalheMotor = (error instanceof GpuFailure ? error.log : String(error)) || `tratos.gpu.${refused}`
   if (refused === 'buffer' || refused === 'objeto_vertices') {

@@ -68,8 +68,8 @@ export interface TractState {
 /** What draws in one context. */
 export interface TractDrawing extends Drawing {
   resources: TractGpuResources
-  /** Draws at once and whole, so many times larger. Answers null when the browser gives a smaller picture. */
-  photograph(params: TractDrawParams, magnification: number): HTMLCanvasElement | null
+  /** Draws all of it out of sight, so many times larger. */
+  photograph(params: TractDrawParams, magnification: number): Promise<HTMLCanvasElement>
 }
 
 /** One open tractogram. */

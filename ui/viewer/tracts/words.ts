@@ -1,8 +1,9 @@
 import type { TextKey } from '../../../shared/i18n'
 import { number, useI18n } from '../../shell'
+import { missingText } from '../streamlines'
 import { isFiltered } from './regions'
 import type { Motor } from './resources'
-import { useTractState } from './state'
+import { type TractState, useTractState } from './state'
 
 export const MOTOR_LABEL = {
   'fita-halo': 'tratos.motor.fita_halo',
@@ -12,16 +13,22 @@ export const MOTOR_LABEL = {
   'sem-webgl': 'tratos.motor.nenhum',
 } as const satisfies Record<Motor, TextKey>
 
+/** Less is shown than there should be. */
+export function isPartial({ buffers, info }: TractState): boolean {
+  return Boolean(buffers?.selecao.decimado || info?.incompleto)
+}
+
 /** How many streamlines are shown, of how many. */
 export function useSampling(): string {
   const { t } = useI18n()
   const sampling = useTractState((state) => state.buffers?.selecao)
+  const missing = useTractState(({ info }) => info && missingText(info))
   if (!sampling) return ''
   const { decimado, feixesMostrados, totalFeixes, passo } = sampling
   const total = number(totalFeixes)
-  return decimado
-    ? t('tratos.decimacao.aviso', { mostrados: number(feixesMostrados), total, passo: number(passo) })
-    : t('tratos.decimacao.completo', { total })
+  if (!decimado) return missing ?? t('tratos.decimacao.completo', { total })
+  const sample = { mostrados: number(feixesMostrados), total, passo: number(passo) }
+  return [t('tratos.decimacao.aviso', sample), missing].filter(Boolean).join(' · ')
 }
 
 /** What the regions leave; null without any. */

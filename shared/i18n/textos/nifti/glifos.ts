@@ -8,6 +8,11 @@ export default textos({
     'The file does not say which convention its coefficients follow. They were read as {convencao}: compare with a bundle that you know before you trust the directions.',
     'El archivo no dice en qué convención están los coeficientes. Se leyeron como {convencao}: compare con un haz conocido antes de confiar en las direcciones.',
   ],
+  'nifti.glifos.convencao_mrtrix': [
+    'Arquivo do MRtrix: os coeficientes são lidos na convenção dele, nas direções do scanner.',
+    'A file by MRtrix: its coefficients are read in its own convention, in the directions of the scanner.',
+    'Archivo de MRtrix: los coeficientes se leen en su convención, en las direcciones del escáner.',
+  ],
   'nifti.glifos.convencao_ok': [
     'Convenção {convencao}, declarada no arquivo.',
     'Convention {convencao}, as the file says.',

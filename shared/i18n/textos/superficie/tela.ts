@@ -66,6 +66,11 @@ export default textos({
     'The graphics card did not accept the program that draws the surface. A newer driver usually helps.',
     'La tarjeta gráfica no aceptó el programa que dibuja la superficie. Un controlador más nuevo suele resolverlo.',
   ],
+  'superficie.gpu.interrompido': [
+    'O desenho em 3D parou depois de falhas. Ele volta quando você fechar o Lumacrest e abri-lo de novo.',
+    'Drawing in 3D has stopped after failures. It comes back once you close Lumacrest and open it again.',
+    'El dibujo en 3D se detuvo tras varios fallos. Vuelve cuando cierre Lumacrest y lo abra de nuevo.',
+  ],
   'superficie.gpu.ligacao': [
     'A placa gráfica não montou o programa que desenha a superfície. Um driver mais novo costuma resolver.',
     'The graphics card did not link the program that draws the surface. A newer driver usually helps.',

@@ -31,6 +31,11 @@ export default textos({
   ],
   'tratos.captura.fundo_tela': ['O da tela', 'As on screen', 'El de la pantalla'],
   'tratos.captura.fundo_transparente': ['Transparente', 'Transparent', 'Transparente'],
+  'tratos.captura.interrompida': [
+    'O desenho dos feixes foi interrompido antes de ficar completo, e nada foi gravado. Tente de novo ou escolha uma ampliação menor.',
+    'Drawing the streamlines was interrupted before they were complete, and nothing was saved. Try again, or choose a smaller magnification.',
+    'El dibujo de los trayectos se interrumpió antes de completarse y no se guardó nada. Inténtelo de nuevo o elija una ampliación menor.',
+  ],
   'tratos.captura.legenda': [
     'Texto seu, no fim da legenda',
     'Your own text, at the end of the caption',
@@ -62,6 +67,11 @@ export default textos({
     'O navegador não conseguiu montar a figura: falta memória.',
     'The browser could not put the figure together: memory is short.',
     'El navegador no pudo componer la figura: falta memoria.',
+  ],
+  'tratos.captura.sem_memoria': [
+    'A placa gráfica não tem memória livre para a figura. Feche outras vistas em 3D e tente de novo.',
+    'The graphics card has no memory left for the figure. Close other 3D views and try again.',
+    'La tarjeta gráfica no tiene memoria libre para la figura. Cierre otras vistas en 3D e inténtelo de nuevo.',
   ],
   'tratos.captura.sem_vista': [
     'Não há vista para gravar',

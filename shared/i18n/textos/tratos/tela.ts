@@ -160,6 +160,31 @@ export default textos({
     'No lengths to show.',
     'Ninguna longitud que mostrar.',
   ],
+  'tratos.incompleto.contagem': [
+    'Arquivo incompleto: {lidos} de {declarados} feixes',
+    'Incomplete file: {lidos} of {declarados} streamlines',
+    'Archivo incompleto: {lidos} de {declarados} trayectos',
+  ],
+  'tratos.incompleto.explicacao': [
+    'O arquivo acaba antes do fim. Copie-o ou gere-o de novo antes de contar ou comparar.',
+    'The file ends too early. Copy it or make it again before you count or compare.',
+    'El archivo acaba antes de tiempo. Cópielo o genérelo de nuevo antes de contar o comparar.',
+  ],
+  'tratos.incompleto.sem_fim': [
+    'Arquivo sem fim, talvez incompleto: {lidos} feixes',
+    'File without an end, maybe incomplete: {lidos} streamlines',
+    'Archivo sin fin, quizá incompleto: {lidos} trayectos',
+  ],
+  'tratos.longe.outros': [
+    '{n} pontos estão longe demais dos outros para caber na vista',
+    '{n} points lie too far from the others to be in view',
+    '{n} puntos están demasiado lejos de los demás para caber en la vista',
+  ],
+  'tratos.longe.um': [
+    '{n} ponto está longe demais dos outros para caber na vista',
+    '{n} point lies too far from the others to be in view',
+    '{n} punto está demasiado lejos de los demás para caber en la vista',
+  ],
   'tratos.mapa_cor.titulo': ['Mapa de cores', 'Colour map', 'Mapa de colores'],
   'tratos.motor.aviso_texto': [
     'Modo de desenho: {motor}.',
@@ -179,6 +204,11 @@ export default textos({
   ],
   'tratos.motor.fita': ['Fitas', 'Ribbons', 'Cintas'],
   'tratos.motor.fita_halo': ['Fitas com halo', 'Ribbons with halo', 'Cintas con halo'],
+  'tratos.motor.interrompido': [
+    'O desenho em 3D parou depois de falhas. Ele volta quando você fechar o Lumacrest e abri-lo de novo.',
+    'Drawing in 3D has stopped after failures. It comes back once you close Lumacrest and open it again.',
+    'El dibujo en 3D se detuvo tras varios fallos. Vuelve cuando cierre Lumacrest y lo abra de nuevo.',
+  ],
   'tratos.motor.linha': ['Linhas', 'Lines', 'Líneas'],
   'tratos.motor.nenhum': ['Nenhum', 'None', 'Ninguno'],
   'tratos.motor.sem_memoria': [

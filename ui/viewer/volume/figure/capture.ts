@@ -4,6 +4,7 @@ import {
   comporVista,
   type FigureOptions,
   type FigureSource,
+  OWN_MEMORY,
   orientacaoNaTela,
   type Plane,
   pixelRatio,
@@ -84,7 +85,7 @@ function panelOf(view: VolumeView, plane: Plane, ampliacao: number): FigureSourc
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * ratio * ampliacao)
   canvas.height = Math.round(height * ratio * ampliacao)
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', OWN_MEMORY)
   context?.scale(ratio * ampliacao, ratio * ampliacao)
   if (context) paint(context, width, height)
 

@@ -1,5 +1,5 @@
 import { Alert, Button, baseName, number, Select, Switch, useI18n } from '../../../shell'
-import { Slider } from '../../kit'
+import { IntoView, Slider } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import {
   abrirGlifos,
@@ -43,7 +43,7 @@ export function GlyphSection() {
           <p className="small dim">{t('nifti.glifos.vazia')}</p>
           {progress && (
             <p className="small dim" role="status">
-              {t('nifti.glifos.lendo', { done: progress.done, total: progress.total })}
+              {t('nifti.glifos.lendo', { feitos: progress.done, total: progress.total })}
             </p>
           )}
           <div>
@@ -54,16 +54,18 @@ export function GlyphSection() {
         </>
       )}
       {error !== null && (
-        <Alert
-          kind="error"
-          action={
-            <Button size="sm" onClick={() => glyphsOf(view).setState({ error: null })}>
-              {t('acao.fechar')}
-            </Button>
-          }
-        >
-          {error}
-        </Alert>
+        <IntoView>
+          <Alert
+            kind="error"
+            action={
+              <Button size="sm" onClick={() => glyphsOf(view).setState({ error: null })}>
+                {t('acao.fechar')}
+              </Button>
+            }
+          >
+            {error}
+          </Alert>
+        </IntoView>
       )}
     </section>
   )
@@ -73,7 +75,7 @@ function Layer({ layer }: { layer: GlyphLayer }) {
   const view = useView()
   const { t } = useI18n()
   const isSlice = useViewState((state) => state.projection === 'fatia')
-  const { path, campo, isDeclared, visivel, escala, espessura, nDirecoes, soCruzamentos } = layer
+  const { path, campo, declared, visivel, escala, espessura, nDirecoes, soCruzamentos } = layer
   const convencao = CONVENCAO_SUPORTADA
   return (
     <>
@@ -91,7 +93,9 @@ function Layer({ layer }: { layer: GlyphLayer }) {
           {t('nifti.glifos.lmax', { lmax: campo.lmax, n: coefficientsOf(layer) })}
         </span>
       </div>
-      {isDeclared ? (
+      {declared === 'MRtrix' ? (
+        <p className="small faint">{t('nifti.glifos.convencao_mrtrix')}</p>
+      ) : declared ? (
         <p className="small faint">{t('nifti.glifos.convencao_ok', { convencao })}</p>
       ) : (
         <Alert kind="warning">{t('nifti.glifos.convencao_ausente', { convencao })}</Alert>

@@ -17,6 +17,32 @@ test('coefficients are read as DIPY writes them', () => {
   expect([1, 28, 45, 153, 2, 190].map(lmaxDeCoeficientes)).toEqual([0, 6, 8, 16, null, null])
 })
 
+test('a file by MRtrix is drawn in the directions that MRtrix reads out of it', () => {
+  // Turned about two axes, with the first one stored from right to left.
+  const affine: Affine = [
+    [-1.6, -0.72, 0.96, 5],
+    [-1.2, 0.96, -1.28, 0],
+    [0, 1.6, 1.2, -8],
+    [0, 0, 0, 1],
+  ]
+  const coefficients = Array.from({ length: 45 }, (_, c) => (c === 0 ? 3 : Math.sin(7 * c)))
+  const planes = ['axial', 'coronal', 'sagittal'] as const
+  const rings = planes.flatMap((plane) => [...direcoesNoPlano(plane, 32)])
+  const script = join(import.meta.dirname, 'mrtrix-amplitudes.py')
+  const input = JSON.stringify([coefficients, affine, rings])
+  const theirs: number[] = JSON.parse(execFileSync('/usr/bin/python3', [script], { input, encoding: 'utf8' }))
+
+  const sub = coefficients.map((value) => Float32Array.of(value))
+  const { cut } = createCutter({ sub, dims: [1, 1, 1], lmax: 8, mrtrix: affine }, 32, new Map())
+  for (const [i, plano] of planes.entries()) {
+    const around = theirs.slice(32 * i, 32 * (i + 1))
+    const { glifos } = cut({ plano, corte: 0, col0: 0, col1: 0, linha0: 0, linha1: 0 }, 1, false)
+    const highest = Math.max(...around)
+    for (const [direction, amplitude] of around.entries())
+      expect(glifos[0]!.raios[direction]).toBeCloseTo(Math.max(0, amplitude) / highest, 4)
+  }
+})
+
 /** Coefficients of narrow lobes along the directions, each with its height. */
 function lobes(...along: [x: number, y: number, z: number, height: number][]): Float32Array {
   const coefficients = new Float32Array(nCoeficientes(8))

@@ -14,10 +14,11 @@ export function lmaxDeCoeficientes(count: number): number | null {
 }
 
 /**
- * A row for each direction and in it a value for each harmonic. Files follow the signs that DIPY writes under the
- * name of "descoteaux07": cosines stand at negative m, sines at positive.
+ * A row for each direction and in it a value for each harmonic. Under the name of "descoteaux07" DIPY writes cosines at
+ * negative m and sines at positive ones; MRtrix writes them the other way round.
  */
-export function baseHarmonicos(directions: Float32Array, lmax: number): Float32Array {
+export function baseHarmonicos(directions: Float32Array, lmax: number, isMrtrix = false): Float32Array {
+  const side = isMrtrix ? -1 : 1
   const count = nCoeficientes(lmax)
   const basis = new Float32Array((directions.length / 3) * count)
   for (let direction = 0; 3 * direction < directions.length; direction++) {
@@ -41,8 +42,8 @@ export function baseHarmonicos(directions: Float32Array, lmax: number): Float32A
         const value = normalizacao(l, m) * legendre
         if (m === 0) basis[middle] = value
         else {
-          basis[middle - m] = Math.SQRT2 * value * Math.cos(m * around)
-          basis[middle + m] = Math.SQRT2 * value * Math.sin(m * around)
+          basis[middle - side * m] = Math.SQRT2 * value * Math.cos(m * around)
+          basis[middle + side * m] = Math.SQRT2 * value * Math.sin(m * around)
         }
       }
     }

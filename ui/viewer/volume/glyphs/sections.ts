@@ -15,6 +15,8 @@ export interface FodfField {
   sub: Float32Array[]
   dims: readonly [number, number, number]
   lmax: number
+  /** How the volume lies in the scanner, by whose axes MRtrix means its coefficients. Others mean the volume's own. */
+  mrtrix?: Affine
 }
 
 /** The part of one slice that is in view: columns and rows of its picture, which may be broken numbers. */
@@ -60,7 +62,7 @@ export function createCutter(campo: FodfField, nDirecoes: number, peaks: Map<num
 
   const lookAround = () => {
     const sphere = esferaGeodesica()
-    const basis = baseHarmonicos(sphere.direcoes, lmax)
+    const basis = basisAlong(sphere.direcoes, campo)
     const out = new Float32Array(sphere.vizinhos.length)
     const heights = []
     for (const index of sampleOf(sub[0]!)) {
@@ -90,7 +92,7 @@ export function createCutter(campo: FodfField, nDirecoes: number, peaks: Map<num
   return {
     cut({ plano, corte, col0, col1, linha0, linha1 }, raio, soCruzamentos) {
       const { column, row, slice } = AXES[plano]
-      bases[plano] ??= baseHarmonicos(direcoesNoPlano(plano, nDirecoes), lmax)
+      bases[plano] ??= basisAlong(direcoesNoPlano(plano, nDirecoes), campo)
       const basis = bases[plano]
       const within = (at: number, count: number) => Math.max(0, Math.min(count - 1, at))
       const [c0, c1] = [within(Math.floor(col0), dims[column]), within(Math.ceil(col1), dims[column])]
@@ -117,6 +119,11 @@ export function createCutter(campo: FodfField, nDirecoes: number, peaks: Map<num
       return { glifos, passo }
     },
   }
+}
+
+/** For directions along the volume's axes. */
+function basisAlong(directions: Float32Array, { lmax, mrtrix }: FodfField): Float32Array {
+  return mrtrix ? baseHarmonicos(inBody(directions, mrtrix), lmax, true) : baseHarmonicos(directions, lmax)
 }
 
 /** Voxels that have a glyph, from all over the field: enough to tell how high fibres rise. */
@@ -154,21 +161,22 @@ export function direcoesNoPlano(plano: Plane, count: number): Float32Array {
 
 /** Of directions along the volume's axes: as they run in the body, however the file is stored. */
 export function coresDasDirecoes(directions: Float32Array, affine: Affine): Uint8Array {
+  const along = inBody(directions, affine)
+  const colours = new Uint8Array(along.length)
+  for (let i = 0; i < along.length; i += 3)
+    paintDirection(colours, i, along[i]!, along[i + 1]!, along[i + 2]!)
+  return colours
+}
+
+function inBody(directions: Float32Array, affine: Affine): Float32Array {
   const axes = [0, 1, 2].map((axis) => {
     const column = affine.slice(0, 3).map((row) => row[axis]!)
     const size = Math.hypot(...column)
     // A file that doesn't say how it lies shows its own axes.
     return size > 0 ? column.map((part) => part / size) : [0, 1, 2].map((other) => Number(other === axis))
   })
-  const colours = new Uint8Array(directions.length)
-  for (let i = 0; i < directions.length; i += 3) {
-    const along = [0, 1, 2].map(
-      (part) =>
-        directions[i]! * axes[0]![part]! +
-        directions[i + 1]! * axes[1]![part]! +
-        directions[i + 2]! * axes[2]![part]!,
-    )
-    paintDirection(colours, i, along[0]!, along[1]!, along[2]!)
-  }
-  return colours
+  return directions.map((_, i) => {
+    const first = i - (i % 3)
+    return [0, 1, 2].reduce((sum, axis) => sum + directions[first + axis]! * axes[axis]![i % 3]!, 0)
+  })
 }

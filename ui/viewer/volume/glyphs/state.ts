@@ -14,8 +14,8 @@ export const DIRECTION_COUNTS = [32, 64, 128] as const
 export interface GlyphLayer {
   path: string
   campo: FodfField
-  /** The file says that it follows the convention. */
-  isDeclared: boolean
+  /** Whose way of writing coefficients the file names. */
+  declared: typeof CONVENCAO_SUPORTADA | 'MRtrix' | null
   misplaced: Misplacement | null
   visivel: boolean
   /** At 1 each glyph fills its voxel. */
@@ -99,14 +99,21 @@ async function readField(
     if (ended.aborted) return null
     onProgress({ done: frame + 1, total })
   }
-  const campo = { sub, dims: base.dims, lmax }
+  const { affine, description } = file.header
+  const declared = conventionIn(description)
+  const campo = { sub, dims: base.dims, lmax, mrtrix: declared === 'MRtrix' ? affine : undefined }
   const peaks = new Map<number, number>()
   return {
-    ...{ path, campo, peaks, cutter: createCutter(campo, 64, peaks) },
-    isDeclared: file.header.description.toLowerCase().includes(CONVENCAO_SUPORTADA),
+    ...{ path, campo, declared, peaks, cutter: createCutter(campo, 64, peaks) },
     misplaced: misplacementOf(base, file),
     ...{ visivel: true, escala: 1, soCruzamentos: false, nDirecoes: 64, espessura: 1.2 },
   }
+}
+
+function conventionIn(description: string): GlyphLayer['declared'] {
+  const text = description.toLowerCase()
+  if (text.includes(CONVENCAO_SUPORTADA)) return CONVENCAO_SUPORTADA
+  return text.includes('mrtrix') ? 'MRtrix' : null
 }
 
 export function atualizarGlifos(

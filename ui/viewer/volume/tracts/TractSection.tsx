@@ -1,8 +1,8 @@
 import { Alert, Button, baseName, number, Select, Spinner, Switch, useI18n } from '../../../shell'
-import { Slider } from '../../kit'
+import { IntoView, Slider } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { useEditor } from '../../segmentation/state'
-import { RegionRoles } from '../../streamlines'
+import { missingText, RegionRoles } from '../../streamlines'
 import {
   abrirTratos,
   atualizarTratos,
@@ -58,17 +58,19 @@ export function TractSection() {
         </>
       )}
       {error !== null && (
-        <Alert
-          kind="warning"
-          title={t('nifti.tratos.alinhamento_titulo')}
-          action={
-            <Button size="sm" onClick={() => tractsOf(view).setState({ error: null })}>
-              {t('acao.fechar')}
-            </Button>
-          }
-        >
-          {error}
-        </Alert>
+        <IntoView>
+          <Alert
+            kind="warning"
+            title={t('nifti.tratos.alinhamento_titulo')}
+            action={
+              <Button size="sm" onClick={() => tractsOf(view).setState({ error: null })}>
+                {t('acao.fechar')}
+              </Button>
+            }
+          >
+            {error}
+          </Alert>
+        </IntoView>
       )}
     </section>
   )
@@ -80,6 +82,7 @@ function Layer({ layer }: { layer: TractLayer }) {
   const isSlice = useViewState((state) => state.projection === 'fatia')
   const { path, preparo, info, visivel, espessuraMm, lineWidth, opacidade, modoCor, cor } = layer
   const shown = preparo.nFeixes
+  const missing = missingText(info)
   const passo = Math.max(1, Math.round(info.n / Math.max(1, shown)))
   return (
     <>
@@ -100,7 +103,7 @@ function Layer({ layer }: { layer: TractLayer }) {
                 total: number(info.n),
                 passo: number(passo),
               })
-            : t('nifti.tratos.arquivo_inteiro', { total: number(shown) })}
+            : (missing ?? t('nifti.tratos.arquivo_inteiro', { total: number(shown) }))}
         </span>
       </div>
       <Slider
