@@ -79,7 +79,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     await goToEnd.waitFor({ state: 'detached' })
     await expect.poll(() => page.evaluate(belowSight)).toBeLessThan(24)
     await page.locator('.run .danger').click()
-    await state.getByText(/Cancelada|Canceled/).waitFor()
+    await state.getByText(/Cancelada|Cancelled/).waitFor()
     expect(violations).toEqual([])
   } finally {
     await close()

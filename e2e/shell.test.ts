@@ -115,6 +115,19 @@ test('a dialog above another gets the keys', async () => {
   await page.close()
 })
 
+test('a message lets the press through to what it covers, and keeps its own button', async () => {
+  const page = await ui.open('#/pecas')
+  await page.getByRole('button', { name: 'info', exact: true }).click()
+  const message = page.locator('.toast')
+  const { x, y, width, height } = (await message.boundingBox())!
+  const pressed = (x: number, y: number) =>
+    page.evaluate<boolean>(`Boolean(document.elementFromPoint(${x}, ${y}).closest('.toasts'))`)
+  expect(await pressed(x + width / 2, y + height / 2)).toBe(false)
+  await message.getByRole('button').click()
+  await message.waitFor({ state: 'detached' })
+  await page.close()
+})
+
 test('Escape closes a dialog whose button is busy', async () => {
   const page = await ui.open('?signedOut')
   // biome-ignore lint/suspicious/noExplicitAny: a global of the development page

@@ -170,9 +170,9 @@ export const STUDY: { title: Text; text: Text }[] = [
   {
     title: ['Analise', 'Analyse', 'Analice'],
     text: [
-      'Em “Laboratório”, procure o método pelo nome, como teste t ou Bland-Altman. Escolha a tabela ou as imagens, diga quais colunas usar e aperte “Executar”. O que sai fica em “Resultados”.',
-      'Under “Lab”, look for the method by its name, such as t-test or Bland-Altman. Choose the table or the images, say which columns to use and press “Run”. What comes out is kept under “Results”.',
-      'En “Laboratorio”, busque el método por su nombre, como prueba t o Bland-Altman. Elija la tabla o las imágenes, diga qué columnas usar y pulse “Ejecutar”. Lo que sale queda en “Resultados”.',
+      'Em “Laboratório”, procure o método pelo nome, como teste t ou Bland-Altman. Escolha a tabela ou as imagens, diga quais colunas usar e aperte “Executar”. O que sai fica em “Resultados”, de onde um mapa se abre sobre o seu exame.',
+      'Under “Lab”, look for the method by its name, such as t-test or Bland-Altman. Choose the table or the images, say which columns to use and press “Run”. What comes out is kept under “Results”, from where a map opens over its scan.',
+      'En “Laboratorio”, busque el método por su nombre, como prueba t o Bland-Altman. Elija la tabla o las imágenes, diga qué columnas usar y pulse “Ejecutar”. Lo que sale queda en “Resultados”, desde donde un mapa se abre sobre su examen.',
     ],
   },
   {

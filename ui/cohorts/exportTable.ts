@@ -1,7 +1,7 @@
 import { fichaDaConsulta, serializarTabela } from '../../shared/cohort-tables'
 import type { AnalyticTable, Cohort } from '../../shared/cohorts'
 import { withoutEnding } from '../../shared/files'
-import { api, saveFile, t, unwrap } from '../shell'
+import { api, openLab, saveFile, t, unwrap } from '../shell'
 
 /** Writes a table to where the person wants it and, beside it, which query and exclusions made it. */
 export async function exportar(coorte: Cohort, tabela: AnalyticTable): Promise<void> {
@@ -12,7 +12,14 @@ export async function exportar(coorte: Cohort, tabela: AnalyticTable): Promise<v
     async saved(arquivo) {
       const card = `${withoutEnding(arquivo, 'tsv')}.consulta.json`
       unwrap(await api.fs.writeFile(card, fichaDaConsulta(coorte, tabela)))
-      return { title: t('coorte.tabela.exportou'), message: t('coorte.tabela.exportou_detalhe', { arquivo }) }
+      return {
+        title: t('coorte.tabela.exportou'),
+        message: t('coorte.tabela.exportou_detalhe', { arquivo }),
+        action: {
+          label: t('coorte.tabela.usar_no_laboratorio'),
+          run: () => openLab({ files: [arquivo] }),
+        },
+      }
     },
   })
 }

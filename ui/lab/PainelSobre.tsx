@@ -12,6 +12,7 @@ import {
   IconButton,
   Loading,
   number,
+  resumoDoScript,
   rotuloDaEntrada,
   Scroll,
   scriptTime,
@@ -48,7 +49,7 @@ export interface CardModelsProps {
 
 /** What the chosen card does, needs and rests on. */
 export function PainelSobre({ meta, ...props }: PainelSobreProps) {
-  const { t, tn } = useI18n()
+  const { t, tn, idioma } = useI18n()
   if (!meta)
     return (
       <Empty icon="ℹ" title={t('laboratorio.sobre.vazio.titulo')}>
@@ -82,6 +83,8 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
           )}
         </div>
       </header>
+      {/* Descriptions are written in Portuguese only. */}
+      {idioma !== 'pt' && <p>{resumoDoScript(t, meta)}</p>}
       {paragraphs(meta.description).map((paragraph) => (
         <p key={paragraph}>{paragraph}</p>
       ))}

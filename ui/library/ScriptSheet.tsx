@@ -33,7 +33,7 @@ export interface ScriptSheetProps {
 
 /** All that a card says of itself. */
 export function ScriptSheet({ card, ...props }: ScriptSheetProps) {
-  const { t } = useI18n()
+  const { t, idioma } = useI18n()
   if (!card) return null
   const { onClose, onOpenInLab, onDuplicate, onRemove } = props
   return (
@@ -81,6 +81,8 @@ export function ScriptSheet({ card, ...props }: ScriptSheetProps) {
       <div className="card-sheet">
         <Tags {...props} card={card} />
         <div className="text">
+          {/* Descriptions are written in Portuguese only. */}
+          {idioma !== 'pt' && card.description && <p>{card.summary}</p>}
           {paragraphs(card.description || card.summary).map((text, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a text's paragraphs don't move
             <p key={index}>{text}</p>

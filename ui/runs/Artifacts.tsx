@@ -239,6 +239,7 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
                 base: attachment.base,
               },
             )}
+            onClick={() => openViewer(opened, over)}
           >
             {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
           </Tag>

@@ -2,7 +2,7 @@ import { textos } from '../familia'
 
 /** What the values in the outputs of models stand for. */
 export default textos({
-  'rotulos.desconhecido': ['Rótulo {valor}', 'Label {valor}', 'Rótulo {valor}'],
+  'rotulos.desconhecido': ['Rótulo {valor}', 'Label {valor}', 'Etiqueta {valor}'],
   'rotulos.brats.wt': ['Tumor inteiro', 'Whole tumour', 'Tumor completo'],
   'rotulos.brats.tc': ['Núcleo do tumor', 'Tumour core', 'Núcleo del tumor'],
   'rotulos.brats.et': ['Tumor com realce', 'Enhancing tumour', 'Tumor con realce'],

@@ -102,7 +102,7 @@ export function DataTable({
     <div
       className={classes('table', onRowClick && 'clickable', long && 'long', flush && 'flush')}
       style={{ maxHeight }}
-      tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
+      tabIndex={(maxHeight || flush) && !(onRowClick && rows.length > 0) ? 0 : undefined}
     >
       <table
         style={style}

@@ -30,18 +30,18 @@ export function parseTyped(text: string): number {
 }
 
 /** How a limit of the window is written: whole where the voxels are and reach far, though the limit itself may not be. */
-export function limitText(value: number, { datatypeName, stats }: LimitedVolume): string {
-  return sample(writtenLimit(value, { datatypeName, stats }))
+export function limitText(value: number, volume: LimitedVolume): string {
+  return sample(writtenLimit(value, volume))
 }
 
 /** The same as a number. */
-export function writtenLimit(value: number, { datatypeName, stats: { min, max } }: LimitedVolume): number {
+export function writtenLimit(value: number, { header, stats: { min, max } }: LimitedVolume): number {
   const isWhole =
-    /^u?int/.test(datatypeName) && Number.isInteger(min) && Number.isInteger(max) && max - min > 20
+    /^u?int/.test(header.datatypeName) && Number.isInteger(min) && Number.isInteger(max) && max - min > 20
   return isWhole ? Math.round(value) : value
 }
 
 interface LimitedVolume {
-  datatypeName: string
+  header: { datatypeName: string }
   stats: { min: number; max: number }
 }

@@ -93,14 +93,16 @@ function Time() {
         {clock(start)} → {clock(end)}
       </span>
       <span className="divider" />
-      <span>{t('sinal.janela.rotulo')}</span>
-      <Select
-        size="sm"
-        label={t('sinal.janela.aria')}
-        value={windowSeconds}
-        options={WINDOW_OPTIONS.map((seconds) => [seconds, `${seconds} s`])}
-        onChange={(seconds) => setWindowSeconds(view, seconds)}
-      />
+      <span className="labelled">
+        <span>{t('sinal.janela.rotulo')}</span>
+        <Select
+          size="sm"
+          label={t('sinal.janela.aria')}
+          value={windowSeconds}
+          options={WINDOW_OPTIONS.map((seconds) => [seconds, `${seconds} s`])}
+          onChange={(seconds) => setWindowSeconds(view, seconds)}
+        />
+      </span>
     </>
   )
 }
@@ -117,20 +119,22 @@ function Events() {
   const hasAfter = useSignalState(() => neighbouringEvent(view, 1) !== undefined)
   return (
     <>
-      <span title={t('sinal.eventos.rotulo_titulo')}>{t('sinal.eventos.rotulo')}</span>
-      <Select
-        size="sm"
-        label={t('sinal.eventos.tipo_aria')}
-        value={type}
-        options={[
-          [ALL, t('sinal.eventos.todos_tipos', { n: count })],
-          ...(isListed ? types : [[type, 0] as const, ...types]).map(
-            ([type, count]) => [type, `${shortened(type, 40)} (${count})`] as const,
-          ),
-        ]}
-        disabled={count === 0}
-        onChange={(eventoTipo) => view.setState({ eventoTipo })}
-      />
+      <span className="labelled">
+        <span title={t('sinal.eventos.rotulo_titulo')}>{t('sinal.eventos.rotulo')}</span>
+        <Select
+          size="sm"
+          label={t('sinal.eventos.tipo_aria')}
+          value={type}
+          options={[
+            [ALL, t('sinal.eventos.todos_tipos', { n: count })],
+            ...(isListed ? types : [[type, 0] as const, ...types]).map(
+              ([type, count]) => [type, `${shortened(type, 40)} (${count})`] as const,
+            ),
+          ]}
+          disabled={count === 0}
+          onChange={(eventoTipo) => view.setState({ eventoTipo })}
+        />
+      </span>
       <Group label={t('sinal.eventos.grupo_aria')}>
         <IconButton
           size="sm"
@@ -159,15 +163,17 @@ function MontageChoice() {
   const montagem = useSignalState((state) => state.montagem)
   return (
     <>
-      <span>{t('sinal.montagem.rotulo')}</span>
-      <Select
-        size="sm"
-        label={t('sinal.montagem.aria')}
-        title={t(MONTAGEM_AJUDA[montagem])}
-        value={montagem}
-        options={MONTAGES.map((montage) => [montage, rotuloMontagem(t, montage)])}
-        onChange={(montagem) => view.setState({ montagem })}
-      />
+      <span className="labelled">
+        <span>{t('sinal.montagem.rotulo')}</span>
+        <Select
+          size="sm"
+          label={t('sinal.montagem.aria')}
+          title={t(MONTAGEM_AJUDA[montagem])}
+          value={montagem}
+          options={MONTAGES.map((montage) => [montage, rotuloMontagem(t, montage)])}
+          onChange={(montagem) => view.setState({ montagem })}
+        />
+      </span>
       {montagem === 'media-comum' && <Averaged />}
     </>
   )
@@ -251,18 +257,20 @@ function Scale() {
   const gain = useSignalState((state) => first && traceGain(state, first))
   return (
     <>
-      <span title={t('sinal.escala.rotulo_titulo')}>{t('sinal.escala.rotulo')}</span>
-      <Select
-        size="sm"
-        label={t('sinal.escala.aria')}
-        value={medida ?? ''}
-        options={Array.from(drawn, ([medida, { tipo, unidade }]) => [
-          medida,
-          medida === tipo ? curtoTipo(t, tipo) : `${curtoTipo(t, tipo)} (${unidade})`,
-        ])}
-        disabled={!medida}
-        onChange={(tipoEscala) => view.setState({ tipoEscala: tipoEscala || null })}
-      />
+      <span className="labelled">
+        <span title={t('sinal.escala.rotulo_titulo')}>{t('sinal.escala.rotulo')}</span>
+        <Select
+          size="sm"
+          label={t('sinal.escala.aria')}
+          value={medida ?? ''}
+          options={Array.from(drawn, ([medida, { tipo, unidade }]) => [
+            medida,
+            medida === tipo ? curtoTipo(t, tipo) : `${curtoTipo(t, tipo)} (${unidade})`,
+          ])}
+          disabled={!medida}
+          onChange={(tipoEscala) => view.setState({ tipoEscala: tipoEscala || null })}
+        />
+      </span>
       <Group label={t('sinal.escala.grupo_aria')}>
         <IconButton
           size="sm"
@@ -299,23 +307,25 @@ function Lanes() {
   const lane = useSignalState((state) => state.lane)
   return (
     <>
-      <span title={t('sinal.espacamento.rotulo_titulo')}>{t('sinal.espacamento.rotulo')}</span>
-      <Group label={t('sinal.espacamento.aria')}>
-        <IconButton
-          size="sm"
-          title={t('sinal.espacamento.aproximar')}
-          onClick={() => setLane(view, lane - LANE_STEP)}
-        >
-          −
-        </IconButton>
-        <IconButton
-          size="sm"
-          title={t('sinal.espacamento.afastar')}
-          onClick={() => setLane(view, lane + LANE_STEP)}
-        >
-          +
-        </IconButton>
-      </Group>
+      <span className="labelled">
+        <span title={t('sinal.espacamento.rotulo_titulo')}>{t('sinal.espacamento.rotulo')}</span>
+        <Group label={t('sinal.espacamento.aria')}>
+          <IconButton
+            size="sm"
+            title={t('sinal.espacamento.aproximar')}
+            onClick={() => setLane(view, lane - LANE_STEP)}
+          >
+            −
+          </IconButton>
+          <IconButton
+            size="sm"
+            title={t('sinal.espacamento.afastar')}
+            onClick={() => setLane(view, lane + LANE_STEP)}
+          >
+            +
+          </IconButton>
+        </Group>
+      </span>
       <Button
         size="sm"
         variant="subtle"

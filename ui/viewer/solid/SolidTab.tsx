@@ -1,5 +1,5 @@
 import { Button, number, Switch, sci, useI18n } from '../../shell'
-import { length, Slider, sample } from '../kit'
+import { length, limitText, Slider } from '../kit'
 import { useView } from '../planes/view'
 import { ClipSection } from './ClipSection'
 import { referenceStep } from './frame'
@@ -45,14 +45,14 @@ function WindowSection() {
         label={t('volume3d.janela.inferior')}
         {...range}
         value={low}
-        text={sample(low)}
+        text={limitText(low, view.volume)}
         onMove={(value) => setWindow(view, { low: Math.min(value, high - apart), high })}
       />
       <Slider
         label={t('volume3d.janela.superior')}
         {...range}
         value={high}
-        text={sample(high)}
+        text={limitText(high, view.volume)}
         onMove={(value) => setWindow(view, { low, high: Math.max(value, low + apart) })}
       />
     </section>

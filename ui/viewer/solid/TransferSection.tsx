@@ -1,6 +1,6 @@
 import { useId, useMemo } from 'react'
 import { Button, number, Select, Switch, sci, useI18n } from '../../shell'
-import { Slider, sample } from '../kit'
+import { limitText, Slider } from '../kit'
 import { useView, useViewState } from '../planes/view'
 import { withChange, withoutPoint } from './curve'
 import { EditorTransferencia } from './EditorTransferencia'
@@ -31,8 +31,8 @@ export function TransferSection() {
         t={t}
       />
       <div className="ends">
-        <span>{sample(low)}</span>
-        <span>{sample(high)}</span>
+        <span>{limitText(low, view.volume)}</span>
+        <span>{limitText(high, view.volume)}</span>
       </div>
       <p className="small faint">{t('volume3d.transferencia.dica')}</p>
       {/* Above the curve it would push that from under the pointer that draws it. */}

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { Button, Group, IconButton, Select, useI18n } from '../../shell'
+import { Button, decimalDaTela, Group, IconButton, Select, useI18n } from '../../shell'
 import { ampliar, irPara, type Sources, type SourcesProps, VELOCIDADES } from './state'
 
 /** Advances the instant while it plays, and the bench is seen. */
@@ -106,7 +106,9 @@ export function Keys({ sources }: SourcesProps) {
       <span className="spacer" />
       {hasTime && (
         <span>
-          {ms ? t('bancada.desempenho.ms', { ms: ms.toFixed(2) }) : t('bancada.desempenho.medindo')}
+          {ms
+            ? t('bancada.desempenho.ms', { ms: decimalDaTela(ms.toFixed(2)) })
+            : t('bancada.desempenho.medindo')}
         </span>
       )}
     </div>

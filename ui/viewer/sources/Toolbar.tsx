@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { number, Tag, useI18n } from '../../shell'
+import { decimalDaTela, number, Tag, useI18n } from '../../shell'
 import type { SourcesProps } from './state'
 
 export function Toolbar({ sources }: SourcesProps) {
@@ -7,7 +7,7 @@ export function Toolbar({ sources }: SourcesProps) {
   const instante = useStore(sources, (state) => state.instante)
   const { malha, serie, meta, nomeDaMalha, emIndice } = sources.data
   const n = serie.nInstantes
-  const times = { k: instante + 1, n, t: serie.tempos[instante]!.toFixed(4) }
+  const times = { k: instante + 1, n, t: decimalDaTela(serie.tempos[instante]!.toFixed(4)) }
   return (
     <div className="tools">
       <div>

@@ -1,5 +1,5 @@
 import { withoutEnding } from '../../../shared/files'
-import { baseName, number, sci, t, useStore } from '../../shell'
+import { baseName, decimalDaTela, number, sci, t, useStore } from '../../shell'
 import { type Background, type Figure, OWN_MEMORY, pixelRatio, saveFigure, tellReduced } from '../kit'
 import { desenharMapa, scaleOf } from './drawing'
 import type { RegularizationInfo } from './manifest'
@@ -96,7 +96,7 @@ function legendaDeFiguraDeFonte(sources: Sources): string {
   const { serie, meta, regularizacao, emIndice } = sources.data
   const { instante, modoEscala, limiar, mapaCor, capLegenda } = state
   const [min, max] = limitesDeCor(serie, modoEscala, instante)
-  const seconds = serie.tempos[instante]!.toFixed(4)
+  const seconds = decimalDaTela(serie.tempos[instante]!.toFixed(4))
   return [
     baseName(sources.path),
     emIndice

@@ -75,8 +75,8 @@ function ProbeRows() {
 function WindowRow() {
   const { t } = useI18n()
   const { low, high } = useViewState((state) => state.window)
-  const { header, stats } = useView().volume
-  const text = (limit: number) => limitText(limit, { datatypeName: header.datatypeName, stats })
+  const { volume } = useView()
+  const text = (limit: number) => limitText(limit, volume)
   return <Row label={t('nifti.info.janela')}>{`${text(low)} … ${text(high)}`}</Row>
 }
 

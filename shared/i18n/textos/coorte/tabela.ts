@@ -52,6 +52,7 @@ export default textos({
     'La tabla muestra las primeras {n} filas',
   ],
   'coorte.tabela.excluidos_titulo': ['Ficaram de fora', 'Left out', 'Quedaron fuera'],
+  'coorte.tabela.usar_no_laboratorio': ['Usar no Laboratório', 'Use in the Lab', 'Usar en el Laboratorio'],
   'coorte.tabela.exportou': ['Tabela exportada', 'Table exported', 'Tabla exportada'],
   'coorte.tabela.exportou_detalhe': ['{arquivo}', '{arquivo}', '{arquivo}'],
   'coorte.acao.exportar': ['Exportar tabela', 'Export table', 'Exportar tabla'],

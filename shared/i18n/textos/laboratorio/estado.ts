@@ -5,5 +5,5 @@ export default textos({
   'laboratorio.estado.running': ['Executando', 'Running', 'Ejecutando'],
   'laboratorio.estado.succeeded': ['Concluída', 'Completed', 'Completada'],
   'laboratorio.estado.failed': ['Falhou', 'Failed', 'Falló'],
-  'laboratorio.estado.canceled': ['Cancelada', 'Canceled', 'Cancelada'],
+  'laboratorio.estado.canceled': ['Cancelada', 'Cancelled', 'Cancelada'],
 })

@@ -136,11 +136,7 @@ export default textos({
     '{n} files opened',
     '{n} archivos abiertos',
   ],
-  'painel.toast.enviado_visualizador': [
-    'Veja no Visualizador.',
-    'See them in the Viewer.',
-    'Véalo en el Visor.',
-  ],
+  'painel.toast.enviado_visualizador': ['No Visualizador.', 'In the Viewer.', 'En el Visor.'],
   'painel.toast.abrir_arquivos_falhou': [
     'Não foi possível abrir os arquivos',
     'The files could not be opened',

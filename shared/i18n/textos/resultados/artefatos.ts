@@ -7,8 +7,8 @@ export default textos({
     'Show more ({n} left)',
     'Mostrar más (faltan {n})',
   ],
-  'resultados.artefatos.titulo': ['Artefatos', 'Outputs', 'Artefactos'],
-  'resultados.artefatos.vazio.titulo': ['Nenhum artefato', 'No outputs', 'Ningún artefacto'],
+  'resultados.artefatos.titulo': ['Resultados', 'Outputs', 'Resultados'],
+  'resultados.artefatos.vazio.titulo': ['Nenhum resultado', 'No outputs', 'Ningún resultado'],
   'resultados.artefatos.vazio.executando': [
     'Gráficos, tabelas e arquivos aparecem aqui assim que a análise os grava.',
     'Plots, tables and files appear here as soon as the analysis writes them.',

@@ -43,9 +43,9 @@ export default textos({
     'La limpieza de la señal empezó',
   ],
   'resultados.ica.segunda.mensagem': [
-    'Esta é a nova execução. O sinal limpo aparece aqui entre os artefatos.',
+    'Esta é a nova execução. O sinal limpo aparece aqui entre os resultados.',
     'This is the new run. The cleaned signal appears here among the outputs.',
-    'Esta es la nueva ejecución. La señal limpia aparece aquí entre los artefactos.',
+    'Esta es la nueva ejecución. La señal limpia aparece aquí entre los resultados.',
   ],
   'resultados.ica.segunda.erro': [
     'A limpeza do sinal não começou',

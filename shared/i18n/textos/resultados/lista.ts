@@ -47,7 +47,7 @@ export default textos({
   'resultados.filtro.estado.running': ['Executando', 'Running', 'Ejecutando'],
   'resultados.filtro.estado.succeeded': ['Concluídas', 'Completed', 'Completadas'],
   'resultados.filtro.estado.failed': ['Com falha', 'Failed', 'Con fallo'],
-  'resultados.filtro.estado.canceled': ['Canceladas', 'Canceled', 'Canceladas'],
+  'resultados.filtro.estado.canceled': ['Canceladas', 'Cancelled', 'Canceladas'],
   'resultados.filtro.estado.pending': ['Na fila', 'Queued', 'En cola'],
   'resultados.filtro.script_aria': ['Análise', 'Analysis', 'Análisis'],
   'resultados.filtro.script_dica': [

@@ -1,5 +1,5 @@
-import { getColormap, sci, useI18n } from '../../../shell'
-import { Colorbar, ColormapSelect } from '../../kit'
+import { getColormap, useI18n } from '../../../shell'
+import { Colorbar, ColormapSelect, limitText } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 
 export function ColourSection() {
@@ -22,11 +22,12 @@ export function ColourSection() {
 
 /** The values of the first colour and the last. */
 function Ends() {
+  const { volume } = useView()
   const { low, high } = useViewState((state) => state.window)
   return (
     <div className="ends">
-      <span>{sci(low)}</span>
-      <span>{sci(high)}</span>
+      <span>{limitText(low, volume)}</span>
+      <span>{limitText(high, volume)}</span>
     </div>
   )
 }

@@ -43,8 +43,7 @@ function Limits() {
   const { min, max } = reachOf(view.volume.stats)
   const window = useViewState((state) => state.window)
   const { low, high } = window
-  const limited = { datatypeName: view.volume.header.datatypeName, stats: view.volume.stats }
-  const text = (limit: number) => limitText(limit, limited)
+  const text = (limit: number) => limitText(limit, view.volume)
   const set = (low: number, high: number) => setWindowSafe(view, low, high)
   const setLow = (value: number) => set(value, high)
   const setHigh = (value: number) => set(low, value)
@@ -86,12 +85,12 @@ function Limits() {
       <div className="two">
         <NumberField
           label={t('nifti.janela.campo_inferior')}
-          value={writtenLimit(low, limited)}
+          value={writtenLimit(low, view.volume)}
           onCommit={setLow}
         />
         <NumberField
           label={t('nifti.janela.campo_superior')}
-          value={writtenLimit(high, limited)}
+          value={writtenLimit(high, view.volume)}
           onCommit={setHigh}
         />
       </div>
