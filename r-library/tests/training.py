@@ -14,15 +14,15 @@ shown = []
 torch.manual_seed(1)
 inputs = torch.randn(120, 6)
 targets = (inputs[:, 0] * inputs[:, 1] > 0).long()
-fold = torch.arange(120) % 4
+fold = torch.arange(120) % 4 + 1
 
 
 def network():
     return nn.Sequential(nn.Linear(6, 16), nn.ReLU(), nn.Linear(16, 2))
 
 
-def validated(seed):
-    return training.cross_validated(network, inputs, targets, fold, cross_entropy, 40, 16, 0.01, seed)
+def validated(seed, targets=targets):
+    return training.cross_validated(network, inputs, targets, [fold], cross_entropy, 40, 16, 0.01, seed)[0]
 
 
 # Folds are learned side by side, and one seed gives one answer all the same.
@@ -33,9 +33,8 @@ assert shown[:101] == sorted(set(shown[:101])) and shown[100] == 100
 # Each row's answer comes from a network that didn't see its fold.
 changed = targets.clone()
 changed[fold == 2] = 1 - changed[fold == 2]
-assert torch.equal(
-    training.cross_validated(network, inputs, changed, fold, cross_entropy, 40, 16, 0.01, 3)[0][fold == 2], found[fold == 2]
-)
+assert torch.equal(validated(3, changed)[0][fold == 2], found[fold == 2])
+
 
 def refusal(work, *arguments):
     try:
