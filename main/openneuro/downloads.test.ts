@@ -247,7 +247,7 @@ test('files whose names no disk should be given are told, and the record counts 
 test('a press on "stop" holds for a version whose folders are still being listed', async () => {
   standIn.publish(dataset(version('1.0.0', { 'a/b/c/d': 1 })))
   const listing = downloadDataset({ datasetId: DATASET, tag: '1.0.0' })
-  await expect.poll(() => standIn.received.length).toBeGreaterThan(0)
+  while (standIn.received.length === 0) await new Promise(setImmediate)
   expect(await stopDownloads()).toBe(0)
   expect(await listing).toMatchObject({ ok: false, code: 'CANCELED' })
   expect(listDownloads()).toEqual([])
