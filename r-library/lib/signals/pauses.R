@@ -48,7 +48,7 @@ tv_good_samples <- function(recording) {
 tv_warn_of_pauses <- function(recording) {
   pauses <- marked_stretches(recording, PAUSE)
   others <- tv_cut_out(tv_bad_stretches(recording), pauses)
-  length <- function(stretches) paste(tv_number(sum(stretches$to - stretches$from)), "s")
+  length <- function(stretches) tv_duration(sum(stretches$to - stretches$from))
   if (nrow(pauses)) {
     tv_warn(
       "Todos os canais ficaram parados ao mesmo tempo por ", length(pauses), if (nrow(pauses) > 1) {
