@@ -33,6 +33,17 @@ tv_mark_pauses <- function(recording) {
 # The stretches of a recording that are marked as "BAD …", from and to in seconds: its pauses, and what people mark so.
 tv_bad_stretches <- function(recording) marked_stretches(recording, "bad")
 
+# Up to five minutes around the middle of what lies outside them.
+tv_middle_stretches <- function(recording) {
+  good <- tv_cut_out(data.frame(from = 0, to = recording$samples / recording$rate), tv_bad_stretches(recording))
+  length <- good$to - good$from
+  before <- cumsum(length) - length
+  first <- max(0, sum(length) / 2 - 150)
+  last <- min(sum(length), first + 300)
+  middle <- data.frame(from = good$from + pmax(0, first - before), to = good$from + pmin(length, last - before))
+  middle[middle$to > middle$from, ]
+}
+
 # Which samples of a recording lie outside them.
 tv_good_samples <- function(recording) {
   good <- !logical(recording$samples)
