@@ -202,6 +202,13 @@ open_body <- function(path) {
       "em uma tabela, se a taxa de amostragem está certa."
     )
   }
+  # Skin and breath alone may well stand still for a while.
+  if (!any(tv_is_electrode(recording$channels) | is_heart(recording))) return(recording)
+  fastest <- which.max(recording$channels$rate)
+  recording$rate <- recording$channels$rate[fastest]
+  recording$samples <- recording$channels$samples[fastest]
+  recording <- tv_mark_pauses(recording)
+  tv_warn_of_pauses(recording, marked = FALSE)
   recording
 }
 
@@ -224,7 +231,8 @@ marks_of <- function(reviewed, labels) {
   if (any(own)) reviewed[own, ]
 }
 
-# The channel that a parameter names, else the first that "fits", opened without its samples. NULL when there is none.
+# The channel that a parameter names, else the first that "fits", opened without its samples. NULL when there is none. Its
+# "breaks" are all pauses: nothing is measured across one, whether the recorder went on writing or not.
 open_channel <- function(recording, parameter, fits) {
   labels <- recording$channels$label
   named <- tv_param(parameter)
@@ -236,8 +244,12 @@ open_channel <- function(recording, parameter, fits) {
       "no parâmetro do canal."
     )
   }
-  tv_read_signal(recording, labels[found[1]], data = FALSE)
+  channel <- tv_read_signal(recording, labels[found[1]], data = FALSE)
+  channel$breaks <- c(channel$breaks, unlist(tv_pauses(channel), use.names = FALSE))
+  channel
 }
+
+is_heart <- function(recording) tv_types_of(recording$channels) %in% "ECG" | named_like(recording, "cardiac")
 
 named_like <- function(recording, pattern) grepl(pattern, recording$channels$label, ignore.case = TRUE, perl = TRUE)
 
@@ -271,9 +283,7 @@ describe_channel_used <- function(channel, use, unit, source) {
 # --- Heart ---
 
 measure_heart <- function(recording, reviewed) {
-  channel <- open_channel(
-    recording, "canal_ecg", tv_types_of(recording$channels) %in% "ECG" | named_like(recording, "cardiac")
-  )
+  channel <- open_channel(recording, "canal_ecg", is_heart(recording))
   if (is.null(channel)) return(NULL)
   found <- tv_find_beats(
     channel, c(tv_param("banda_ecg_min"), tv_param("banda_ecg_max")), tv_param("janela_integracao_ms") / 1000,
@@ -513,7 +523,8 @@ measure_skin <- function(recording, reviewed) {
   }
   window <- tv_param("eda_janela_tonica_s")
   conductance <- tv_read_conductance(channel, window)
-  level <- stats::median(conductance$values)
+  present <- conductance$present
+  level <- stats::median(conductance$values[present])
   unit <- unit_of(channel, "unidade_eda", CONDUCTANCES, level)
   assumed <- unit$source == "suposta pela amplitude"
   if (assumed && level <= 0) {
@@ -534,13 +545,14 @@ measure_skin <- function(recording, reviewed) {
   found <- tv_skin_responses(conductance, tv_param("limiar_scr"))
   # Where the recorder paused the level jumps.
   for (pause in channel$breaks) found <- found[pause < found$onset | pause > found$onset + found$duration, ]
+  found <- found[!tv_in_pause(channel, found$onset), ]
   given <- marks_of(reviewed, RESPONSE)
   responses <- if (is.null(given)) found else tv_measure_responses(conductance, given$onset, given$duration)
   indices_of <- function(responses) {
     c(
-      `Respostas eletrodérmicas (por min)` = 60 * nrow(responses) / recording$seconds,
+      `Respostas eletrodérmicas (por min)` = 60 * nrow(responses) / (recording$seconds * mean(present)),
       `Amplitude média das respostas (µS)` = if (nrow(responses)) mean(responses$amplitude) else NA,
-      `Nível tônico (µS)` = mean(conductance$tonic)
+      `Nível tônico (µS)` = mean(conductance$tonic[present])
     )
   }
   indices <- indices_of(responses)
@@ -568,9 +580,10 @@ draw_skin <- function(conductance, responses) {
     time <- time_axis((some - 1) / conductance$rate)
     # Above the highest peak there is room for the legend.
     limits <- range(conductance$values)
+    curve <- function(values) replace(values, !conductance$present, NA)[some]
     tv_frame(range(time$at), limits + c(0, 0.12) * diff(limits), time$label, "Condutância (µS)")
-    graphics::lines(time$at, conductance$values[some], col = tv_palette(1), lwd = 1.6)
-    graphics::lines(time$at, conductance$tonic[some], col = tv_palette(2)[2], lwd = 1.6, lty = 2)
+    graphics::lines(time$at, curve(conductance$values), col = tv_palette(1), lwd = 1.6)
+    graphics::lines(time$at, curve(conductance$tonic), col = tv_palette(2)[2], lwd = 1.6, lty = 2)
     peaks <- pmin(length(conductance$values), round((responses$onset + responses$duration) * conductance$rate) + 1)
     graphics::points((peaks - 1) / conductance$rate / time$unit, conductance$values[peaks], pch = 16, col = tv_palette(5)[5])
     graphics::legend(
@@ -619,7 +632,10 @@ measure_muscles <- function(recording, reviewed) {
   each <- function(measure) vapply(found, measure, 0, USE.NAMES = FALSE)
   unit <- vapply(found, function(one) one$channel$units[[1]], "", USE.NAMES = FALSE)
   table <- data.frame(
-    Canal = names(found), `Envelope médio` = each(function(one) mean(one$envelope$values)),
+    Canal = names(found), `Envelope médio` = each(function(one) {
+      times <- (seq_along(one$envelope$values) - 1) / one$envelope$rate
+      mean(one$envelope$values[!tv_in_pause(one$channel, times)])
+    }),
     `Envelope máximo` = each(function(one) max(one$envelope$values)), Unidade = unit,
     `Banda (Hz)` = vapply(found, function(one) paste(tv_number(one$band, 4), collapse = " a "), ""), check.names = FALSE, row.names = NULL
   )

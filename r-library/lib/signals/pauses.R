@@ -6,23 +6,18 @@
 # they were recorded: a filter leaves waves in a pause.
 tv_mark_pauses <- function(recording) {
   all <- if (is.null(recording$all)) recording$channels else recording$all
-  all <- all[abs(all$rate / recording$rate - 1) < 1e-6, ]
   brain <- tv_is_brain(all)
-  columns <- all$column[if (any(brain)) brain else !tv_types_of(all) %in% c("TRIG", "ANNOT")]
-  rate <- recording$rate
-  still <- data.frame(from = 0, to = recording$samples)
+  asked <- all[if (any(brain)) brain else !tv_types_of(all) %in% c("TRIG", "ANNOT"), ]
+  seconds <- recording$samples / recording$rate
+  found <- data.frame(from = 0, to = seconds)
   # Most recordings are through with it after one channel.
-  for (column in columns) {
-    if (nrow(still) == 0) break
-    limit <- still_limit(recording, column)
-    still <- do.call(rbind, lapply(seq_len(nrow(still)), function(i) {
-      still_runs(recording$read, column, still$from[i], still$to[i], limit, LEAST_STILL * rate)
-    }))
+  for (i in seq_len(nrow(asked))) {
+    if (nrow(found) == 0) break
+    found <- still_parts(recording$read, asked$column[i], asked$rate[i], found, seconds)
   }
-  if (length(columns) == 0 || sum(still$to - still$from) >= recording$samples - rate) return(recording)
-  found <- data.frame(from = still$from / rate, to = still$to / rate)
+  if (nrow(asked) == 0 || sum(found$to - found$from) >= seconds - 1) return(recording)
   # A card that prepared the recording has marked them already.
-  found <- tv_cut_out(found, marked_stretches(recording, PAUSE))
+  found <- tv_cut_out(found, tv_pauses(recording))
   found <- found[found$to - found$from >= LEAST_STILL - 1e-6, ]
   if (nrow(found) == 0) return(recording)
   marks <- data.frame(onset = found$from, duration = found$to - found$from, label = PAUSE)
@@ -55,9 +50,18 @@ tv_good_samples <- function(recording) {
   good
 }
 
-# Says how much of a recording its cards leave out, and why.
-tv_warn_of_pauses <- function(recording) {
-  pauses <- marked_stretches(recording, PAUSE)
+# The pauses alone.
+tv_pauses <- function(recording) marked_stretches(recording, PAUSE)
+
+# Which times (s) lie within one.
+tv_in_pause <- function(recording, times) {
+  pauses <- tv_pauses(recording)
+  findInterval(times, c(rbind(pauses$from, pauses$to))) %% 2 == 1
+}
+
+# Says how much of a recording its cards leave out, and why. Without "marked" only pauses are left out.
+tv_warn_of_pauses <- function(recording, marked = TRUE) {
+  pauses <- tv_pauses(recording)
   others <- tv_cut_out(tv_bad_stretches(recording), pauses)
   length <- function(stretches) tv_duration(sum(stretches$to - stretches$from))
   if (nrow(pauses)) {
@@ -67,7 +71,7 @@ tv_warn_of_pauses <- function(recording) {
       }, " a partir de ", tv_number(pauses$from[1], 5), " s. Esse tempo não conta."
     )
   }
-  if (nrow(others)) tv_warn("O registro traz ", length(others), " marcados como ruins (“BAD”), que não contam.")
+  if (marked && nrow(others)) tv_warn("O registro traz ", length(others), " marcados como ruins (“BAD”), que não contam.")
 }
 
 # Stretches (from and to, with whatever else is known of each) without the parts that others cover.
@@ -87,7 +91,7 @@ tv_cut_out <- function(stretches, others) {
 # Where something new begins in a recording, in samples from "first" on: at its pauses, and after them. Filters take them as
 # "edges".
 tv_pause_edges <- function(recording, first = 0) {
-  pauses <- marked_stretches(recording, PAUSE)
+  pauses <- tv_pauses(recording)
   sort(unique(round(c(recording$breaks, pauses$from, pauses$to) * recording$rate))) - first + 1
 }
 
@@ -109,11 +113,19 @@ marked_stretches <- function(recording, word) {
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)[seq_along(from)]])
 }
 
+# Where a channel stands still within stretches (from and to in seconds) of a recording.
+still_parts <- function(read, column, rate, stretches, seconds) {
+  limit <- still_limit(read, column, rate, round(seconds * rate))
+  do.call(rbind, lapply(seq_len(nrow(stretches)), function(i) {
+    still_runs(read, column, round(stretches$from[i] * rate), round(stretches$to[i] * rate), limit, LEAST_STILL * rate) / rate
+  }))
+}
+
 # How little a channel moves from sample to sample when it stands still: nothing, or what a filter has left there.
-still_limit <- function(recording, column) {
-  second <- min(round(recording$rate), recording$samples)
-  starts <- unique(round(seq(0, recording$samples - second, length.out = 30)))
-  steps <- unlist(lapply(starts, function(start) abs(diff(recording$read(column, start, second)[, 1]))))
+still_limit <- function(read, column, rate, samples) {
+  second <- min(round(rate), samples)
+  starts <- unique(round(seq(0, samples - second, length.out = 30)))
+  steps <- unlist(lapply(starts, function(start) abs(diff(read(column, start, second)[, 1]))))
   max(0, 0.005 * stats::median(steps, na.rm = TRUE), na.rm = TRUE)
 }
 
