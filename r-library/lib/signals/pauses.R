@@ -3,8 +3,8 @@
 
 # Marks the pauses of a recording, in which all its channels of brain signal (without any, all but triggers) stand still at
 # once. No head does that. All channels of the file are asked, whichever ones were chosen. The search needs the samples as
-# they were recorded: a filter leaves waves in a pause.
-tv_mark_pauses <- function(recording) {
+# they were recorded: a filter leaves waves in a pause. "least" is how long (s) a pause has to be.
+tv_mark_pauses <- function(recording, least = 0.5) {
   all <- if (is.null(recording$all)) recording$channels else recording$all
   brain <- tv_is_brain(all)
   asked <- all[if (any(brain)) brain else !tv_types_of(all) %in% c("TRIG", "ANNOT"), ]
@@ -13,12 +13,12 @@ tv_mark_pauses <- function(recording) {
   # Most recordings are through with it after one channel.
   for (i in seq_len(nrow(asked))) {
     if (nrow(found) == 0) break
-    found <- still_parts(recording$read, asked$column[i], asked$rate[i], found, seconds)
+    found <- still_parts(recording$read, asked$column[i], asked$rate[i], found, seconds, least)
   }
   if (nrow(asked) == 0 || sum(found$to - found$from) >= seconds - 1) return(recording)
   # A card that prepared the recording has marked them already.
   found <- tv_cut_out(found, tv_pauses(recording))
-  found <- found[found$to - found$from >= LEAST_STILL - 1e-6, ]
+  found <- found[found$to - found$from >= least - 1e-6, ]
   if (nrow(found) == 0) return(recording)
   marks <- data.frame(onset = found$from, duration = found$to - found$from, label = PAUSE)
   recording$events <- rbind(recording$events[c("onset", "duration", "label")], marks)
@@ -98,9 +98,6 @@ tv_pause_edges <- function(recording, first = 0) {
 # MNE-Python leaves out what has such a name, too.
 PAUSE <- "BAD pausa"
 
-# The shortest pause (s) that is looked for.
-LEAST_STILL <- 0.5
-
 # The stretches whose marks begin with a word, one for those that touch.
 marked_stretches <- function(recording, word) {
   events <- recording$events
@@ -113,11 +110,11 @@ marked_stretches <- function(recording, word) {
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)[seq_along(from)]])
 }
 
-# Where a channel stands still within stretches (from and to in seconds) of a recording.
-still_parts <- function(read, column, rate, stretches, seconds) {
+# Where a channel stands still for "least" seconds or more within stretches (from and to in seconds) of a recording.
+still_parts <- function(read, column, rate, stretches, seconds, least) {
   limit <- still_limit(read, column, rate, round(seconds * rate))
   do.call(rbind, lapply(seq_len(nrow(stretches)), function(i) {
-    still_runs(read, column, round(stretches$from[i] * rate), round(stretches$to[i] * rate), limit, LEAST_STILL * rate) / rate
+    still_runs(read, column, round(stretches$from[i] * rate), round(stretches$to[i] * rate), limit, least * rate) / rate
   }))
 }
 
