@@ -13,7 +13,7 @@ tv_mark_pauses <- function(recording, least = 0.5) {
   # Most recordings are through with it after one channel.
   for (i in seq_len(nrow(asked))) {
     if (nrow(found) == 0) break
-    found <- still_parts(recording$read, asked$column[i], asked$rate[i], found, seconds, least)
+    found <- still_parts(recording$read, asked[i, ], found, least)
   }
   if (nrow(asked) == 0 || sum(found$to - found$from) >= seconds - 1) return(recording)
   # A card that prepared the recording has marked them already.
@@ -28,17 +28,6 @@ tv_mark_pauses <- function(recording, least = 0.5) {
 # The stretches of a recording that are marked as "BAD …", from and to in seconds: its pauses, and what people mark so.
 tv_bad_stretches <- function(recording) marked_stretches(recording, "bad")
 
-# Up to five minutes around the middle of what lies outside them.
-tv_middle_stretches <- function(recording) {
-  good <- tv_cut_out(data.frame(from = 0, to = recording$samples / recording$rate), tv_bad_stretches(recording))
-  length <- good$to - good$from
-  before <- cumsum(length) - length
-  first <- max(0, sum(length) / 2 - 150)
-  last <- min(sum(length), first + 300)
-  middle <- data.frame(from = good$from + pmax(0, first - before), to = good$from + pmin(length, last - before))
-  middle[middle$to > middle$from, ]
-}
-
 # Which samples of a recording lie outside them.
 tv_good_samples <- function(recording) {
   good <- !logical(recording$samples)
@@ -48,6 +37,17 @@ tv_good_samples <- function(recording) {
     good[ends[1] + seq_len(ends[2] - ends[1])] <- FALSE
   }
   good
+}
+
+# Up to five minutes from the middle of the time outside them.
+tv_middle_stretches <- function(recording) {
+  good <- tv_cut_out(data.frame(from = 0, to = recording$samples / recording$rate), tv_bad_stretches(recording))
+  length <- good$to - good$from
+  before <- cumsum(length) - length
+  first <- max(0, sum(length) / 2 - 150)
+  last <- min(sum(length), first + 300)
+  middle <- data.frame(from = good$from + pmax(0, first - before), to = good$from + pmin(length, last - before))
+  middle[middle$to > middle$from, ]
 }
 
 # The pauses alone.
@@ -111,10 +111,12 @@ marked_stretches <- function(recording, word) {
 }
 
 # Where a channel stands still for "least" seconds or more within stretches (from and to in seconds) of a recording.
-still_parts <- function(read, column, rate, stretches, seconds, least) {
-  limit <- still_limit(read, column, rate, round(seconds * rate))
-  do.call(rbind, lapply(seq_len(nrow(stretches)), function(i) {
-    still_runs(read, column, round(stretches$from[i] * rate), round(stretches$to[i] * rate), limit, least * rate) / rate
+still_parts <- function(read, channel, stretches, least) {
+  rate <- channel$rate
+  places <- pmin(round(stretches * rate), channel$samples)
+  limit <- still_limit(read, channel$column, rate, channel$samples)
+  do.call(rbind, lapply(seq_len(nrow(places)), function(i) {
+    still_runs(read, channel$column, places$from[i], places$to[i], limit, least * rate) / rate
   }))
 }
 
