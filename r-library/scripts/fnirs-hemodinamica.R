@@ -52,10 +52,12 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- tv_chosen_signal(pauses = FALSE)
-  # Whatever else was recorded may go on. A dark second is mended, also where all pairs share it.
+  # Whatever else was recorded may go on.
   light <- parse_labels(recording$all)
   recording$all <- recording$all[!is.na(light$colour) | !is.na(light$blood), ]
-  recording <- tv_mark_pauses(recording, least = 2)
+  # In a table S1 looks like an electrode, and a dark second, which is mended, would be a pause.
+  recording$all$type <- rep("NIRS", nrow(recording$all))
+  recording <- tv_mark_pauses(recording)
   tv_warn_of_pauses(recording)
   channels <- parse_labels(recording$channels)
   kind <- kind_of(recording, channels)

@@ -3,11 +3,15 @@
 
 # Marks the pauses of a recording, in which all its channels of brain signal (without any, all but triggers) stand still at
 # once. No head does that. All channels of the file are asked, whichever ones were chosen. The search needs the samples as
-# they were recorded: a filter leaves waves in a pause. "least" is how long (s) a pause has to be.
-tv_mark_pauses <- function(recording, least = 0.5) {
+# they were recorded: a filter leaves waves in a pause.
+tv_mark_pauses <- function(recording) {
   all <- if (is.null(recording$all)) recording$channels else recording$all
   brain <- tv_is_brain(all)
   asked <- all[if (any(brain)) brain else !tv_types_of(all) %in% c("TRIG", "ANNOT"), ]
+  # The fastest knows best when a pause began.
+  asked <- asked[order(-asked$rate), ]
+  # In coarse numbers a slow heart stands still between two beats, and so do a few samples of anything slow.
+  least <- max(if (any(brain)) 0.5 else 2, 10 / asked$rate[1], na.rm = TRUE)
   seconds <- recording$samples / recording$rate
   found <- data.frame(from = 0, to = seconds)
   # Most recordings are through with it after one channel.
@@ -57,6 +61,17 @@ tv_pauses <- function(recording) marked_stretches(recording, PAUSE)
 tv_in_pause <- function(recording, times) {
   pauses <- tv_pauses(recording)
   findInterval(times, c(rbind(pauses$from, pauses$to))) %% 2 == 1
+}
+
+# In which of its samples one channel stands still for two seconds or more, as when its electrode falls off. One that does
+# nothing else is the reference.
+tv_stands_still <- function(values, rate) {
+  steps <- diff(values)
+  runs <- tv_true_runs(!is.na(steps) & steps == 0)
+  long <- runs$last - runs$first + 2 >= 2 * rate
+  still <- logical(length(values))
+  for (i in which(long)) still[runs$first[i]:(runs$last[i] + 1)] <- TRUE
+  if (all(still)) !still else still
 }
 
 # Says how much of a recording its cards leave out, and why. Without "marked" only pauses are left out.
@@ -113,11 +128,19 @@ marked_stretches <- function(recording, word) {
 # Where a channel stands still for "least" seconds or more within stretches (from and to in seconds) of a recording.
 still_parts <- function(read, channel, stretches, least) {
   rate <- channel$rate
-  places <- pmin(round(stretches * rate), channel$samples)
+  first <- ceiling(stretches$from * rate - 1e-6)
+  end <- pmin(ceiling(stretches$to * rate - 1e-6), channel$samples)
   limit <- still_limit(read, channel$column, rate, channel$samples)
-  do.call(rbind, lapply(seq_len(nrow(places)), function(i) {
-    still_runs(read, channel$column, places$from[i], places$to[i], limit, least * rate) / rate
+  parts <- do.call(rbind, lapply(seq_along(first), function(i) {
+    # A slow channel says nothing of the time between its samples.
+    if (end[i] - first[i] < 2) return(stretches[i, ])
+    runs <- still_runs(read, channel$column, first[i], end[i], limit)
+    data.frame(
+      from = ifelse(runs$from == first[i], stretches$from[i], runs$from / rate),
+      to = ifelse(runs$to == end[i], stretches$to[i], runs$to / rate)
+    )
   }))
+  parts[parts$to - parts$from >= least - 1e-6, ]
 }
 
 # How little a channel moves from sample to sample when it stands still: nothing, or what a filter has left there.
@@ -128,8 +151,8 @@ still_limit <- function(read, column, rate, samples) {
   max(0, 0.005 * stats::median(steps, na.rm = TRUE), na.rm = TRUE)
 }
 
-# Where a channel stands still or has no values between two samples, for "least" samples or longer.
-still_runs <- function(read, column, from, to, limit, least) {
+# Where a channel stands still or has no values between two samples.
+still_runs <- function(read, column, from, to, limit) {
   parts <- lapply(seq(from, max(from, to - 2), by = 4e6), function(start) {
     steps <- abs(diff(read(column, start, min(to - start, 4e6 + 1))[, 1]))
     runs <- tv_true_runs(is.na(steps) | steps <= limit)
@@ -140,5 +163,5 @@ still_runs <- function(read, column, from, to, limit, least) {
   if (nrow(runs) > 1) runs <- data.frame(from = runs$from[c(TRUE, !goes_on)], to = runs$to[c(!goes_on, TRUE)])
   # A step lies between two samples.
   runs$to <- runs$to + 1
-  runs[runs$to - runs$from >= least, ]
+  runs
 }
