@@ -203,7 +203,10 @@ open_body <- function(path) {
     )
   }
   # Skin and breath alone may well stand still for a while.
-  if (!any(tv_is_electrode(recording$channels) | is_heart(recording))) return(recording)
+  electrode <- tv_is_electrode(recording$channels) | is_heart(recording)
+  if (!any(electrode)) return(recording)
+  # A column that counts the samples goes on in a pause.
+  recording$all <- recording$channels[electrode | is_breath(recording) | is_skin(recording), ]
   fastest <- which.max(recording$channels$rate)
   recording$rate <- recording$channels$rate[fastest]
   recording$samples <- recording$channels$samples[fastest]
@@ -250,6 +253,10 @@ open_channel <- function(recording, parameter, fits) {
 }
 
 is_heart <- function(recording) tv_types_of(recording$channels) %in% "ECG" | named_like(recording, "cardiac")
+
+is_breath <- function(recording) named_like(recording, "resp|thor|abdo|breath|pneumo|\\brip|belt")
+
+is_skin <- function(recording) named_like(recording, "\\b(eda|gsr|scl|scr)")
 
 named_like <- function(recording, pattern) grepl(pattern, recording$channels$label, ignore.case = TRUE, perl = TRUE)
 
@@ -396,10 +403,13 @@ say_heart <- function(label, beats, now, seconds, lost) {
   )
 }
 
-# Ten seconds of the trace, around the first suspect beat if there is one.
+# Ten seconds of the trace, around the first suspect beat if there is one, or from the middle, but not from a pause.
 draw_beats <- function(channel, beats, suspect, factor) {
   end <- channel$samples / channel$rate
-  centre <- if (any(suspect)) beats[suspect][1] else end / 2
+  breaks <- sort(channel$breaks)
+  whole <- beats[findInterval(beats - 5, breaks) == findInterval(beats + 5, breaks)]
+  if (length(whole) == 0) whole <- beats
+  centre <- if (any(suspect)) beats[suspect][1] else whole[which.min(abs(whole - end / 2))]
   from <- max(0, min(centre - 5, end - 10))
   piece <- tv_read_signal(channel, from = from, to = from + 10)
   time <- piece$start + (seq_len(nrow(piece$data)) - 1) / piece$rate
@@ -422,15 +432,17 @@ draw_intervals <- function(intervals) {
   tv_plot("Intervalos entre batimentos", height = 4, {
     time <- time_axis(intervals$time)
     tv_frame(range(time$at), range(intervals$interval), time$label, "Intervalo (ms)")
-    # Where there is no interval before, the line breaks off.
-    follows <- c(TRUE, abs(diff(intervals$time) - intervals$interval[-1] / 1000) < 1e-6)
-    for (some in split(seq_along(time$at), cumsum(!follows))) {
-      graphics::lines(time$at[some], intervals$interval[some], col = tv_palette(1), lwd = 1.2)
-    }
+    follows <- abs(diff(intervals$time) - intervals$interval[-1] / 1000) < 1e-6
+    draw_unbroken(time$at, intervals$interval, follows, lwd = 1.2)
     graphics::points(
       time$at[intervals$suspect], intervals$interval[intervals$suspect], pch = 17, col = tv_palette(5)[5], cex = 1.1
     )
   }, "Triângulos: intervalos suspeitos.")
+}
+
+# A line that breaks off where a value doesn't follow the one before.
+draw_unbroken <- function(at, values, follows, ...) {
+  for (some in split(seq_along(at), cumsum(c(FALSE, !follows)))) graphics::lines(at[some], values[some], col = tv_palette(1), ...)
 }
 
 draw_spectrum <- function(spectrum) {
@@ -452,7 +464,7 @@ time_axis <- function(seconds) {
 # --- Breathing ---
 
 measure_breathing <- function(recording, reviewed) {
-  channel <- open_channel(recording, "canal_resp", named_like(recording, "resp|thor|abdo|breath|pneumo|\\brip|belt"))
+  channel <- open_channel(recording, "canal_resp", is_breath(recording))
   if (is.null(channel)) return(NULL)
   tv_progress(45, "Medindo a respiração")
   label <- channel$channels$label
@@ -490,10 +502,11 @@ measure_breathing <- function(recording, reviewed) {
     draw = function() {
       tv_plot("Respiração", height = 5, {
         time <- time_axis(breaths$time)
+        follows <- abs(diff(breaths$time) - breaths$period[-nrow(breaths)]) < 1e-6
         graphics::par(mfrow = c(2, 1), mar = replace(graphics::par("mar"), 1, 3.4), mgp = c(2.2, 0.6, 0))
         for (part in list(list(60 / breaths$period, "Ciclos/min"), list(breaths$volume, "Volume/tempo"))) {
           tv_frame(range(time$at), range(0, part[[1]]), time$label, part[[2]])
-          graphics::lines(time$at, part[[1]], col = tv_palette(1), type = "o", pch = 16, cex = 0.6)
+          draw_unbroken(time$at, part[[1]], follows, type = "o", pch = 16, cex = 0.6)
         }
       }, "O volume por tempo está em desvios-padrão do canal por segundo, pois a cinta não tem escala.")
     },
@@ -509,7 +522,7 @@ measure_breathing <- function(recording, reviewed) {
 # --- Skin ---
 
 measure_skin <- function(recording, reviewed) {
-  channel <- open_channel(recording, "canal_eda", named_like(recording, "\\b(eda|gsr|scl|scr)"))
+  channel <- open_channel(recording, "canal_eda", is_skin(recording))
   if (is.null(channel)) return(NULL)
   tv_progress(55, "Medindo a atividade eletrodérmica")
   label <- channel$channels$label
@@ -801,20 +814,19 @@ save_regressors <- function(parts, times) {
   order <- tv_param("retroicor_ordem")
   heart <- parts$heart
   breathing <- parts$breathing
+  inhaled <- if (!is.null(breathing)) tv_breath_phase(breathing$breathing, times)
   columns <- cbind(
     if (!is.null(heart)) tv_retroicor(tv_heart_phase(heart$beats, times), order, "cardiaco"),
-    if (!is.null(breathing)) tv_retroicor(tv_breath_phase(breathing$breathing, times), order, "respiratorio"),
+    if (!is.null(breathing)) tv_retroicor(inhaled, order, "respiratorio"),
     if (!is.null(breathing)) {
-      ends <- range(0, times[times <= length(breathing$breathing$values) / breathing$breathing$rate])
-      inside <- times >= ends[1] & times <= ends[2]
-      cbind(rvt = ifelse(inside, stats::approx(breathing$breaths$time, breathing$breaths$volume, times, rule = 2)$y, NA))
+      cbind(rvt = ifelse(is.na(inhaled), NA, stats::approx(breathing$breaths$time, breathing$breaths$volume, times, rule = 2)$y))
     }
   )
   missing <- sum(!stats::complete.cases(columns))
   if (missing) {
     tv_warn(
-      "Para ", tv_counted(missing, "volume", "volumes"), " falta a fisiologia, porque o registro não vai até ali ou perdeu os ",
-      "batimentos: essas linhas têm “n/a”. Retire esses volumes da análise ou confira o início da série."
+      "Para ", tv_counted(missing, "volume", "volumes"), " falta a fisiologia, porque o registro não vai até ali, ficou parado ou ",
+      "perdeu os batimentos: essas linhas têm “n/a”. Retire esses volumes da análise ou confira o início da série."
     )
   }
   tv_save_tsv(

@@ -139,6 +139,7 @@ stopifnot(
 # The recorder stands still for most of the time: what is measured is that of the rest.
 body <- data.frame(ECG = ecg, `GSR [uS]` = skin$GSR, belt = 7 + 3 * sin(2 * pi * 0.25 * time), check.names = FALSE)
 body[time >= 40 & time < 140 | time >= 180 & time < 280, ] <- 0
+body$Sample <- seq_along(time) %% 256
 paused <- run_card("fisiologia-periferica", as_csv(body), taxa_amostragem = 250)
 warned("por 3,33 min ao todo, em 2 pausas")
 beating <- truth[truth < 40 | truth >= 140 & truth < 180 | truth >= 280]
