@@ -129,28 +129,37 @@ nineteen <- function(labels) {
 # a seizure is as strong in a stretch of it.
 write_samples <- function(recording, span) {
   scales <- channel_scales(recording)
+  good <- tv_good_samples(recording)[span$first + seq_len(span$samples)]
+  labels <- recording$channels$label
+  fallen <- numeric(length(ELECTRODES))
   path <- tempfile("sinal-")
   tv_write_file(path, function(put) {
     for (i in seq_along(ELECTRODES)) {
-      values <- gapless_samples(recording, i, span)
+      values <- recording$read(recording$channels$column[i], span$first, span$samples)[, 1]
+      fallen[i] <<- sum(good & tv_stands_still(values, recording$rate)) / recording$rate
+      values <- without_gaps(values, good, labels[i], recording$rate)
       if (min(values) == max(values)) {
-        tv_fail("O canal “", recording$channels$label[i], "” está plano no trecho analisado. O modelo precisa dos dezenove com sinal.")
+        tv_fail("O canal “", labels[i], "” está plano no trecho analisado. O modelo precisa dos dezenove com sinal.")
       }
       put((values - scales$mean[i]) / scales$spread[i], 4)
       tv_progress(5 + 5 * i / length(ELECTRODES), "Lendo o sinal")
     }
   })
+  if (any(fallen > 0)) {
+    tv_warn(
+      "Canais que ficaram parados por até ", tv_duration(max(fallen)), " enquanto outros seguiam, como eletrodos que caíram: ",
+      tv_listed(labels[fallen > 0]), ". O modelo precisa dos dezenove com sinal, e ali ele pode errar."
+    )
+  }
   path
 }
 
-# The samples of one channel; pauses and gaps lie on a straight line.
-gapless_samples <- function(recording, channel, span) {
-  values <- recording$read(recording$channels$column[channel], span$first, span$samples)[, 1]
-  good <- tv_good_samples(recording)[span$first + seq_along(values)]
+# The samples of one channel; what isn't good and gaps lie on a straight line.
+without_gaps <- function(values, good, label, rate) {
   known <- good & is.finite(values)
-  if (sum(known) < 2) tv_fail("O canal “", recording$channels$label[channel], "” não tem sinal no trecho analisado.")
+  if (sum(known) < 2) tv_fail("O canal “", label, "” não tem sinal no trecho analisado.")
   if (all(known)) return(values)
-  if (sum(good & !known) > recording$rate) {
+  if (sum(good & !known) > rate) {
     tv_warn("Falta sinal em parte do trecho analisado. O modelo leu ali uma linha reta, e o que ele diz dessa parte não vale.")
   }
   stats::approx(which(known), values[known], seq_along(values), rule = 2)$y

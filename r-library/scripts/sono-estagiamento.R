@@ -44,7 +44,7 @@ analysis <- function() {
   weights <- tv_modelo_arquivo("sleepfm-stager", "model.safetensors")
   encoder <- tv_modelo_arquivo("sleepfm-stager", "base.safetensors")
 
-  signal <- read_derivation(recording, span)
+  signal <- read_derivation(recording, span, derivation$name)
   probabilities <- read_night(signal, recording$rate, derivation$name, encoder, weights)
   best <- max.col(probabilities, "first")
   epochs <- data.frame(
@@ -79,8 +79,11 @@ analysis <- function() {
     ),
     if (lost > 0) {
       paste0(
-        "Outros ", tv_duration(60 * lost), " não têm sinal que conte. Ninguém sabe o que houve neles: o sono e o REM podem ter começado ali, ",
-        "antes do que dizem as latências, e perto deles o modelo pode errar. Uma época que perdeu mais da metade do sinal não tem estágio."
+        "Outros ", tv_duration(60 * lost), " não têm sinal que conte, e perto deles o modelo pode errar.",
+        if (!all(staged)) " Uma época que perdeu mais da metade do sinal não tem estágio: ninguém sabe o que houve nela.",
+        if (!all(staged[seq_len(max(0, onset, rem, na.rm = TRUE))])) {
+          " O sono ou o REM pode ter começado em uma delas, antes do que dizem as latências."
+        }
       )
     },
     "Os estágios são propostas de um modelo de IA. Confira-os sobre o traçado: eles não são um laudo do sono.",
@@ -114,11 +117,19 @@ usual_derivation <- function(channels) {
 }
 
 # The samples of the derivation, NA where it has no signal.
-read_derivation <- function(recording, span) {
+read_derivation <- function(recording, span, name) {
   tv_progress(2, "Lendo o sinal")
   data <- recording$read(recording$channels$column, span$first, span$samples)
+  good <- tv_good_samples(recording)[span$first + seq_len(nrow(data))]
+  fallen <- good & Reduce(`|`, lapply(seq_len(ncol(data)), function(i) tv_stands_still(data[, i], recording$rate)))
+  if (any(fallen)) {
+    tv_warn(
+      if (ncol(data) == 2) "Um canal de ", name, " ficou parado por ", tv_duration(sum(fallen) / recording$rate), " enquanto outros seguiam, como um eletrodo que ",
+      "caiu. Esse tempo não conta. Outra derivação pode ter sinal nele."
+    )
+  }
   signal <- if (ncol(data) == 2) data[, 1] - data[, 2] else data[, 1]
-  replace(signal, !is.finite(signal) | !tv_good_samples(recording)[span$first + seq_along(signal)], NA)
+  replace(signal, !is.finite(signal) | !good | fallen, NA)
 }
 
 # The probabilities of the stages, a row for each epoch; NA in one without signal for more than half of its time.

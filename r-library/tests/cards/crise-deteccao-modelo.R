@@ -32,6 +32,10 @@ stopifnot(identical(given(2000, 700), whole[2001:2700, ]), abs(colMeans(whole)) 
 # A pause doesn't change the scale of the rest.
 opened <- tv_mark_pauses(tv_read_signal(as_recording(rbind(signal, 500 + 0 * signal), 100), electrodes, data = FALSE))
 stopifnot(abs(apply(given(0, 15000), 2, sd) - 1) < 1e-3)
+# One electrode that falls off is named.
+opened <- tv_read_signal(as_recording(replace(signal, 5000 + seq_len(2000), 0), 100), electrodes, data = FALSE)
+invisible(given(0, 15000))
+stopifnot(grepl("parados por até 20 s .* caíram: Fp1\\.", utils::tail(tv_warnings(), 1)))
 
 refused <- function(pattern, data, ...) expect_refusal(pattern, "crise-deteccao-modelo", as_recording(data, 100), ...)
 refused("Eletrodos que faltam: Cz", signal[, electrodes != "Cz"])

@@ -53,6 +53,10 @@ stopifnot(
 )
 expect_near(c(results$metrics$`Trecho analisado (min)`, sum(table$`Duração (min)`)), rep(10 - 4 / 60, 2))
 
+# An electrode that falls off has no stages either, while others go on.
+fallen <- run_card("sono-estagiamento", as_recording(replace(data, 60 * rate + seq_len(60 * rate), 0), rate))
+stopifnot(tv_read_table(file_named(fallen, "Estágios do sono"))$onset == 30 * c(0:1, 4:21), any(grepl("ficou parado por 60 s", tv_warnings())))
+
 refused <- function(pattern, data, ...) expect_refusal(pattern, "sono-estagiamento", as_recording(data, rate), ...)
 refused("pelo menos 30 s", data[1:5000, ])
 refused("está plana", data, canal_a = "Airflow")
