@@ -33,7 +33,7 @@ export interface StoreOptions<T> {
   writeEveryMs?: number
   /**
    * For values of many megabytes: makes the file's bytes, in pieces that can be kept from one write to the
-   * next. `set` then writes in the background.
+   * next. `set` then writes in the background, the larger the file the less often.
    */
   encode?: (value: T) => Promise<Uint8Array[]>
   /**
@@ -42,6 +42,9 @@ export interface StoreOptions<T> {
    */
   irreplaceable?: boolean
 }
+
+/** Of a large file that goes on changing: a change to one of thousands of records isn't worth writing them all. */
+const BYTES_PER_MS = 250
 
 /**
  * A record or list kept in one JSON file of the user-data folder. Nothing is read before the first use.
@@ -127,15 +130,19 @@ class StoreFile<T> {
       this.background = 'writing an older value'
       return
     }
+    const { writeEveryMs = 0 } = this.options
     do {
       this.background = 'writing'
+      let bytes = 0
       try {
         this.preserveUnread()
-        await writeLargeFileAtomic(this.path, await encode(this.get()))
+        const pieces = await encode(this.get())
+        bytes = pieces.reduce((sum, { length }) => sum + length, 0)
+        await writeLargeFileAtomic(this.path, pieces)
       } catch (error) {
         this.logFailure(error as Error)
       }
-      if (this.options.writeEveryMs) await delay(this.options.writeEveryMs, undefined, { ref: false })
+      if (writeEveryMs) await delay(Math.max(writeEveryMs, bytes / BYTES_PER_MS), undefined, { ref: false })
     } while (this.background !== 'writing')
     this.background = 'idle'
     pending.delete(this.flush)
