@@ -33,18 +33,20 @@ export interface StoreOptions<T> {
   writeEveryMs?: number
   /**
    * For values of many megabytes: makes the file's bytes, in pieces that can be kept from one write to the
-   * next. `set` then writes in the background, the larger the file the less often.
+   * next. `set` then writes in the background.
    */
   encode?: (value: T) => Promise<Uint8Array[]>
+  /**
+   * For what stands elsewhere too, where a killed application finds it again: a large file isn't written for each
+   * change, but as often as this allows in the long run.
+   */
+  bytesPerMs?: number
   /**
    * For what nobody could make again, and others shouldn't see: only the file's owner may read it, and `get` throws
    * when it can't be read, where other stores begin anew.
    */
   irreplaceable?: boolean
 }
-
-/** Of a large file that goes on changing: a change to one of thousands of records isn't worth writing them all. */
-const BYTES_PER_MS = 250
 
 /**
  * A record or list kept in one JSON file of the user-data folder. Nothing is read before the first use.
@@ -130,7 +132,7 @@ class StoreFile<T> {
       this.background = 'writing an older value'
       return
     }
-    const { writeEveryMs = 0 } = this.options
+    const { writeEveryMs = 0, bytesPerMs = Infinity } = this.options
     do {
       this.background = 'writing'
       let bytes = 0
@@ -142,7 +144,7 @@ class StoreFile<T> {
       } catch (error) {
         this.logFailure(error as Error)
       }
-      if (writeEveryMs) await delay(Math.max(writeEveryMs, bytes / BYTES_PER_MS), undefined, { ref: false })
+      if (writeEveryMs) await delay(Math.max(writeEveryMs, bytes / bytesPerMs), undefined, { ref: false })
     } while (this.background !== 'writing')
     this.background = 'idle'
     pending.delete(this.flush)

@@ -8,7 +8,7 @@ import { forList, isFinal, normalizarRegistro } from './records'
 
 export const JOBS_FILE = 'jobs.json'
 /** A job that the file doesn't know yet is found by its own record. */
-const WRITE_EVERY_MS = 500
+const PACE = { writeEveryMs: 500, bytesPerMs: 250 }
 
 /**
  * The list of every job of the application, newest first, in memory and in its file. Records are never
@@ -16,7 +16,7 @@ const WRITE_EVERY_MS = 500
  * list has the first rows; each job's whole record stands in its folder.
  */
 
-const file = createStore<unknown[]>(JOBS_FILE, [], { encode: encodeRecords, writeEveryMs: WRITE_EVERY_MS })
+const file = createStore<unknown[]>(JOBS_FILE, [], { encode: encodeRecords, ...PACE })
 
 const history = perHost(() => {
   const stored = file.get().flatMap((value) => {
