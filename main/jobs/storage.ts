@@ -22,7 +22,7 @@ const LIMITE_ENTRADAS_MEDICAO = 200_000
 const PROFUNDIDADE_MAXIMA_MEDICAO = 32
 const ATRASO_MEDICAO_MS = 250
 
-/** Of the time that batches take: thousands of folders may have to be looked into. */
+/** How much of the time pruning may take while a batch runs: it may have to look into thousands of folders. */
 const SHARE_FOR_PRUNING = 1 / 20
 
 const state = perHost(() => ({
@@ -33,15 +33,18 @@ const state = perHost(() => ({
   mayPruneAt: 0,
 }))
 
-/** The same as `pruneJobs`, for what happens many times a second. */
+/** Calls `pruneJobs` in a while, however often it is asked to. */
 export function pruneSoon(): void {
   const now = state()
   now.timer ??= setTimeout(async () => {
     const start = performance.now()
-    await pruneJobs()
-    const end = performance.now()
-    now.mayPruneAt = end + (end - start) / SHARE_FOR_PRUNING
-    now.timer = null
+    try {
+      await pruneJobs()
+    } finally {
+      const end = performance.now()
+      now.mayPruneAt = end + (end - start) / SHARE_FOR_PRUNING
+      now.timer = null
+    }
   }, now.mayPruneAt - performance.now()).unref()
 }
 
