@@ -74,10 +74,12 @@ tv_stands_still <- function(values, rate) {
   if (all(still)) !still else still
 }
 
-# Says how much of a recording its cards leave out, and why. Without "marked" only pauses are left out.
-tv_warn_of_pauses <- function(recording, marked = TRUE) {
-  pauses <- tv_pauses(recording)
-  others <- tv_cut_out(tv_bad_stretches(recording), pauses)
+# Says how much of a recording, or of the part between two seconds, its cards leave out, and why. Without "marked" only pauses
+# are left out.
+tv_warn_of_pauses <- function(recording, marked = TRUE, from = 0, to = recording$samples / recording$rate) {
+  outside <- data.frame(from = c(-Inf, to), to = c(from, Inf))
+  pauses <- tv_cut_out(tv_pauses(recording), outside)
+  others <- tv_cut_out(tv_cut_out(tv_bad_stretches(recording), outside), pauses)
   length <- function(stretches) tv_duration(sum(stretches$to - stretches$from))
   if (nrow(pauses)) {
     tv_warn(

@@ -116,7 +116,7 @@ tv_chosen_span <- function(recording, least) {
 # Warns of what a network that was trained at a rate doesn't know: slower recordings, and pauses of the recorder, whether it went
 # on writing or not.
 tv_warn_of_unknown <- function(recording, span, rate) {
-  tv_warn_of_pauses(recording)
+  tv_warn_of_pauses(recording, TRUE, span$first / recording$rate, (span$first + span$samples) / recording$rate)
   if (recording$rate < 0.999 * rate) {
     tv_warn(
       "O registro foi gravado a ", tv_number(recording$rate, 5), " Hz, e o modelo foi treinado a ", rate, " Hz. Faltam nele as frequências ",
