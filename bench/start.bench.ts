@@ -19,7 +19,7 @@ async function application(): Promise<number> {
   // Node reads certificates that this computer adds before anything of ours.
   const app = await launch({ NODE_EXTRA_CA_CERTS: '' })
   try {
-    // The empty page that the window shows at once does not count.
+    // An empty page that the window shows before does not count.
     return (await firstPaint(app.debugAddress, `location.pathname !== '/boot' && ${PAINTED}`)) - app.startedAt
   } finally {
     await app.close()

@@ -41,6 +41,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     // Asked at once, for a browser that starts is slow to answer.
     const page = attachToPage(browser)
     page.catch(() => {})
+    // One that hangs wouldn't notice our end.
+    process.once('exit', browser.kill)
     try {
       const { product } = await browser.cdp.send('Browser.getVersion')
       return { ...browser, version: product.split('/').at(-1), page }
@@ -48,6 +50,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       // While the browser of a killed back end is still ending, a new one hands over to it and leaves.
       if (tries === TRIES) throw new Error(`${options.browser} did not start.\n${lastLines(log)}`)
       await pause(AGAIN_MS)
+    } finally {
+      process.off('exit', browser.kill)
     }
   }
 }

@@ -1,6 +1,7 @@
-import { mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { PageWindow } from './page/global'
 import { buildTrial, spawnTrial, startTrial, type Trial } from './trial/start'
 
@@ -201,6 +202,24 @@ test('the page has a say before it closes, reloads or quits, but not against a s
   process.kill()
   await heard('ended')
 })
+
+test.runIf(process.platform === 'linux')(
+  'a browser that never answers ends with the application',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'hanging-'))
+    const file = join(folder, 'pid')
+    const program = `#!/bin/sh\necho $$ > '${file}'\nexec sleep 200\n`
+    writeFileSync(join(folder, 'chromium'), program, { mode: 0o755 })
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+    const { process: application, heard } = spawnTrial()
+    vi.unstubAllEnvs()
+    await expect.poll(() => existsSync(file) && readFileSync(file, 'utf8')).toContain('\n')
+    application.kill()
+    await heard('ended')
+    const browser = `/proc/${readFileSync(file, 'utf8').trim()}`
+    await expect.poll(() => existsSync(browser)).toBe(false)
+  },
+)
 
 test('neither process outlives the other, and a new start goes on at once', async () => {
   const first = spawnTrial()

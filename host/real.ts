@@ -9,7 +9,7 @@ import { listeners } from './listeners'
 import { takeLock } from './lock'
 import { describeMenu } from './menu'
 import { prepareProfile } from './profile'
-import { noSecrets, openSecrets } from './secrets'
+import { isUnlocking, noSecrets, openSecrets } from './secrets'
 import { type PageServer, startServer } from './server'
 import { openExternal, openPath, reveal } from './shell'
 import { applicationDataFolder, documentsFolder, systemLocale } from './system-folders'
@@ -85,7 +85,7 @@ export function createHost(options: HostOptions): RealHost {
       throw new CannotOpen('noProfile', { cause })
     }
     const opening = openEarly()
-    resolveReady(opening.then(waitForBrowser).catch(fail))
+    resolveReady(opening.then(waitForBrowser))
     // Until the browser's process is there, anything else would hold it up.
     await opening.catch(() => {})
     return true
@@ -116,19 +116,10 @@ export function createHost(options: HostOptions): RealHost {
   }
 
   async function waitForBrowser(opened: AppWindow): Promise<void> {
-    const [version, kept] = await Promise.all([
-      opened.version,
-      // The system would ask for the keyring's password where nobody can see it.
-      headless ? noSecrets : openSecrets(options.name),
-    ])
-    webEngineVersion = version
-    secrets = kept
-  }
-
-  /** Whoever started us learns that it went wrong, too. */
-  function fail(error: Error): never {
-    process.exitCode = 1
-    throw error
+    // The system would ask for the keyring's password where nobody can see it.
+    const kept = headless ? noSecrets : openSecrets(options.name)
+    webEngineVersion = await opened.version
+    secrets = await kept
   }
 
   function openWindow(browser: string, { origin, secret, serve }: PageServer): AppWindow {
@@ -143,10 +134,11 @@ export function createHost(options: HostOptions): RealHost {
       event: (name, payload) => hear(name, payload),
       connected: () => opened.send('host:menu', menu.items),
       closed() {
-        if (early === opened) early = null
-        if (window !== opened) return
-        window = null
-        if (!quitting) allWindowsClosed.call()
+        // One that never opened says so through `ready`.
+        const wasOpen = opened === window || (opened === early && webEngineVersion !== '')
+        if (opened === early) early = null
+        if (opened === window) window = null
+        if (wasOpen && !quitting) allWindowsClosed.call()
       },
     }
     const opened = new AppWindow(context)
@@ -219,6 +211,8 @@ export function createHost(options: HostOptions): RealHost {
     quitting = true
     await Promise.all([window?.close(), early?.close()])
     server?.close()
+    // An exit would wait until somebody answers the keyring, and every later start for the exit.
+    if (isUnlocking()) process.kill(process.pid, 'SIGKILL')
     process.exit()
   }
 

@@ -8,12 +8,20 @@ const TAG_BYTES = 16
 /** Time to unlock the system's keyring when it asks for its password. */
 const UNLOCKING_MS = 60_000
 
+let unlocking = false
+
+/** Whether the keyring has yet to answer, as while it asks for its password. */
+export const isUnlocking = () => unlocking
+
 /** Protects texts with a key that the system keeps for the user; without one nothing is protected. */
 export async function openSecrets(application: string): Promise<Host['secrets']> {
-  const key = await Promise.race([
-    fetchKey(application).catch(() => null),
-    pause(UNLOCKING_MS, null, { ref: false }),
-  ])
+  unlocking = true
+  const fetched = fetchKey(application)
+    .catch(() => null)
+    .finally(() => {
+      unlocking = false
+    })
+  const key = await Promise.race([fetched, pause(UNLOCKING_MS, null, { ref: false })])
   return key ? secretsWith(key) : noSecrets
 }
 

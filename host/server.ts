@@ -15,7 +15,7 @@ export type Headers = Record<string, string[]>
 
 export interface ServerOptions {
   userData: string
-  /** Of the empty page that is shown at once, before the interface. */
+  /** Of the empty page that is shown while the interface is not there yet. */
   boot: { title: string; background: string }
   filterHeaders(headers: Headers): Headers
   /** Which pictures on disk the page may show. */

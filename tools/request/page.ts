@@ -36,7 +36,7 @@ export async function attachToPage(
     const { exception, text } = exceptionDetails
     throw new Error(exception?.description ?? exception?.value ?? text)
   }
-  // The first page that the window shows goes away, and the answer with it.
+  // An empty page that the window shows first goes away, and the answer with it.
   await until(() => evaluate(isReady).catch(() => false))
 
   return {
