@@ -37,6 +37,11 @@ export interface StoreOptions<T> {
    */
   encode?: (value: T) => Promise<Uint8Array[]>
   /**
+   * For what stands elsewhere too, where a killed application finds it again: a large file isn't written for each
+   * change, but as often as this allows in the long run.
+   */
+  bytesPerMs?: number
+  /**
    * For what nobody could make again, and others shouldn't see: only the file's owner may read it, and `get` throws
    * when it can't be read, where other stores begin anew.
    */
@@ -127,15 +132,19 @@ class StoreFile<T> {
       this.background = 'writing an older value'
       return
     }
+    const { writeEveryMs = 0, bytesPerMs = Infinity } = this.options
     do {
       this.background = 'writing'
+      let bytes = 0
       try {
         this.preserveUnread()
-        await writeLargeFileAtomic(this.path, await encode(this.get()))
+        const pieces = await encode(this.get())
+        bytes = pieces.reduce((sum, { length }) => sum + length, 0)
+        await writeLargeFileAtomic(this.path, pieces)
       } catch (error) {
         this.logFailure(error as Error)
       }
-      if (this.options.writeEveryMs) await delay(this.options.writeEveryMs, undefined, { ref: false })
+      if (writeEveryMs) await delay(Math.max(writeEveryMs, bytes / bytesPerMs), undefined, { ref: false })
     } while (this.background !== 'writing')
     this.background = 'idle'
     pending.delete(this.flush)

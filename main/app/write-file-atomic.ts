@@ -33,6 +33,8 @@ export function writeFileAtomic(
   }
 }
 
+const BLOCK_BYTES = 1024 * 1024
+
 /** The same for many megabytes, given in pieces: the event loop goes on meanwhile. */
 export async function writeLargeFileAtomic(path: string, pieces: Uint8Array[]): Promise<void> {
   const temporary = `${path}.part`
@@ -41,7 +43,7 @@ export async function writeLargeFileAtomic(path: string, pieces: Uint8Array[]): 
     const file = await open(temporary, 'w')
     try {
       // Not `writev`: on a full disk it writes a part and reports no error.
-      for (const piece of pieces) await file.writeFile(piece)
+      for (const block of inBlocks(pieces)) await file.writeFile(block)
       await file.sync()
     } finally {
       await file.close()
@@ -51,6 +53,14 @@ export async function writeLargeFileAtomic(path: string, pieces: Uint8Array[]): 
   } catch (error) {
     removeQuietly(temporary)
     throw error
+  }
+}
+
+/** Thousands of small pieces take a few writes. */
+function* inBlocks(pieces: Uint8Array[]): Generator<Uint8Array> {
+  for (let start = 0, end = 0; start < pieces.length; start = end) {
+    for (let bytes = 0; end < pieces.length && bytes < BLOCK_BYTES; end++) bytes += pieces[end]!.length
+    yield end - start === 1 ? pieces[start]! : Buffer.concat(pieces.slice(start, end))
   }
 }
 

@@ -22,6 +22,7 @@ export {
   jobDirFor,
   jobTempDir,
 } from './folders'
+export { completeRecord } from './history'
 export {
   digestLeft,
   digestOfResult,

@@ -49,10 +49,10 @@ export function normalizarRegistro(value: unknown): JobRecord | null {
     scriptTitle: textOr(scriptTitle, 'Script sem título'),
     label: textOr(label, textOr(scriptTitle, 'Execução')),
     state: JOB_STATES.find((known) => known === state) ?? 'failed',
-    startedAt: textOr(value.startedAt, new Date().toISOString()),
+    startedAt: textOr(value.startedAt, () => new Date().toISOString()),
     inputFiles: Array.isArray(value.inputFiles) ? value.inputFiles.filter(isText) : [],
     params: safeFields(value.params),
-    jobDir: textOr(value.jobDir, jobDirFor(value.id)),
+    jobDir: textOr(value.jobDir, () => jobDirFor(value.id as string)),
     artifacts: normalizeArtifacts(value.artifacts),
     progress: isNumber(value.progress) ? percent(value.progress) : 0,
     ...optional('finishedAt', value.finishedAt, isText),
@@ -135,8 +135,10 @@ function safeFields(value: unknown): Fields {
   return Object.fromEntries(Object.entries(value).filter(([name]) => !UNSAFE_NAMES.has(name)))
 }
 
-function textOr(value: unknown, otherwise: string): string {
-  return typeof value === 'string' ? value : otherwise
+/** A function makes what is seldom needed: thousands of records are read at the start. */
+function textOr(value: unknown, otherwise: string | (() => string)): string {
+  if (typeof value === 'string') return value
+  return typeof otherwise === 'string' ? otherwise : otherwise()
 }
 
 function isText(value: unknown): value is string {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
 import { createStore, createTurns, log, numero, pause, perHost, safeResolve, t, tn } from '../app'
 import { removerPasta } from './folders'
-import { allJobs, findJob, keepJobs } from './history'
+import { allJobs, dropJobs, findJob } from './history'
 import { neighbours } from './neighbours'
 import { removeRecord } from './record-file'
 import { isFinal } from './records'
@@ -22,7 +22,31 @@ const LIMITE_ENTRADAS_MEDICAO = 200_000
 const PROFUNDIDADE_MAXIMA_MEDICAO = 32
 const ATRASO_MEDICAO_MS = 250
 
-const state = perHost(() => ({ inTurn: createTurns(), waiting: null as Promise<void> | null }))
+/** How much of the time pruning may take while a batch runs: it may have to look into thousands of folders. */
+const SHARE_FOR_PRUNING = 1 / 20
+
+const state = perHost(() => ({
+  inTurn: createTurns(),
+  waiting: null as Promise<void> | null,
+  /** Prunes as soon as it may. */
+  timer: null as NodeJS.Timeout | null,
+  mayPruneAt: 0,
+}))
+
+/** Calls `pruneJobs` in a while, however often it is asked to. */
+export function pruneSoon(): void {
+  const now = state()
+  now.timer ??= setTimeout(async () => {
+    const start = performance.now()
+    try {
+      await pruneJobs()
+    } finally {
+      const end = performance.now()
+      now.mayPruneAt = end + (end - start) / SHARE_FOR_PRUNING
+      now.timer = null
+    }
+  }, now.mayPruneAt - performance.now()).unref()
+}
 
 /**
  * Removes the oldest jobs beyond the limits, with their folders. Those that hold somebody's work, or what another one
@@ -38,8 +62,7 @@ export function pruneJobs(): Promise<void> {
     if (cut.length === 0) return
     const freed = totalSize(cut)
     for (const { id } of cut) removeRecord(id)
-    const gone = new Set(cut.map(({ id }) => id))
-    keepJobs(allJobs().filter(({ id }) => !gone.has(id)))
+    dropJobs(new Set(cut.map(({ id }) => id)))
     log.info(`[jobs] ${cut.length} execução(ões) antiga(s) removida(s) do histórico.`)
     const teto = size(MAX_JOBS_BYTES_DEFAULT)
     const values = { liberado: size(freed), ocupado: size(totalSize(allJobs())), teto }
@@ -72,7 +95,7 @@ export function measureLater(job: JobRecord): void {
     scheduled.delete(job.id)
     const now = findJob(job.id)
     if (now) await measure(now)
-    await pruneJobs()
+    pruneSoon()
   }, ATRASO_MEDICAO_MS)
   timer.unref()
 }
@@ -90,7 +113,10 @@ const sizes = createStore<Record<string, unknown>>(JOB_SIZES_FILE, {}, { writeEv
 
 async function measure(job: JobRecord): Promise<void> {
   const bytes = await medirPasta(job.jobDir)
-  if (findJob(job.id)) sizes.set({ ...sizes.get(), [job.id]: bytes })
+  if (!findJob(job.id)) return
+  const all = sizes.get()
+  all[job.id] = bytes
+  sizes.set(all)
 }
 
 function storedSize(job: JobRecord): number | null {

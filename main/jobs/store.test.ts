@@ -5,7 +5,6 @@ import {
   readFileSync,
   renameSync,
   rmSync,
-  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -16,9 +15,10 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRecord } from '../../shared/jobs'
 import { paths, useHost } from '../app'
 import { jobDirFor, removerPasta } from './folders'
+import { completeRecord } from './history'
 import { digestLeft, recordLeft } from './left'
 import { handToJobs } from './neighbours'
-import { JOB_RECORD_FILE, readRecord } from './record-file'
+import { readRecord } from './record-file'
 import { normalizarRegistro } from './records'
 import { jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT, pruneJobs } from './storage'
 import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
@@ -85,6 +85,9 @@ test('changes are merged, checked, and written newest first', async () => {
   expect(readRecord('job-2')?.state).toBe('running')
   saveJob(job(1))
   saveJob(job(3))
+  // One that had to wait begins later than it was asked for.
+  saveJob(job(0, { state: 'pending' }))
+  updateJob('job-0', { startedAt: job(4).startedAt })
   expect(updateJob('job-2', { id: 'other', state: '?' as never, exitCode: 1.2 })).toMatchObject({
     id: 'job-2',
     state: 'failed',
@@ -92,7 +95,7 @@ test('changes are merged, checked, and written newest first', async () => {
   })
   expect(updateJob('unknown', {})).toBeNull()
   await removeJob('job-1')
-  expect(listJobs().map(({ id }) => id)).toEqual(['job-3', 'job-2'])
+  expect(listJobs().map(({ id }) => id)).toEqual(['job-0', 'job-3', 'job-2'])
   expect(listJobs(1)).toHaveLength(1)
   await expect
     .poll(() => readFileSync(inUserData('jobs.json'), 'utf8'))
@@ -248,9 +251,7 @@ test('folders are measured without their links, a few at once', async () => {
     maxJobs: 200,
     pendingMeasurements: 12,
   })
-  const records = jobs.map(({ jobDir }) => statSync(join(jobDir, JOB_RECORD_FILE)).size)
-  const bytes = records.reduce((sum, size) => sum + size, 20_000)
-  await expect.poll(async () => (await jobsStorageUsage()).totalBytes).toBe(bytes)
+  await expect.poll(async () => (await jobsStorageUsage()).totalBytes).toBe(20_000)
 })
 
 test('nothing outside the jobs folder is removed, nor that folder itself', async () => {
@@ -313,8 +314,9 @@ test('a job is kept whole by its own record, whatever became of the list', async
     { type: 'table' as const, title: 'T', table: { columns: ['a', 'b'], rows, totalRows: 900 } },
   ]
   // A list of before the records, and what a killed application left.
-  begin([job(1, { artifacts }), job(2, { state: 'running' }), job(4)])
-  mkdirSync(jobDirFor('job-1'), { recursive: true })
+  begin([job(0), job(1, { artifacts }), job(2, { state: 'running' }), job(4)])
+  for (const id of ['job-0', 'job-1']) mkdirSync(jobDirFor(id), { recursive: true })
+  completeRecord('job-0')
   saveJob(job(3, { artifacts }))
   updateJob('job-3', { label: 'novo' })
   await removeJob('job-4')
@@ -329,6 +331,7 @@ test('a job is kept whole by its own record, whatever became of the list', async
       'job-3 succeeded',
       'job-2 failed',
       'job-1 succeeded',
+      'job-0 succeeded',
     ])
     for (const id of ['job-1', 'job-3']) expect(getJob(id)?.artifacts).toEqual(artifacts)
     expect(listJobs()[0]).toMatchObject({ label: 'novo', artifacts: [{ table: { totalRows: 900 } }] })

@@ -1,10 +1,10 @@
 import type { JobRecord } from '../../shared/jobs'
 import { log } from '../app'
 import { jobDirFor, removerPasta } from './folders'
-import { allJobs, dropJob, findJob, keepJobs } from './history'
+import { allJobs, dropJob, findJob, keepJob, writeList } from './history'
 import { readRecord, removeRecord, writeRecord } from './record-file'
 import { forList, isFinal, mayLackRows, normalizarRegistro } from './records'
-import { forgetSizes, MAX_JOBS_DEFAULT, measureLater, pruneJobs } from './storage'
+import { forgetSizes, MAX_JOBS_DEFAULT, measureLater, pruneSoon } from './storage'
 
 /**
  * The newest first, of which batches take half at most. Of each table they have the first rows only: `getJob` answers
@@ -37,10 +37,10 @@ export function saveJob(value: JobRecord): Error | null {
     return null
   }
   // Asked for first: a history that is read later would take the new record for one of an earlier start.
-  const others = allJobs().filter(({ id }) => id !== record.id)
+  allJobs()
   const failed = writeRecord(record)
-  keepJobs([forList(record), ...others])
-  void pruneJobs()
+  keepJob(forList(record))
+  pruneSoon()
   if (isFinal(record.state)) measureLater(record)
   return failed
 }
@@ -55,7 +55,7 @@ export function updateJob(id: string, patch: Partial<JobRecord>): JobRecord | nu
   if (!merged) return null
   if (!patch.artifacts) merged.artifacts = stored.artifacts
   writeRecord(merged)
-  keepJobs(allJobs().map((record) => (record.id === id ? forList(merged) : record)))
+  keepJob(forList(merged))
   if (isFinal(merged.state) && !isFinal(stored.state)) measureLater(merged)
   return merged
 }
@@ -70,5 +70,5 @@ export async function removeJob(id: string): Promise<void> {
   forgetSizes()
   await removerPasta(listed?.jobDir ?? jobDirFor(id))
   // On a full disk there was no room for the shorter list until now.
-  if (isListed) keepJobs(allJobs())
+  if (isListed) writeList()
 }

@@ -5,9 +5,10 @@ import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { changedSince, log, perHost, readJson } from '../app'
+import { changedSince, log, pause, perHost, readJson } from '../app'
 import {
   capturarAmbiente,
+  completeRecord,
   digestLeft,
   environmentSince,
   getJob,
@@ -84,7 +85,11 @@ export async function recordWritten(jobId: string): Promise<void> {
 
 /** For the runs of earlier starts. */
 export async function finishRecords(): Promise<void> {
-  for (const id of jobFolders()) if (existsSync(join(jobDirFor(id), START_FILE))) await recordWritten(id)
+  for (const id of jobFolders()) {
+    completeRecord(id)
+    if (existsSync(join(jobDirFor(id), START_FILE))) await recordWritten(id)
+    await pause.ifDue()
+  }
 }
 
 function record(job: JobRecord, write: () => Promise<void>): void {

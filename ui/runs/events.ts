@@ -9,7 +9,7 @@ export interface ConsoleLine {
 
 const MAX_CONSOLE_LINES = 4000
 /** Ended ones: a batch has thousands. */
-const MAX_BATCH_RUNS = 200
+export const MAX_BATCH_RUNS = 200
 
 interface JobSlices {
   jobs: JobRecord[]

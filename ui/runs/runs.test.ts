@@ -22,8 +22,9 @@ beforeEach(() => {
   emit = (event, payload) => listeners.get(EVENTS[event])?.(payload)
   connectBridge(
     createBridge({
-      async invoke(channel) {
+      async invoke(channel, args) {
         const answer = answers[channel]
+        if (typeof answer === 'function') return answer(...args)
         if (answer instanceof Error) throw answer
         return answer
       },
@@ -118,6 +119,13 @@ test('an answer replaces the events that came before it', async () => {
   await reloadJobs()
   vi.runAllTimers()
   expect(useJobs.getState().jobs[0]!.artifacts).toHaveLength(1)
+})
+
+test('runs beyond the usual number are listed, too', async () => {
+  const kept = Array.from({ length: 700 }, (_, n) => job(`${n}`, { state: 'succeeded' }))
+  answers[CHANNELS.jobList] = (limit: number) => kept.slice(0, limit)
+  await reloadJobs()
+  expect(useJobs.getState().jobs).toHaveLength(700)
 })
 
 test('the runs come with the sign-in and go with the sign-out', async () => {

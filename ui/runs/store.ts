@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { JobEvent, JobRecord } from '../../shared/jobs'
 import { api, errorMessage, perFrame, setStake, t, tn, whileSignedIn } from '../shell'
-import { applyJobEvents, type ConsoleLine, withoutOldBatchRuns } from './events'
+import { applyJobEvents, type ConsoleLine, MAX_BATCH_RUNS, withoutOldBatchRuns } from './events'
 import { isInProgress, labelOf } from './states'
 
 export interface Jobs {
@@ -15,8 +15,10 @@ export interface Jobs {
   problem: string | null
 }
 
-/** More than the back end usually keeps: old ones with somebody's work stay beyond its limit. */
-const JOBS_LOADED = 2000
+/** Half of them may be of batches, of which no more are kept here; the others are more than the back end usually has. */
+const JOBS_LOADED = 2 * MAX_BATCH_RUNS + 50
+/** Old ones with somebody's work stay beyond its limit. */
+const MOST_JOBS = 2000
 const NONE: Jobs = { jobs: [], consoleLines: {}, activeJobId: null, problem: null }
 
 /** Every run that the back end tells of, as it stands now. Subscribe only to what you show. */
@@ -59,9 +61,12 @@ function whatIsCutShort(): string {
 /** Asks for the list anew; a failure leaves the one that is there. */
 export async function reloadJobs() {
   try {
-    const jobs = await api.jobs.list(JOBS_LOADED)
-    events.flush() // what came before the answer is older than it
-    useJobs.setState({ jobs: withoutOldBatchRuns(jobs).kept, problem: null })
+    for (const limit of [JOBS_LOADED, MOST_JOBS]) {
+      const jobs = await api.jobs.list(limit)
+      events.flush() // what came before the answer is older than it
+      useJobs.setState({ jobs: withoutOldBatchRuns(jobs).kept, problem: null })
+      if (jobs.length < limit) return
+    }
   } catch (error) {
     useJobs.setState({ problem: errorMessage(error) })
   }
