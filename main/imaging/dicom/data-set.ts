@@ -110,8 +110,10 @@ export async function* itemsOf(
 }
 
 /** Where types are left out, only what a value begins with tells. */
-export function isSequence({ bytes, littleEndian }: DataSet, { vr, offset, length }: DataElement): boolean {
+export function isSequence({ bytes, littleEndian }: DataSet, element: DataElement): boolean {
+  const { tag, vr, offset, length } = element
   if (vr && vr !== 'UN') return vr === 'SQ'
+  if (tag === PIXEL_DATA) return false // though compressed ones begin like a sequence
   if (length !== -1 && length < 8) return false
   const encoding = { littleEndian, explicitVr: false }
   return offset + 8 <= bytes.length && readElement(bytes, offset, encoding).tag === ITEM
