@@ -15,9 +15,23 @@ const contentPolicy: Plugin = {
   ],
 }
 
+/** The page's own styles stand in it: it is seen as soon as it is there. */
+const ownStyles: Plugin = {
+  name: 'own-styles',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html, { bundle = {} }) =>
+      html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file) => {
+        const styles = bundle[file]
+        return styles?.type === 'asset' ? `<style>${styles.source}</style>` : link
+      }),
+  },
+}
+
 /** The interface. */
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), contentPolicy],
+  plugins: [react(), contentPolicy, ownStyles],
   build: { outDir: '../dist/ui', emptyOutDir: false, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
 })

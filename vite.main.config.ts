@@ -2,6 +2,8 @@ import { defineConfig } from 'vite'
 
 /** The back end, for Node. */
 export default defineConfig({
+  // As a package of many files it would hold up the start.
+  ssr: { noExternal: ['ws'] },
   build: {
     ssr: true,
     target: 'node20',

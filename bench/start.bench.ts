@@ -16,7 +16,8 @@ async function firstPaint(address: string, isReady: string): Promise<number> {
 }
 
 async function application(): Promise<number> {
-  const app = await launch()
+  // Node reads certificates that this computer adds before anything of ours.
+  const app = await launch({ NODE_EXTRA_CA_CERTS: '' })
   try {
     // The empty page that the window shows at once does not count.
     return (await firstPaint(app.debugAddress, `location.pathname !== '/boot' && ${PAINTED}`)) - app.startedAt

@@ -1,2 +1,9 @@
-/** Why the application cannot open, in a sentence for the person who starts it. */
-export class CannotOpen extends Error {}
+/** Why the application cannot open. Whoever starts it says so in the person's language. */
+export class CannotOpen extends Error {
+  constructor(
+    readonly reason: 'noBrowser' | 'noDisplay' | 'noProfile',
+    options?: ErrorOptions,
+  ) {
+    super(reason, options)
+  }
+}

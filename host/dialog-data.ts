@@ -32,12 +32,6 @@ export interface SaveDialogOptions {
 
 /** What the host says itself, in the user's language. */
 export interface HostTexts {
-  /** No browser is installed that could show the window. */
-  noBrowser: string
-  /** There is no screen to show it on. */
-  noDisplay: string
-  /** Nothing can be kept in the profile; `{folder}` stands for its path. */
-  noProfile: string
   cancel: string
   choose: string
   /** Lies over the page while a dialog of the system is open. */

@@ -16,7 +16,7 @@ function desktopThatAnswers(path: string) {
   writeFileSync(join(programs, 'zenity'), `#!/bin/sh\necho '${path}'`, { mode: 0o755 })
   vi.stubEnv('PATH', programs)
   const texts = { replaceQuestion: 'Replace {name}?' } as HostTexts
-  return createDialogs({ headless: false, texts: () => texts, startFolder: () => '/' })
+  return createDialogs({ headless: false, texts: async () => texts, startFolder: () => '/' })
 }
 
 test.skipIf(process.platform === 'win32')(

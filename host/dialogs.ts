@@ -17,7 +17,7 @@ import type { AppWindow } from './window'
 
 export interface DialogOptions {
   headless: boolean
-  texts(): HostTexts
+  texts(): Promise<HostTexts>
   /** Where dialogs begin until the user has chosen something. */
   startFolder(): string
 }
@@ -41,12 +41,12 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
     return paths
   }
 
-  function choose(window: AppWindow, options: OpenDialogOptions, folder: string): Promise<string[]> {
+  async function choose(window: AppWindow, options: OpenDialogOptions, folder: string): Promise<string[]> {
     const isFile = options.kind === 'file'
     if (desktop && (isFile || desktop.choosesFolders))
       return covered(window, () => desktop.open(options, folder))
     if (isFile && browserOpensFiles) return covered(window, () => window.pickFiles(options))
-    return inPage(window, { ...options, save: false, folder, texts: texts() })
+    return inPage(window, { ...options, save: false, folder, texts: await texts() })
   }
 
   async function save(window: AppWindow, options: SaveDialogOptions): Promise<string | null> {
@@ -54,7 +54,7 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
     const name = basename(options.defaultPath ?? '')
     const [path] = desktop
       ? await saveWith(desktop, window, options, join(start, name))
-      : await inPage(window, { ...options, save: true, folder: start, name, texts: texts() })
+      : await inPage(window, { ...options, save: true, folder: start, name, texts: await texts() })
     if (path) lastFolder = dirname(path)
     return path ?? null
   }
@@ -79,7 +79,7 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
   }
 
   async function mayReplace(window: AppWindow, name: string): Promise<boolean> {
-    const { replace, cancel, replaceQuestion } = texts()
+    const { replace, cancel, replaceQuestion } = await texts()
     const question = replaceQuestion.replace('{name}', name)
     const options = {
       type: 'warning',
@@ -93,7 +93,7 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
 
   /** The page can't be used while a dialog of another program is open. */
   async function covered<T>(window: AppWindow, dialog: () => Promise<T>): Promise<T> {
-    window.cover(texts().answerDialogFirst)
+    window.cover((await texts()).answerDialogFirst)
     try {
       return await dialog()
     } finally {
@@ -124,8 +124,9 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
     if (browsing === 0) throw new Error('No dialog is open')
     const [from, to] = value as [string, string]
     const path = resolve(from, to.replace(/^~(?=\/|$)/, homedir()))
-    if (name === 'host:make-folder') return mkdir(path).catch(refuse(texts().folderNotMade))
-    return listFolder(path).catch(refuse(texts().folderNotOpened))
+    const { folderNotMade, folderNotOpened } = await texts()
+    if (name === 'host:make-folder') return mkdir(path).catch(refuse(folderNotMade))
+    return listFolder(path).catch(refuse(folderNotOpened))
   }
 
   return { message, open, save, answer }

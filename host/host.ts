@@ -7,13 +7,16 @@ export type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions }
  * `real.ts` and in memory in `fake.ts`.
  */
 export interface Host {
-  /** False when another instance of this profile runs; that one is told. */
+  /**
+   * False when another instance of this profile runs; that one is told. From then on the window opens, so the sooner
+   * this is asked the better. Asked again, it answers the same.
+   */
   lock(): Promise<boolean>
   onSecondInstance(listener: () => void): void
   ready: Promise<void>
 
   quit(): void
-  /** Called at each request to quit; `cancel` keeps the application running, and it may be asked again. */
+  /** Called at each request to quit; `cancel` puts it off until the next one. */
   onQuitRequest(listener: (cancel: () => void) => void): void
   onAllWindowsClosed(listener: () => void): void
   onActivate(listener: () => void): void

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Cdp, connectCdp } from './cdp'
+import { attachToPage, type PageSession } from './page-session'
 
 export interface LaunchOptions {
   browser: string
@@ -20,6 +21,8 @@ export interface Browser {
   cdp: Cdp
   /** Its version number. */
   version: string
+  /** The one page of its window. */
+  page: Promise<PageSession>
   kill(): void
   /** Resolves when the process has ended. */
   ended: Promise<void>
@@ -35,9 +38,12 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   preparePreferences(profile)
   for (let tries = 1; ; tries++) {
     const browser = start(profile, log, options)
+    // Asked at once, for a browser that starts is slow to answer.
+    const page = attachToPage(browser)
+    page.catch(() => {})
     try {
       const { product } = await browser.cdp.send('Browser.getVersion')
-      return { ...browser, version: product.split('/').at(-1) }
+      return { ...browser, version: product.split('/').at(-1), page }
     } catch {
       // While the browser of a killed back end is still ending, a new one hands over to it and leaves.
       if (tries === TRIES) throw new Error(`${options.browser} did not start.\n${lastLines(log)}`)

@@ -33,6 +33,16 @@ test('of many starts at once, after one was killed, exactly one goes on', async 
   await expect.poll(() => told).toBeGreaterThan(0)
 })
 
+test('a start that meets one which is ending waits for its end, and goes on', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'lock-'))
+  const ending = createServer((socket) => setTimeout(() => socket.destroy(), 100)).listen(
+    join(profile, 'lock-3'),
+  )
+  await once(ending, 'listening')
+  ending.once('connection', () => ending.close())
+  expect(await takeLock(profile, () => {})).toBe(true)
+})
+
 test('a profile on a share that knows no links is locked all the same, and nothing is left in it', async () => {
   const parent = mkdtempSync(join(tmpdir(), 'lock-'))
   vi.stubEnv('XDG_RUNTIME_DIR', parent)

@@ -5,13 +5,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /**
- * Makes this process the only one of its profile until it ends. Answers false to a second one, and tells the first.
+ * Makes this process the only one of its profile until it ends. Answers false to a second one, once the first has shown
+ * itself; if that ends without doing so, the second takes its place.
  *
  * The lock is a socket in the profile, out of reach of the computer's other users. A killed process leaves its socket
  * behind, and whoever removed it by its name could hit the one of a start that was faster. So each lock has a number:
  * the highest counts, and nobody removes it.
  */
-export async function takeLock(userData: string, onSecond: () => void): Promise<boolean> {
+export async function takeLock(userData: string, onSecond: () => unknown): Promise<boolean> {
   if (process.platform === 'win32') return takePipe(userData, onSecond)
   try {
     return await takeSocket(userData, onSecond)
@@ -20,6 +21,9 @@ export async function takeLock(userData: string, onSecond: () => void): Promise<
     return takeSocket(folderBeside(userData), onSecond)
   }
 }
+
+/** What the first process tells a second one. */
+const SHOWN = 'shown'
 
 /** Network shares and memory sticks may know no sockets, hard links or modes. */
 export function isUnsupported(error: unknown): boolean {
@@ -36,7 +40,7 @@ function folderBeside(userData: string): string {
   return folder
 }
 
-async function takeSocket(parent: string, onSecond: () => void): Promise<boolean> {
+async function takeSocket(parent: string, onSecond: () => unknown): Promise<boolean> {
   const folder = shortPath(parent)
   for (;;) {
     const last = highestLock(parent)
@@ -87,7 +91,7 @@ function link(from: string, to: string): boolean {
 }
 
 /** Pipes have no files: a killed process leaves nothing. */
-async function takePipe(userData: string, onSecond: () => void): Promise<boolean> {
+async function takePipe(userData: string, onSecond: () => unknown): Promise<boolean> {
   const address = `\\\\.\\pipe\\lumacrest-${shortHash(userData)}`
   for (;;) {
     if (await listen(address, onSecond)) return true
@@ -100,12 +104,12 @@ function shortHash(text: string): string {
 }
 
 /** null when the address is taken. */
-function listen(address: string, onSecond: () => void): Promise<Server | null> {
+function listen(address: string, onSecond: () => unknown): Promise<Server | null> {
   return new Promise((resolve, reject) => {
-    const server = createServer((socket) => {
+    const server = createServer(async (socket) => {
       socket.on('error', () => {})
-      socket.end()
-      onSecond()
+      await onSecond()
+      socket.end(SHOWN)
     })
     server.on('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(null) : reject(error),
@@ -114,13 +118,14 @@ function listen(address: string, onSecond: () => void): Promise<Server | null> {
   })
 }
 
+/** False when nobody is there, or only somebody who ends. */
 function answers(address: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const socket = connect(address)
-    socket.on('connect', () => resolve(true))
-    socket.on('error', (error: NodeJS.ErrnoException) =>
-      ['ECONNREFUSED', 'ENOENT'].includes(error.code ?? '') ? resolve(false) : reject(error),
-    )
-    socket.resume()
+    socket.on('data', () => resolve(true))
+    socket.on('close', () => resolve(false))
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      if (!['ECONNREFUSED', 'ECONNRESET', 'ENOENT', 'EPIPE'].includes(error.code ?? '')) reject(error)
+    })
   })
 }

@@ -1,5 +1,4 @@
 import type { Cdp } from './cdp'
-import type { Browser } from './launch'
 
 // biome-ignore lint/suspicious/noExplicitAny: the browser's answers are read where they are asked for.
 type Answer = any
@@ -17,13 +16,14 @@ export interface PageSession {
   browser: Cdp
 }
 
-export async function attachToPage({ cdp, ended }: Browser): Promise<PageSession> {
+export async function attachToPage({ cdp, ended }: { cdp: Cdp; ended: Promise<void> }): Promise<PageSession> {
   const found = new Promise<string>((resolve, reject) => {
     void ended.then(() => reject(new Error('The browser ended before it had a page')))
     cdp.on('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type === 'page') resolve(targetInfo.targetId)
     })
   })
+  found.catch(() => {}) // when the browser has gone before it could be asked
   await cdp.send('Target.setDiscoverTargets', { discover: true })
   const target = await found
   const attach = () => cdp.send('Target.attachToTarget', { targetId: target, flatten: true })

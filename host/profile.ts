@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { chmodSync, closeSync, fsyncSync, mkdirSync, openSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, closeSync, mkdirSync, openSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isUnsupported } from './lock'
 import { hasOwnPort } from './port'
@@ -19,8 +19,9 @@ export function prepareProfile(userData: string): void {
   try {
     const file = openSync(trial, 'w')
     try {
-      writeFileSync(file, Buffer.alloc(FIRST_START_BYTES))
-      fsyncSync(file)
+      // The same small piece again and again: memory that was never used takes longer than the disk.
+      const piece = Buffer.alloc(FIRST_START_BYTES / 128)
+      for (let written = 0; written < FIRST_START_BYTES; written += piece.length) writeFileSync(file, piece)
     } finally {
       closeSync(file)
     }

@@ -24,7 +24,7 @@ export interface HostOptions {
   folders: { app: string; resources: string; userData?: string | null }
   /** Of the window until its page paints. */
   backgroundColor: string
-  texts(): HostTexts
+  texts(): Promise<HostTexts>
   /** Values that the page's own code finds in `globalThis`. */
   pageGlobals?: Record<string, string>
   /** Which pictures on disk the page may show. */
@@ -64,19 +64,45 @@ export function createHost(options: HostOptions): RealHost {
   /** Opened at the start, before anybody has asked for it. */
   let early: AppWindow | null = null
   let window: AppWindow | null = null
+  /** True from the first request to quit on, which may be put off but not taken back. */
+  let ending = false
   let quitting = false
 
   let resolveReady = (_: Promise<void>): void => {}
   const ready = new Promise<void>((resolve) => {
     resolveReady = resolve
   })
+  // It may fail before anybody waits for it.
+  ready.catch(() => {})
 
-  async function begin(): Promise<void> {
+  let locked: Promise<boolean> | null = null
+
+  async function lock(): Promise<boolean> {
+    try {
+      prepareProfile(userData)
+      if (!(await takeLock(userData, showAgain))) return false
+    } catch (cause) {
+      throw new CannotOpen('noProfile', { cause })
+    }
+    const opening = openEarly()
+    resolveReady(opening.then(waitForBrowser).catch(fail))
+    // Until the browser's process is there, anything else would hold it up.
+    await opening.catch(() => {})
+    return true
+  }
+
+  /** For whoever starts the application again. While it ends they wait, and then open a window of their own. */
+  async function showAgain(): Promise<void> {
+    if (window?.closing()) await window.gone
+    if (ending) await new Promise(() => {})
+    secondInstance.call()
+  }
+
+  async function openEarly(): Promise<AppWindow> {
     const browser = findBrowser()
-    if (!browser) throw new CannotOpen(options.texts().noBrowser)
+    if (!browser) throw new CannotOpen('noBrowser')
     const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY
-    if (process.platform === 'linux' && !hasDisplay && !headless)
-      throw new CannotOpen(options.texts().noDisplay)
+    if (process.platform === 'linux' && !hasDisplay && !headless) throw new CannotOpen('noDisplay')
 
     server = await startServer({
       userData,
@@ -86,8 +112,12 @@ export function createHost(options: HostOptions): RealHost {
       connect: (socket) => window?.connect(socket),
     })
     early = openWindow(browser, server)
+    return early
+  }
+
+  async function waitForBrowser(opened: AppWindow): Promise<void> {
     const [version, kept] = await Promise.all([
-      early.opened,
+      opened.version,
       // The system would ask for the keyring's password where nobody can see it.
       headless ? noSecrets : openSecrets(options.name),
     ])
@@ -178,6 +208,7 @@ export function createHost(options: HostOptions): RealHost {
   function quit(): void {
     let cancelled = false
     if (quitting) return
+    ending = true
     quitRequest.call(() => {
       cancelled = true
     })
@@ -213,15 +244,9 @@ export function createHost(options: HostOptions): RealHost {
   }
 
   return {
-    async lock() {
-      try {
-        prepareProfile(userData)
-        if (!(await takeLock(userData, secondInstance.call))) return false
-      } catch (cause) {
-        throw new CannotOpen(options.texts().noProfile.replace('{folder}', userData), { cause })
-      }
-      resolveReady(begin().catch(fail))
-      return true
+    lock: () => {
+      locked ??= lock()
+      return locked
     },
     onSecondInstance: secondInstance.add,
     ready,

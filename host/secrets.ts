@@ -1,6 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
-import { AsyncEntry } from '@napi-rs/keyring'
 import type { Host } from './host'
 
 const CIPHER = 'aes-256-gcm'
@@ -19,6 +18,7 @@ export async function openSecrets(application: string): Promise<Host['secrets']>
 }
 
 async function fetchKey(application: string): Promise<Buffer> {
+  const { AsyncEntry } = await import('@napi-rs/keyring')
   // Left to itself, the library keeps secrets in memory only and reports success.
   const entry = new AsyncEntry(application, 'key', { linux: { store: 'secret-service' } })
   const known = await entry.getSecret()

@@ -5,7 +5,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { Socket } from 'node:net'
 import { extname, isAbsolute, join, normalize } from 'node:path'
 import { pipeline } from 'node:stream'
-import { type WebSocket, WebSocketServer } from 'ws'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { WebSocket } from 'ws'
 import { passOn, passOnSocket } from './development'
 import { listenOnOwnPort } from './port'
 import { MAX_FRAME } from './wire'
@@ -26,7 +27,7 @@ export interface PageServer {
   origin: string
   /** The cookie that tells our own page from any other program on this machine. */
   secret: string
-  /** A folder with the built interface, or the address of a development server. */
+  /** A folder with the built interface, or the address of a development server. Until there is one, windows wait. */
   serve(source: string): void
   close(): void
 }
@@ -69,16 +70,25 @@ const BASE_HEADERS: Headers = {
   'Cache-Control': ['no-cache'],
 }
 
+/** So long a window may show nothing, before it gets an empty page. */
+const BOOT_AFTER_MS = 100
+
 /** Serves the page, its pictures and its connection, on this machine only and to our own window only. */
 export async function startServer(options: ServerOptions): Promise<PageServer> {
   const secret = randomBytes(32).toString('hex')
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME, perMessageDeflate: false })
   let source = ''
+  const waiting = new Set<() => void>()
+  const served = () => new Promise<void>((resolve) => void (source ? resolve() : waiting.add(resolve)))
 
   const server = createServer((incoming, response) => {
     answer(incoming, response).catch(() => refuse(response, 404))
   })
   const port = await listenOnOwnPort(server, options.userData)
+  // The first page needs none yet, and the browser is to be started at once.
+  const sockets = import('ws').then(
+    ({ WebSocketServer }) =>
+      new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME, perMessageDeflate: false }),
+  )
   const host = `127.0.0.1:${port}`
   const origin = `http://${host}`
 
@@ -93,6 +103,11 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
       if (!asked || !isAbsolute(path) || !(await options.mayShowPicture(path))) return refuse(response, 403)
       return sendFile(response, path, PICTURE_TYPES)
     }
+    // A window asks as soon as it opens. Mostly the interface is there in a moment.
+    if (!source && url.pathname === '/') {
+      await Promise.race([served(), pause(BOOT_AFTER_MS)])
+      if (!source) return void response.writeHead(302, { Location: '/boot' }).end()
+    }
     if (!source) return refuse(response, 404)
     if (isAddress(source)) return passOn(source, incoming, response)
     // A URL has no ".." left, but it may still hold an encoded one.
@@ -100,13 +115,16 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
     return sendFile(response, join(source, path === '/' ? 'index.html' : path), PAGE_TYPES)
   }
 
-  function sendBoot(response: ServerResponse): void {
+  /** An empty page, which goes on to the interface by itself. */
+  async function sendBoot(response: ServerResponse): Promise<void> {
     const { title, background } = options.boot
     send(response, 'text/html; charset=utf-8')
-    response.end(
+    response.write(
       `<!doctype html><title>${escapeHtml(title)}</title>` +
-        `<meta name="theme-color" content="${background}"><style>html{background:${background}}</style>`,
+        `<meta name="theme-color" content="${background}"><style>html{background:${background}}</style><body>`,
     )
+    await served()
+    response.end('<meta http-equiv="refresh" content="0; url=/">')
   }
 
   async function sendFile(
@@ -116,7 +134,8 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
   ): Promise<void> {
     const type = types[extname(path).toLowerCase()]
     if (!type || !(await stat(path)).isFile()) return refuse(response, 404)
-    const file = createReadStream(path)
+    // Most files are read at once then.
+    const file = createReadStream(path, { highWaterMark: 2 ** 20 })
     file.once('open', () => {
       send(response, type)
       pipeline(file, response, () => {})
@@ -139,12 +158,12 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
     return given.length === secret.length && timingSafeEqual(Buffer.from(given), Buffer.from(secret))
   }
 
-  server.on('upgrade', (incoming: IncomingMessage, socket: Socket, head: Buffer) => {
+  server.on('upgrade', async (incoming: IncomingMessage, socket: Socket, head: Buffer) => {
     const ours = incoming.headers.host === host && incoming.headers.origin === origin && knowsSecret(incoming)
     if (!ours) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
     } else if (incoming.url === '/bridge') {
-      sockets.handleUpgrade(incoming, socket, head, options.connect)
+      ;(await sockets).handleUpgrade(incoming, socket, head, options.connect)
     } else if (isAddress(source)) {
       passOnSocket(source, incoming, socket, head)
     } else socket.destroy()
@@ -155,9 +174,14 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
     secret,
     serve: (next) => {
       source = next
+      if (!source) return
+      for (const go of waiting) go()
+      waiting.clear()
     },
     close() {
-      for (const socket of sockets.clients) socket.terminate()
+      void sockets.then(({ clients }) => {
+        for (const socket of clients) socket.terminate()
+      })
       server.close()
       server.closeAllConnections()
     },

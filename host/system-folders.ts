@@ -31,5 +31,6 @@ export function systemLocale(): string {
   const { LC_ALL, LC_MESSAGES, LANG } = process.env
   const [name = ''] = (LC_ALL || LC_MESSAGES || LANG || '').split(/[.@]/)
   if (process.platform === 'linux' && /^[a-z]{2,3}(_[A-Z]{2})?$/.test(name)) return name.replace('_', '-')
-  return Intl.DateTimeFormat().resolvedOptions().locale
+  // Others of Intl tell the same, and read the system's calendars and time zones first.
+  return new Intl.PluralRules().resolvedOptions().locale
 }

@@ -8,7 +8,7 @@ import type { MenuRole, OpenDialogOptions, Win, WindowEvents, WindowOptions } fr
 import { type Browser, type LaunchOptions, launchBrowser } from './launch'
 import type { PageEnding } from './leave-data'
 import { windowEvents } from './listeners'
-import { attachToPage, type PageSession } from './page-session'
+import type { PageSession } from './page-session'
 import { performRole, resize, restore } from './roles'
 
 /** What the window needs of the host around it. */
@@ -17,7 +17,7 @@ export interface WindowContext {
   guard: PageGuard
   /** Those of the given permissions that the page gets. */
   permissions(names: string[]): string[]
-  /** A folder with the interface, or the address of a development server. */
+  /** A folder with the interface, or the address of a development server; the window waits for it. */
   serve(source: string): void
   /** A request or an event of the page. */
   answer(channel: string, value: unknown): unknown
@@ -46,10 +46,15 @@ const CRASHED_AGAIN_MS = 10_000
  */
 export class AppWindow implements Win {
   #options: WindowOptions | null = null
-  /** Resolves when the page is fenced in, with the browser's version. */
-  readonly opened: Promise<string>
+  /** Of the browser. Known as soon as the fence around the page is being built. */
+  readonly version: Promise<string>
+  /** Resolves when the page is fenced in. */
+  readonly opened: Promise<void>
+  /** Resolves when the window has closed. */
+  readonly gone: Promise<void>
 
   #context: WindowContext
+  #started: Promise<Browser>
   #events = windowEvents()
   #browser: Browser | null = null
   #page: PageSession | null = null
@@ -66,27 +71,35 @@ export class AppWindow implements Win {
   #cover: string | null = null
   #crashedAt = Number.NEGATIVE_INFINITY
   #closing = false
+  #leaving = false
+  #isGone = () => {}
   #reloading = false
   /** Settled while the page is ours to steer. */
   #steered = Promise.resolve()
 
   constructor(context: WindowContext) {
     this.#context = context
-    this.opened = this.#open()
+    const { launch, guard, serve } = context
+    // What an earlier window showed would come before the page is fenced in.
+    serve('')
+    this.#started = launchBrowser({ ...launch, ...FIRST_SIZE, address: `${guard.origin}/` })
+    this.gone = new Promise((resolve) => {
+      this.#isGone = resolve
+    })
+    this.opened = this.#started.then((browser) => this.#open(browser))
     this.opened.catch(() => this.#end())
+    this.version = this.#started.then(({ version, page }) => page.then(() => version))
+    this.version.catch(() => {})
   }
 
-  async #open(): Promise<string> {
-    const { launch, guard } = this.#context
-    const browser = await launchBrowser({ ...launch, ...FIRST_SIZE, address: `${guard.origin}/boot` })
+  async #open(browser: Browser): Promise<void> {
     this.#browser = browser
     void browser.ended.then(() => this.#end())
-    const page = await attachToPage(browser)
+    const page = await browser.page
     this.#page = page
     this.#listen(browser, page)
-    await guardPage(browser, page, guard)
+    await guardPage(browser, page, this.#context.guard)
     void this.#watch(page)
-    return browser.version
   }
 
   #end(): void {
@@ -96,6 +109,7 @@ export class AppWindow implements Win {
     this.#loaded.reject(new Error('The window was closed'))
     this.#events.closed.call()
     this.#context.closed()
+    this.#isGone()
   }
 
   #listen({ cdp }: Browser, page: PageSession): void {
@@ -121,7 +135,9 @@ export class AppWindow implements Win {
     })
     // On macOS the browser would live on without a window.
     cdp.on('Target.targetDestroyed', ({ targetId }) => {
-      if (targetId === page.target) void cdp.send('Browser.close').catch(() => {})
+      if (targetId !== page.target) return
+      this.#leaving = true
+      void cdp.send('Browser.close').catch(() => {})
     })
   }
 
@@ -235,14 +251,11 @@ export class AppWindow implements Win {
   async load(urlOrFile: string): Promise<void> {
     const isAddress = /^https?:/.test(urlOrFile)
     if (!isAddress) await access(urlOrFile)
-    await this.opened
-    this.#context.serve(isAddress ? urlOrFile : dirname(urlOrFile))
-    await grantPermissions(this.#browser!, this.#context.guard.origin, this.#context.permissions)
+    const browser = await this.#started
+    const { guard, permissions } = this.#context
+    await Promise.all([this.opened, grantPermissions(browser, guard.origin, permissions)])
     this.#beginLoading()
-    // The browser refuses to leave its first page while that is still coming.
-    const there = `location.protocol === 'http:' && document.readyState === 'complete'`
-    while (!(await this.#page!.evaluate(there)).value) await pause(10)
-    await this.#page!.evaluate(`location.replace('/')`)
+    this.#context.serve(isAddress ? urlOrFile : dirname(urlOrFile))
     await this.#loaded.promise
   }
 
@@ -265,6 +278,7 @@ export class AppWindow implements Win {
 
   /** Closes the window once the data that the page is sending has been saved. */
   async close(): Promise<void> {
+    this.#leaving = true
     await this.#saved()
     this.#closing = true
     await this.#browser?.cdp.send('Browser.close').catch(() => {})
@@ -290,6 +304,8 @@ export class AppWindow implements Win {
   minimised = () => this.#state.hidden
   focused = () => this.#state.focused
   destroyed = () => this.#destroyed
+  /** Nothing can keep it any more. */
+  closing = () => this.#leaving && !this.#destroyed
   loading = () => this.#loading
   openDevTools(): void {
     this.perform('toggleDevTools')

@@ -20,6 +20,8 @@ export interface Portal {
   close(): Promise<void>
 }
 
+const FOLLOW_MS = 100
+
 /** Carries a random text to the portal, and back what only the one of the same folder makes of it. */
 const PROOF_HEADER = 'lumacrest-portal'
 
@@ -36,7 +38,7 @@ export async function startPortal(folder: string): Promise<Portal> {
     const address = addressOf(port)
     const server = await listen(port)
     if (server) return { address, close: serve(server, folder, port) }
-    if (await provesItself(folder, port)) return { address, close: async () => {} }
+    if (await provesItself(folder, port)) return { address, close: follow(folder, port) }
     await pause(250)
   }
 }
@@ -94,6 +96,24 @@ function makeSecret(folder: string): string {
 
 function proof(secret: string, text: string, port: number): string {
   return createHmac('sha256', secret).update(`${port} ${text}`).digest('hex')
+}
+
+/** Takes the place of the folder's other portal, which ends with the start that it belongs to. Answers what ends it. */
+function follow(folder: string, port: number): () => Promise<void> {
+  let next: Promise<Server | null> = Promise.resolve(null)
+  let close = async () => {}
+  const timer = setInterval(async () => {
+    next = listen(port)
+    const server = await next
+    if (!server) return
+    clearInterval(timer)
+    close = serve(server, folder, port)
+  }, FOLLOW_MS).unref()
+  return async () => {
+    clearInterval(timer)
+    await next
+    await close()
+  }
 }
 
 /** Answers what ends it. */

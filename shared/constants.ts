@@ -1,5 +1,7 @@
 export const APP_NAME = 'Trevalion Lumacrest'
 export const ORG = 'Solvane · Mivo/Vostra'
+/** The page's own background, which the window shows before the page paints. */
+export const COR_FUNDO = '#070b14'
 
 /**
  * Reserved for examples: a lab's own portal address is a setting. Whoever starts the application can put

@@ -110,10 +110,15 @@ function notInstalled(packages) {
   return packages.filter((name) => !installed.has(name))
 }
 
-/** Whether the first R that is found came with the system's package manager. */
+/** Whether the first R that is found came with the system's package manager. Asked for it, that reads all its lists. */
 function hasSystemR() {
+  const files = '/var/lib/dpkg/info/r-base-core.list'
   const place = placeOf('Rscript')
-  return place !== undefined && spawnSync('dpkg', ['--search', realpathSync(place)]).status === 0
+  return (
+    Boolean(place) &&
+    existsSync(files) &&
+    readFileSync(files, 'utf8').split('\n').includes(realpathSync(place))
+  )
 }
 
 /** Where on the search path a program lies. */

@@ -7,9 +7,6 @@ const say = (...what: unknown[]) => console.log(JSON.stringify(what))
 const app = process.env.TRIAL_APP!
 
 const texts: HostTexts = {
-  noBrowser: 'No browser',
-  noDisplay: 'No display',
-  noProfile: 'No profile',
   cancel: 'Cancel',
   choose: 'Choose',
   answerDialogFirst: 'Answer the dialog first',
@@ -31,7 +28,7 @@ const host = createHost({
   packaged: true,
   folders: { app, resources: app, userData: process.env.TRIAL_USER_DATA },
   backgroundColor: '#070b14',
-  texts: () => texts,
+  texts: async () => texts,
   mayShowPicture: async () => false,
   headless: true,
   testPort: true,

@@ -1,14 +1,12 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Win } from '../../host/host'
-import { APP_NAME } from '../../shared/constants'
+import { APP_NAME, COR_FUNDO } from '../../shared/constants'
 import { devServerAddress, environmentFlag } from './environment'
 import { emit } from './events'
 import { log } from './logger'
 import { currentHost, hostFolder, perHost } from './platform'
 
-/** The page's own background, so that nothing flashes before it paints. */
-export const COR_FUNDO = '#070b14'
 const ABORTED = -3
 
 interface MainWindow {

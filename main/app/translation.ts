@@ -10,7 +10,7 @@ import {
   traduzir,
   traduzirPlural,
 } from '../../shared/i18n'
-import { readCataloguesWith } from '../../shared/i18n/catalogue'
+import { catalogueOf, readCataloguesWith } from '../../shared/i18n/catalogue'
 import { readCatalogue } from './catalogues'
 import { currentHost } from './platform'
 import { languageSetting } from './settings'
@@ -33,6 +33,11 @@ export function idiomaAtual(): Language {
   } catch {
     return IDIOMA_PADRAO
   }
+}
+
+/** Reads the texts of the current language, which takes a moment, before somebody waits for one. */
+export function readTexts(): void {
+  catalogueOf(idiomaAtual())
 }
 
 export function t(chave: TextKey, valores?: TextValues): string {

@@ -33,7 +33,7 @@ import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
 import { registrarSettings } from './settings-requests'
 
-/** Registers every request of the bridge, then starts what goes on beside them. */
+/** Registers every request of the bridge. */
 export function registerIpc(): void {
   useAccountStatus(getStatus)
   useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
@@ -63,6 +63,10 @@ export function registerIpc(): void {
   log.info(`[ipc] ${Object.keys(CHANNELS).length} canais registrados.`)
 
   startRevalidation()
+}
+
+/** What analyses need. Starting programs holds up everything else for a moment. */
+export function lookForPrograms(): void {
   void procurarR()
   void lookForPython()
 }

@@ -6,7 +6,7 @@ import { closeSession, getSessionState } from '../session'
 import { registerIpc } from './requests'
 import { startApplication } from './start-up'
 
-vi.mock('./requests', () => ({ registerIpc: vi.fn() }))
+vi.mock('./requests', () => ({ registerIpc: vi.fn(), lookForPrograms: vi.fn() }))
 vi.mock('../session', () => ({ getSessionState: vi.fn(), closeSession: vi.fn() }))
 
 beforeAll(() => {

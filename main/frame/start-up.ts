@@ -7,12 +7,14 @@ import { cacheDir, ensureDirs } from '../app/paths'
 import { currentHost, useHost } from '../app/platform'
 import { configurarPermissoes, configurarPoliticaDeConteudo, configurarSeguranca } from '../app/security'
 import { requireAnswers } from '../app/shares'
+import { readTexts } from '../app/translation'
 import { definicoes } from '../models'
 import { installAppMenu } from './menu'
 import { configurePythonBytecodeCache } from './python-bytecode-cache'
-import { registerIpc } from './requests'
+import { lookForPrograms, registerIpc } from './requests'
 import { registrarEncerramento } from './shutdown'
 import { componentVersions } from './versions'
+import { reasonNotToOpen } from './window-texts'
 
 const APP_USER_MODEL_ID = 'br.vostra.mivo.solvane.trevalion.lumacrest'
 
@@ -24,7 +26,7 @@ export async function startApplication(host: Host): Promise<void> {
     else host.quit()
   } catch (error) {
     // Said without the log, whose folder may be what is missing.
-    if (error instanceof CannotOpen) console.error(error.message)
+    if (error instanceof CannotOpen) console.error(reasonNotToOpen(error))
     else log.error('Falha fatal na inicialização do aplicativo:', error)
     process.exitCode = 1
     host.quit()
@@ -39,6 +41,7 @@ async function iniciar(): Promise<void> {
   if (host.facts().platform === 'win32') host.setAppUserModelId(APP_USER_MODEL_ID)
   configurarSeguranca()
   configurarEventosDoAplicativo()
+  readTexts()
   await host.ready
 
   configurePythonBytecodeCache(cacheDir())
@@ -50,7 +53,7 @@ async function iniciar(): Promise<void> {
   definicoes() // ends the start when the catalogue is unsound
   registrarIpcComSeguranca()
   installAppMenu()
-  createMainWindow()
+  createMainWindow().on('ready-to-show', lookForPrograms)
   log.info('Janela principal criada e menu nativo aplicado.')
 }
 

@@ -1,12 +1,11 @@
+import type { CannotOpen } from '../../host/cannot-open'
 import type { HostTexts } from '../../host/dialog-data'
+import { hostFolder } from '../app/platform'
 import { t } from '../app/translation'
 
 /** What the window's host says itself, in the current language. */
 export function windowTexts(): HostTexts {
   return {
-    noBrowser: t('janela.sem_navegador'),
-    noDisplay: t('janela.sem_tela'),
-    noProfile: t('janela.sem_perfil', { pasta: '{folder}' }),
     cancel: t('acao.cancelar'),
     choose: t('janela.escolher'),
     answerDialogFirst: t('janela.responda_antes'),
@@ -21,4 +20,11 @@ export function windowTexts(): HostTexts {
     replaceQuestion: t('janela.substituir_pergunta', { nome: '{name}' }),
     replace: t('janela.substituir'),
   }
+}
+
+/** What somebody can do about an application that does not open. */
+export function reasonNotToOpen({ reason }: CannotOpen): string {
+  if (reason === 'noBrowser') return t('janela.sem_navegador')
+  if (reason === 'noDisplay') return t('janela.sem_tela')
+  return t('janela.sem_perfil', { pasta: hostFolder('userData') ?? '' })
 }

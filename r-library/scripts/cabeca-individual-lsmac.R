@@ -199,6 +199,8 @@ electrodes_alone <- function(files) {
 }
 
 chosen_stretch <- function(recording) {
+  recording <- tv_mark_pauses(recording)
+  tv_warn_of_pauses(recording)
   end <- tv_param("janela_fim")
   if (end == 0) end <- recording$samples / recording$rate
   base <- if (tv_param("base_fim") > 0) c(tv_param("base_inicio"), tv_param("base_fim"))

@@ -47,6 +47,8 @@ analysis <- function() {
   recording <- tv_read_signal(opened, nineteen(opened$channels$label), data = FALSE)
   labels <- recording$channels$label
   if (length(labels) < length(ELECTRODES)) tv_fail("Os dezenove canais precisam ser diferentes e ter a mesma taxa de amostragem.")
+  recording$all <- opened$channels
+  recording <- tv_mark_pauses(recording)
   span <- tv_chosen_span(recording, WINDOW_S)
   tv_warn_of_unknown(recording, span, RATE)
   weights <- tv_modelo_arquivo("seizure-transformer")
@@ -60,20 +62,29 @@ analysis <- function() {
   )
   probability <- readBin(answer, "numeric", file.size(answer) / 4, 4, endian = "little")
   start <- span$first / recording$rate
+  moments <- span$first + floor((seq_along(probability) - 1) * recording$rate / RATE) + 1
+  probability[!tv_good_samples(recording)[moments]] <- NA
   events <- find_events(probability, start)
 
   tv_progress(88, "Desenhando")
-  hours <- length(probability) / RATE / 3600
+  hours <- sum(!is.na(probability)) / RATE / 3600
+  lost <- sum(is.na(probability)) / RATE
   tv_metric("Trechos propostos", nrow(events))
   tv_metric("Tempo marcado", sum(events$duration), "s")
   tv_metric("Trecho analisado", hours * 60, "min")
-  tv_metric("Maior probabilidade", max(probability))
+  if (lost > 0) tv_metric("Tempo sem sinal", lost / 60, "min", "Não foi analisado.")
+  tv_metric("Maior probabilidade", max(probability, na.rm = TRUE))
   tv_text("Resultado", c(
     paste0(
       if (nrow(events)) tv_counted(nrow(events), "trecho parece", "trechos parecem") else "Nenhum trecho parece", " uma crise em ",
       tv_number(hours * 60), " min de registro, com limiar de ", tv_number(tv_param("limiar")), " e duração mínima de ",
       tv_number(tv_param("duracao_minima")), " s."
     ),
+    if (lost > 0) {
+      paste0(
+        "Outros ", tv_duration(lost), " não têm sinal que conte. Ninguém sabe se houve uma crise neles, e perto deles o modelo pode errar."
+      )
+    },
     "As marcas são propostas de um modelo de IA. Confira cada uma sobre o traçado: elas não são um diagnóstico, e uma crise pode ter passado sem marca.",
     paste0("Canais dados ao modelo: ", paste(labels, collapse = ", "), "."),
     tv_weights_told("seizure-transformer", weights)
@@ -118,25 +129,48 @@ nineteen <- function(labels) {
 # a seizure is as strong in a stretch of it.
 write_samples <- function(recording, span) {
   scales <- channel_scales(recording)
+  good <- tv_good_samples(recording)[span$first + seq_len(span$samples)]
+  labels <- recording$channels$label
+  fallen <- numeric(length(ELECTRODES))
   path <- tempfile("sinal-")
   tv_write_file(path, function(put) {
     for (i in seq_along(ELECTRODES)) {
-      values <- tv_gapless_samples(recording, i, span)
+      values <- recording$read(recording$channels$column[i], span$first, span$samples)[, 1]
+      fallen[i] <<- sum(good & tv_stands_still(values, recording$rate)) / recording$rate
+      values <- without_gaps(values, good, labels[i], recording$rate)
       if (min(values) == max(values)) {
-        tv_fail("O canal “", recording$channels$label[i], "” está plano no trecho analisado. O modelo precisa dos dezenove com sinal.")
+        tv_fail("O canal “", labels[i], "” está plano no trecho analisado. O modelo precisa dos dezenove com sinal.")
       }
       put((values - scales$mean[i]) / scales$spread[i], 4)
       tv_progress(5 + 5 * i / length(ELECTRODES), "Lendo o sinal")
     }
   })
+  if (any(fallen > 0)) {
+    tv_warn(
+      "Canais que ficaram parados por até ", tv_duration(max(fallen)), " enquanto outros seguiam, como eletrodos que caíram: ",
+      tv_listed(labels[fallen > 0]), ". O modelo precisa dos dezenove com sinal, e ali ele pode errar."
+    )
+  }
   path
 }
 
-# The mean and the standard deviation of each channel.
+# The samples of one channel; what isn't good and gaps lie on a straight line.
+without_gaps <- function(values, good, label, rate) {
+  known <- good & is.finite(values)
+  if (sum(known) < 2) tv_fail("O canal “", label, "” não tem sinal no trecho analisado.")
+  if (all(known)) return(values)
+  if (sum(good & !known) > rate) {
+    tv_warn("Falta sinal em parte do trecho analisado. O modelo leu ali uma linha reta, e o que ele diz dessa parte não vale.")
+  }
+  stats::approx(which(known), values[known], seq_along(values), rule = 2)$y
+}
+
+# The mean and the standard deviation of each channel while it has signal.
 channel_scales <- function(recording) {
   size <- ceiling(recording$rate)
+  stretches <- round(tv_stretches(recording) * recording$rate)
   sums <- Reduce(`+`, tv_read_segments(
-    recording, 0, recording$samples %/% size, size, size,
+    recording, stretches$from, (stretches$to - stretches$from) %/% size, size, size,
     function(data) rbind(colSums(!is.na(data)), colSums(data, na.rm = TRUE), colSums(data^2, na.rm = TRUE)),
     function(share) tv_progress(5 * share, "Lendo o sinal")
   ))
@@ -144,12 +178,13 @@ channel_scales <- function(recording) {
   list(mean = mean, spread = sqrt(sums[3, ] / sums[1, ] - mean^2))
 }
 
-# Stretches above the threshold, without isolated peaks and with short gaps closed.
+# Stretches above the threshold, without isolated peaks and with short gaps closed, but never across a pause.
 find_events <- function(probability, start) {
   least <- tv_param("suavizacao")
-  above <- probability >= tv_param("limiar")
+  known <- !is.na(probability)
+  above <- known & probability >= tv_param("limiar")
   above <- without_short(above, TRUE, least)
-  above <- without_short(above, FALSE, least)
+  above <- without_short(above, FALSE, least) & known
   runs <- rle(above)
   last <- cumsum(runs$lengths)
   first <- last - runs$lengths + 1
@@ -173,14 +208,14 @@ without_short <- function(above, value, least) {
 draw_probability <- function(probability, start, events) {
   size <- max(1, ceiling(length(probability) / 2000))
   groups <- (seq_along(probability) - 1) %/% size
-  highest <- vapply(split(probability, groups), max, 0)
+  highest <- vapply(split(probability, groups), max, 0, -Inf, na.rm = TRUE)
   minutes <- (start + (seq_along(highest) - 0.5) * size / RATE) / 60
   tv_plot("Probabilidade de crise ao longo do registro", {
     plot(minutes, highest, type = "n", ylim = c(0, 1), xlab = "Tempo (min)", ylab = "Probabilidade")
     shade(events)
     graphics::lines(minutes, highest, col = tv_palette(1))
     graphics::abline(h = tv_param("limiar"), lty = 2)
-  }, "A linha tracejada é o limiar.")
+  }, paste0("A linha tracejada é o limiar.", if (anyNA(probability)) " Onde falta a curva não há sinal."))
 }
 
 # The border shows what is narrower than a pixel, too.

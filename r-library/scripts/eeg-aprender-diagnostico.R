@@ -98,7 +98,16 @@ analysis <- function() {
       substring(found$path[left[1]], nchar(people$root) + 2), "”: ", found$problem[left[1]]
     )
   }
-  learn(people, found, found[!nzchar(found$problem), ], read$features, network, tv_weights_told(model, weights))
+  used <- found[!nzchar(found$problem), ]
+  if (any(used$paused > 0)) {
+    most <- which.max(used$paused)
+    tv_warn(
+      "Registros em que todos os canais ficaram parados ao mesmo tempo, ou com trechos marcados como ruins (“BAD”): ", sum(used$paused > 0),
+      " de ", nrow(used), ". São ", tv_duration(sum(used$paused)), " ao todo, que não contam. O que mais perdeu foi “",
+      substring(used$path[most], nchar(people$root) + 2), "”, com ", tv_duration(used$paused[most]), "."
+    )
+  }
+  learn(people, found, used, read$features, network, tv_weights_told(model, weights))
 }
 
 # --- Who and which recordings ---
@@ -170,9 +179,11 @@ diagnoses_of <- function(people, person) tv_diagnoses(people$data[sort(unique(pe
 # --- From signal to features ---
 
 # The features of each recording that can be used, a row for each, and what is told of all: a data frame of problem, rate,
-# minutes, windows and amplitude.
+# minutes, windows, amplitude and paused.
 read_by_network <- function(paths, network, model) {
-  told <- data.frame(problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0, amplitude = NA_real_)
+  told <- data.frame(
+    problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0, amplitude = NA_real_, paused = 0
+  )
   waiting <- data.frame(file = character(0), rate = numeric(0))
   answer <- tempfile("caracteristicas-")
   on.exit(unlink(c(waiting$file, answer)))
@@ -184,7 +195,7 @@ read_by_network <- function(paths, network, model) {
     if (is.character(read)) {
       told$problem[i] <- read
     } else {
-      told[i, -1] <- list(read$rate, read$minutes, length(read$windows), read$amplitude)
+      told[i, -1] <- list(read$rate, read$minutes, length(read$windows), read$amplitude, read$paused)
       waiting[nrow(waiting) + 1, ] <- list(tempfile("sinal-"), read$rate)
       tv_write_file(utils::tail(waiting$file, 1), function(put) for (window in read$windows) put(as.vector(window), 4))
     }
@@ -205,7 +216,7 @@ read_by_network <- function(paths, network, model) {
 }
 
 # The windows of a recording that the network reads, in µV (a column for each of its channels), the rate, the minutes over
-# which they are spread, and the amplitude, which is the standard deviation of a usual channel.
+# which they are spread, the amplitude, which is the standard deviation of a usual channel, and the seconds of its pauses.
 windows_of <- function(path, network) {
   recording <- tv_open_signal(path)
   ends <- ends_of(network$electrodes, recording$channels$label)
@@ -215,11 +226,12 @@ windows_of <- function(path, network) {
   }
   if (length(lost)) tv_fail("Faltam canais que a rede ", network$name, " lê: ", tv_listed(lost), ".")
   used <- unique(unlist(ends))
+  recording$all <- recording$channels
   recording$channels <- recording$channels[used, ]
   rate <- recording$rate <- recording$channels$rate[1]
   if (any(abs(recording$channels$rate - rate) > 1e-6 * rate)) tv_fail("Os canais têm taxas de amostragem diferentes.")
   recording$samples <- recording$channels$samples[1]
-  recording <- tv_first_seconds(recording, 60 * tv_param("max_minutos"))
+  recording <- tv_mark_pauses(tv_first_seconds(recording, 60 * tv_param("max_minutos")))
   samples <- recording$samples
   size <- round(network$seconds * rate)
   if (samples < size) {
@@ -228,10 +240,10 @@ windows_of <- function(path, network) {
   unit <- tv_voltage_unit(recording$channels$unit, tv_active_amplitude(recording, seq_along(used)), "auto")
   if (is.na(unit$name)) tv_fail("O arquivo não diz a unidade dos canais, e a amplitude não é a de um EEG.")
 
-  starts <- floor(seq(0, samples - size, length.out = min(tv_param("max_janelas"), samples %/% size)))
-  pauses <- sort(round(recording$breaks * rate))
-  starts <- starts[findInterval(starts, pauses) == findInterval(starts + size - 1, pauses)]
-  if (length(starts) == 0) tv_fail("As pausas da gravação não deixam nenhuma janela inteira.")
+  starts <- starts_of_windows(round(tv_stretches(recording) * rate), size)
+  if (length(starts) == 0) {
+    tv_fail("Entre as pausas e os trechos marcados como ruins não cabe nenhuma janela de ", network$seconds, " s, que a rede ", network$name, " lê.")
+  }
   windows <- lapply(starts, function(start) {
     data <- sweep(recording$read(recording$channels$column, start, size), 2, unit$factors, "*")
     first <- data[, match(ends$first, used)]
@@ -249,7 +261,17 @@ windows_of <- function(path, network) {
   }
   windows <- windows[whole]
   if (isTRUE(network$average)) windows <- lapply(windows, function(data) data - rowMeans(data))
-  list(windows = windows, rate = rate, minutes = samples / rate / 60, amplitude = amplitude)
+  present <- sum(tv_good_samples(recording))
+  list(windows = windows, rate = rate, minutes = present / rate / 60, amplitude = amplitude, paused = (samples - present) / rate)
+}
+
+# Where windows of so many samples begin: spread evenly over stretches (from and to, in samples), without crossing their ends.
+starts_of_windows <- function(stretches, size) {
+  room <- stretches$to - stretches$from
+  fitting <- room %/% size
+  chosen <- round(seq(1, sum(fitting), length.out = min(tv_param("max_janelas"), sum(fitting))))
+  number <- tabulate(rep(seq_along(fitting), fitting)[chosen], length(fitting))
+  unlist(lapply(seq_along(number), function(i) floor(stretches$from[i] + seq(0, room[i] - size, length.out = number[i]))))
 }
 
 # The numbers of the channels that the network reads, or of the two that each of its derivations lies between.

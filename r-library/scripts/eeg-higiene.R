@@ -518,17 +518,15 @@ draw_response <- function(plan) {
   }, "Medida com um impulso, com todas as passagens do filtro.")
 }
 
-# The spectrum of the brain's channels before and after, over up to five minutes from the middle.
+# The spectrum of the brain's channels before and after, over up to five minutes.
 draw_change <- function(recording, prepared, electrode) {
   own <- tv_types_of(prepared$channels) %in% c("EEG", "SEEG", "ECOG")
-  seconds <- recording$samples / recording$rate
-  if (!any(electrode) || seconds < 4) return(invisible())
+  stretches <- tv_middle_stretches(recording)
+  if (!any(electrode) || max(0, stretches$to - stretches$from) < 4) return(invisible())
   tv_progress(75, "Comparando os espectros")
-  from <- max(0, seconds / 2 - 150)
-  stretch <- data.frame(from = from, to = min(seconds, from + 300))
   spectrum <- function(recording, which) {
     recording$channels <- recording$channels[which, ]
-    found <- tv_recording_spectrum(recording, tv_cut_out(stretch, tv_bad_stretches(recording)), progress = c(75, 80))
+    found <- tv_recording_spectrum(recording, stretches, progress = c(75, 80))
     list(frequency = found$frequency, power = apply(found$power, 1, stats::median, na.rm = TRUE))
   }
   before <- spectrum(recording, electrode)

@@ -58,7 +58,7 @@ analysis <- function() {
   channels <- recording$channels
   own <- if (is.null(solution)) channels_to_separate(channels) else channels_of(solution, channels, path)
   # So few samples at least for each pair of components; a third of them tells as much as all.
-  step <- min(3, max(1, floor(recording$samples / (8 * length(own)^2))))
+  step <- min(3, max(1, floor(sum(tv_good_samples(recording)) / (8 * length(own)^2))))
   step <- max(step, ceiling(recording$samples * length(own) / 3e7))
   signals <- read_signals(recording, own, step, c(2, 15))
 
@@ -194,10 +194,11 @@ separate <- function(signals, volts, rank, recording) {
   count <- if (asked > 0) min(asked, rank) else rank
   # Published advice is 20 samples or more for each pair of channels.
   enough <- 20 * count^2 / recording$rate
-  if (recording$samples / recording$rate < enough) {
+  samples <- sum(tv_good_samples(recording))
+  if (samples / recording$rate < enough) {
     tv_warn(
       "O registro é curto para ", count, " componentes, e parte deles pode ser acaso. Use pelo menos ",
-      tv_number(ceiling(enough)), " s, ou peça no máximo ", max(2, floor(sqrt(recording$samples / 20))), " componentes."
+      tv_number(ceiling(enough)), " s, ou peça no máximo ", max(2, floor(sqrt(samples / 20))), " componentes."
     )
   }
   tv_progress(15, "Separando os componentes")
@@ -211,17 +212,14 @@ separate <- function(signals, volts, rank, recording) {
   solution
 }
 
-# The spectra of the components, over up to five minutes from the middle.
+# The spectra of the components, over up to five minutes.
 spectrum_of <- function(recording, own, weights) {
-  seconds <- recording$samples / recording$rate
   columns <- recording$channels$column[own]
   raw <- recording$read
   names <- paste0("C", seq_len(ncol(weights$unmixing)))
   recording$read <- function(which, from, count) raw(columns, from, count) %*% weights$unmixing[, which, drop = FALSE]
   recording$channels <- data.frame(label = names, column = seq_along(names))
-  from <- max(0, seconds / 2 - 150)
-  stretch <- data.frame(from = from, to = min(seconds, from + 300))
-  stretches <- tv_cut_out(stretch, tv_bad_stretches(recording))
+  stretches <- tv_middle_stretches(recording)
   tv_recording_spectrum(recording, stretches, min(4, max(stretches$to - stretches$from)), progress = c(60, 70))
 }
 

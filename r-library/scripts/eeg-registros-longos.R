@@ -222,7 +222,7 @@ report <- function(derivation, unit, trends, epochs, settings, first, rate) {
   lost <- sum(trends$lost$to - trends$lost$from) / rate
   c(
     paste0(
-      "Derivação ", derivation$name, ", ", in_words(max(epochs$to) / rate), " em ", tv_counted(nrow(epochs), "época", "épocas"),
+      "Derivação ", derivation$name, ", ", tv_duration(max(epochs$to) / rate), " em ", tv_counted(nrow(epochs), "época", "épocas"),
       " de ", tv_number(settings$epoch, 4), " s. ", unit$sentence
     ),
     if (!is.null(settings$suppression)) describe_suppression(trends, epochs, settings$suppression, first, rate),
@@ -246,7 +246,7 @@ report <- function(derivation, unit, trends, epochs, settings, first, rate) {
     },
     if (lost > 1) {
       paste0(
-        "Sem sinal: ", in_words(lost), ". São trechos em que ", derivation$lost, "; contam como perdidos, e não como suprimidos."
+        "Sem sinal: ", tv_duration(lost), ". São trechos em que ", derivation$lost, "; contam como perdidos, e não como suprimidos."
       )
     }
   )
@@ -260,7 +260,7 @@ describe_suppression <- function(trends, epochs, settings, first, rate) {
   with_bursts <- epochs[which(epochs$bursts > 0), ]
   paste0(
     "Supressão: ", tv_number(share), "% do tempo com sinal fica ", rule, " O máximo é de ", tv_number(epochs$ratio[worst]),
-    "%, na época que começa ", in_words((first + epochs$from[worst]) / rate), " depois do início do registro.",
+    "%, na época que começa ", tv_duration((first + epochs$from[worst]) / rate), " depois do início do registro.",
     if (nrow(with_bursts)) {
       paste0(
         " Entre as supressões há ", tv_counted(sum(with_bursts$bursts), "surto", "surtos"), ", de ",
@@ -269,11 +269,6 @@ describe_suppression <- function(trends, epochs, settings, first, rate) {
       )
     }
   )
-}
-
-in_words <- function(seconds) {
-  if (seconds >= 7200) return(paste(tv_number(seconds / 3600), "h"))
-  if (seconds >= 120) paste(tv_number(seconds / 60), "min") else paste(tv_number(seconds), "s")
 }
 
 # Where epochs begin and end on the time axis, which counts from the beginning of the recording.

@@ -202,6 +202,16 @@ open_body <- function(path) {
       "em uma tabela, se a taxa de amostragem está certa."
     )
   }
+  # Skin and breath alone may well stand still for a while.
+  electrode <- tv_is_electrode(recording$channels) | is_heart(recording)
+  if (!any(electrode)) return(recording)
+  # A column that counts the samples goes on in a pause.
+  recording$all <- recording$channels[electrode | is_breath(recording) | is_skin(recording), ]
+  fastest <- which.max(recording$channels$rate)
+  recording$rate <- recording$channels$rate[fastest]
+  recording$samples <- recording$channels$samples[fastest]
+  recording <- tv_mark_pauses(recording)
+  tv_warn_of_pauses(recording, marked = FALSE)
   recording
 }
 
@@ -224,7 +234,8 @@ marks_of <- function(reviewed, labels) {
   if (any(own)) reviewed[own, ]
 }
 
-# The channel that a parameter names, else the first that "fits", opened without its samples. NULL when there is none.
+# The channel that a parameter names, else the first that "fits", opened without its samples. NULL when there is none. Its
+# "breaks" are all pauses: nothing is measured across one, whether the recorder went on writing or not.
 open_channel <- function(recording, parameter, fits) {
   labels <- recording$channels$label
   named <- tv_param(parameter)
@@ -236,8 +247,16 @@ open_channel <- function(recording, parameter, fits) {
       "no parâmetro do canal."
     )
   }
-  tv_read_signal(recording, labels[found[1]], data = FALSE)
+  channel <- tv_read_signal(recording, labels[found[1]], data = FALSE)
+  channel$breaks <- c(channel$breaks, unlist(tv_pauses(channel), use.names = FALSE))
+  channel
 }
+
+is_heart <- function(recording) tv_types_of(recording$channels) %in% "ECG" | named_like(recording, "cardiac")
+
+is_breath <- function(recording) named_like(recording, "resp|thor|abdo|breath|pneumo|\\brip|belt")
+
+is_skin <- function(recording) named_like(recording, "\\b(eda|gsr|scl|scr)")
 
 named_like <- function(recording, pattern) grepl(pattern, recording$channels$label, ignore.case = TRUE, perl = TRUE)
 
@@ -271,9 +290,7 @@ describe_channel_used <- function(channel, use, unit, source) {
 # --- Heart ---
 
 measure_heart <- function(recording, reviewed) {
-  channel <- open_channel(
-    recording, "canal_ecg", tv_types_of(recording$channels) %in% "ECG" | named_like(recording, "cardiac")
-  )
+  channel <- open_channel(recording, "canal_ecg", is_heart(recording))
   if (is.null(channel)) return(NULL)
   found <- tv_find_beats(
     channel, c(tv_param("banda_ecg_min"), tv_param("banda_ecg_max")), tv_param("janela_integracao_ms") / 1000,
@@ -386,10 +403,13 @@ say_heart <- function(label, beats, now, seconds, lost) {
   )
 }
 
-# Ten seconds of the trace, around the first suspect beat if there is one.
+# Ten seconds of the trace, around the first suspect beat if there is one, or from the middle, but not from a pause.
 draw_beats <- function(channel, beats, suspect, factor) {
   end <- channel$samples / channel$rate
-  centre <- if (any(suspect)) beats[suspect][1] else end / 2
+  breaks <- sort(channel$breaks)
+  whole <- beats[findInterval(beats - 5, breaks) == findInterval(beats + 5, breaks)]
+  if (length(whole) == 0) whole <- beats
+  centre <- if (any(suspect)) beats[suspect][1] else whole[which.min(abs(whole - end / 2))]
   from <- max(0, min(centre - 5, end - 10))
   piece <- tv_read_signal(channel, from = from, to = from + 10)
   time <- piece$start + (seq_len(nrow(piece$data)) - 1) / piece$rate
@@ -412,15 +432,17 @@ draw_intervals <- function(intervals) {
   tv_plot("Intervalos entre batimentos", height = 4, {
     time <- time_axis(intervals$time)
     tv_frame(range(time$at), range(intervals$interval), time$label, "Intervalo (ms)")
-    # Where there is no interval before, the line breaks off.
-    follows <- c(TRUE, abs(diff(intervals$time) - intervals$interval[-1] / 1000) < 1e-6)
-    for (some in split(seq_along(time$at), cumsum(!follows))) {
-      graphics::lines(time$at[some], intervals$interval[some], col = tv_palette(1), lwd = 1.2)
-    }
+    follows <- abs(diff(intervals$time) - intervals$interval[-1] / 1000) < 1e-6
+    draw_unbroken(time$at, intervals$interval, follows, lwd = 1.2)
     graphics::points(
       time$at[intervals$suspect], intervals$interval[intervals$suspect], pch = 17, col = tv_palette(5)[5], cex = 1.1
     )
   }, "Triângulos: intervalos suspeitos.")
+}
+
+# A line that breaks off where a value doesn't follow the one before.
+draw_unbroken <- function(at, values, follows, ...) {
+  for (some in split(seq_along(at), cumsum(c(FALSE, !follows)))) graphics::lines(at[some], values[some], col = tv_palette(1), ...)
 }
 
 draw_spectrum <- function(spectrum) {
@@ -442,7 +464,7 @@ time_axis <- function(seconds) {
 # --- Breathing ---
 
 measure_breathing <- function(recording, reviewed) {
-  channel <- open_channel(recording, "canal_resp", named_like(recording, "resp|thor|abdo|breath|pneumo|\\brip|belt"))
+  channel <- open_channel(recording, "canal_resp", is_breath(recording))
   if (is.null(channel)) return(NULL)
   tv_progress(45, "Medindo a respiração")
   label <- channel$channels$label
@@ -480,10 +502,11 @@ measure_breathing <- function(recording, reviewed) {
     draw = function() {
       tv_plot("Respiração", height = 5, {
         time <- time_axis(breaths$time)
+        follows <- abs(diff(breaths$time) - breaths$period[-nrow(breaths)]) < 1e-6
         graphics::par(mfrow = c(2, 1), mar = replace(graphics::par("mar"), 1, 3.4), mgp = c(2.2, 0.6, 0))
         for (part in list(list(60 / breaths$period, "Ciclos/min"), list(breaths$volume, "Volume/tempo"))) {
           tv_frame(range(time$at), range(0, part[[1]]), time$label, part[[2]])
-          graphics::lines(time$at, part[[1]], col = tv_palette(1), type = "o", pch = 16, cex = 0.6)
+          draw_unbroken(time$at, part[[1]], follows, type = "o", pch = 16, cex = 0.6)
         }
       }, "O volume por tempo está em desvios-padrão do canal por segundo, pois a cinta não tem escala.")
     },
@@ -499,7 +522,7 @@ measure_breathing <- function(recording, reviewed) {
 # --- Skin ---
 
 measure_skin <- function(recording, reviewed) {
-  channel <- open_channel(recording, "canal_eda", named_like(recording, "\\b(eda|gsr|scl|scr)"))
+  channel <- open_channel(recording, "canal_eda", is_skin(recording))
   if (is.null(channel)) return(NULL)
   tv_progress(55, "Medindo a atividade eletrodérmica")
   label <- channel$channels$label
@@ -513,7 +536,8 @@ measure_skin <- function(recording, reviewed) {
   }
   window <- tv_param("eda_janela_tonica_s")
   conductance <- tv_read_conductance(channel, window)
-  level <- stats::median(conductance$values)
+  present <- conductance$present
+  level <- stats::median(conductance$values[present])
   unit <- unit_of(channel, "unidade_eda", CONDUCTANCES, level)
   assumed <- unit$source == "suposta pela amplitude"
   if (assumed && level <= 0) {
@@ -534,13 +558,14 @@ measure_skin <- function(recording, reviewed) {
   found <- tv_skin_responses(conductance, tv_param("limiar_scr"))
   # Where the recorder paused the level jumps.
   for (pause in channel$breaks) found <- found[pause < found$onset | pause > found$onset + found$duration, ]
+  found <- found[!tv_in_pause(channel, found$onset), ]
   given <- marks_of(reviewed, RESPONSE)
   responses <- if (is.null(given)) found else tv_measure_responses(conductance, given$onset, given$duration)
   indices_of <- function(responses) {
     c(
-      `Respostas eletrodérmicas (por min)` = 60 * nrow(responses) / recording$seconds,
+      `Respostas eletrodérmicas (por min)` = 60 * nrow(responses) / (recording$seconds * mean(present)),
       `Amplitude média das respostas (µS)` = if (nrow(responses)) mean(responses$amplitude) else NA,
-      `Nível tônico (µS)` = mean(conductance$tonic)
+      `Nível tônico (µS)` = mean(conductance$tonic[present])
     )
   }
   indices <- indices_of(responses)
@@ -568,9 +593,10 @@ draw_skin <- function(conductance, responses) {
     time <- time_axis((some - 1) / conductance$rate)
     # Above the highest peak there is room for the legend.
     limits <- range(conductance$values)
+    curve <- function(values) replace(values, !conductance$present, NA)[some]
     tv_frame(range(time$at), limits + c(0, 0.12) * diff(limits), time$label, "Condutância (µS)")
-    graphics::lines(time$at, conductance$values[some], col = tv_palette(1), lwd = 1.6)
-    graphics::lines(time$at, conductance$tonic[some], col = tv_palette(2)[2], lwd = 1.6, lty = 2)
+    graphics::lines(time$at, curve(conductance$values), col = tv_palette(1), lwd = 1.6)
+    graphics::lines(time$at, curve(conductance$tonic), col = tv_palette(2)[2], lwd = 1.6, lty = 2)
     peaks <- pmin(length(conductance$values), round((responses$onset + responses$duration) * conductance$rate) + 1)
     graphics::points((peaks - 1) / conductance$rate / time$unit, conductance$values[peaks], pch = 16, col = tv_palette(5)[5])
     graphics::legend(
@@ -619,7 +645,10 @@ measure_muscles <- function(recording, reviewed) {
   each <- function(measure) vapply(found, measure, 0, USE.NAMES = FALSE)
   unit <- vapply(found, function(one) one$channel$units[[1]], "", USE.NAMES = FALSE)
   table <- data.frame(
-    Canal = names(found), `Envelope médio` = each(function(one) mean(one$envelope$values)),
+    Canal = names(found), `Envelope médio` = each(function(one) {
+      times <- (seq_along(one$envelope$values) - 1) / one$envelope$rate
+      mean(one$envelope$values[!tv_in_pause(one$channel, times)])
+    }),
     `Envelope máximo` = each(function(one) max(one$envelope$values)), Unidade = unit,
     `Banda (Hz)` = vapply(found, function(one) paste(tv_number(one$band, 4), collapse = " a "), ""), check.names = FALSE, row.names = NULL
   )
@@ -785,20 +814,19 @@ save_regressors <- function(parts, times) {
   order <- tv_param("retroicor_ordem")
   heart <- parts$heart
   breathing <- parts$breathing
+  inhaled <- if (!is.null(breathing)) tv_breath_phase(breathing$breathing, times)
   columns <- cbind(
     if (!is.null(heart)) tv_retroicor(tv_heart_phase(heart$beats, times), order, "cardiaco"),
-    if (!is.null(breathing)) tv_retroicor(tv_breath_phase(breathing$breathing, times), order, "respiratorio"),
+    if (!is.null(breathing)) tv_retroicor(inhaled, order, "respiratorio"),
     if (!is.null(breathing)) {
-      ends <- range(0, times[times <= length(breathing$breathing$values) / breathing$breathing$rate])
-      inside <- times >= ends[1] & times <= ends[2]
-      cbind(rvt = ifelse(inside, stats::approx(breathing$breaths$time, breathing$breaths$volume, times, rule = 2)$y, NA))
+      cbind(rvt = ifelse(is.na(inhaled), NA, stats::approx(breathing$breaths$time, breathing$breaths$volume, times, rule = 2)$y))
     }
   )
   missing <- sum(!stats::complete.cases(columns))
   if (missing) {
     tv_warn(
-      "Para ", tv_counted(missing, "volume", "volumes"), " falta a fisiologia, porque o registro não vai até ali ou perdeu os ",
-      "batimentos: essas linhas têm “n/a”. Retire esses volumes da análise ou confira o início da série."
+      "Para ", tv_counted(missing, "volume", "volumes"), " falta a fisiologia, porque o registro não vai até ali, ficou parado ou ",
+      "perdeu os batimentos: essas linhas têm “n/a”. Retire esses volumes da análise ou confira o início da série."
     )
   }
   tv_save_tsv(

@@ -51,8 +51,14 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  # Dark stretches are mended pair by pair.
   recording <- tv_chosen_signal(pauses = FALSE)
+  # Whatever else was recorded may go on.
+  light <- parse_labels(recording$all)
+  recording$all <- recording$all[!is.na(light$colour) | !is.na(light$blood), ]
+  # In a table S1 looks like an electrode, and a dark second, which is mended, would be a pause.
+  recording$all$type <- rep("NIRS", nrow(recording$all))
+  recording <- tv_mark_pauses(recording)
+  tv_warn_of_pauses(recording)
   channels <- parse_labels(recording$channels)
   kind <- kind_of(recording, channels)
   pairs <- find_pairs(channels, kind$is)
@@ -68,7 +74,7 @@ analysis <- function() {
     ))
   }
   tv_metric("Pares convertidos", length(blood$names))
-  tv_metric("Tempo com movimento", 100 * mean(rowSums(blood$moved) > 0), "%", "Em pelo menos um par")
+  tv_metric("Tempo com movimento", 100 * mean((rowSums(blood$moved) > 0)[!blood$still]), "%", "Em pelo menos um par")
   tv_text("Resultado", c(explain_conversion(blood, kind), explain_motion(blood), explain_responses(responses, blood$names)))
 
   tv_progress(85, "Desenhando")
@@ -177,8 +183,8 @@ check_distances <- function(channels, pairs) {
   )
 }
 
-# The recording as haemoglobin in µM: columns HbO and HbR for each pair; "moved" tells for each sample and pair whether the
-# head moved.
+# The recording as haemoglobin in µM: columns HbO and HbR for each pair, 0 in pauses; "moved" tells for each sample and pair
+# whether the head moved, "still" for each sample whether it lies in a pause.
 convert <- function(recording, pairs, kind) {
   rate <- recording$rate
   low <- tv_param("banda_min")
@@ -193,15 +199,17 @@ convert <- function(recording, pairs, kind) {
     )
   }
   # What lies before and after a pause doesn't belong together.
-  edges <- c(1, tv_pause_edges(recording), recording$samples + 1)
-  stretches <- Map(seq, edges[-length(edges)], edges[-1] - 1)
+  edges <- unique(c(1, tv_pause_edges(recording), recording$samples + 1))
+  still <- tv_in_pause(recording, (seq_len(recording$samples) - 1) / rate)
+  stretches <- Filter(function(rows) !still[rows[1]], Map(seq, edges[-length(edges)], edges[-1] - 1))
   found <- lapply(seq_along(pairs), function(i) {
     tv_progress(5 + 75 * i / length(pairs), "Convertendo")
     pair <- pairs[[i]]
     data <- recording$read(pair$column, 0, recording$samples)
+    data[still, ] <- NA
     if (kind == "intensidade") data <- without_darkness(data)
-    missing <- rowSums(!is.finite(data)) > 0
-    problem <- problem_of(data, missing, kind)
+    missing <- rowSums(!is.finite(data)) > 0 & !still
+    problem <- problem_of(data[!still, , drop = FALSE], missing[!still], kind)
     if (!is.null(problem)) return(problem)
     convert_pair(apply(data, 2, tv_fill_gaps), missing, pair, kind, rate, stretches, filter)
   })
@@ -222,6 +230,7 @@ convert <- function(recording, pairs, kind) {
     )
   }
   data <- do.call(cbind, lapply(found, `[[`, "blood"))
+  data[still, ] <- 0
   colnames(data) <- paste(rep(names, each = 2), HAEMOGLOBIN)
   moved <- vapply(found, `[[`, logical(recording$samples), "moved")
   channels <- data.frame(
@@ -240,7 +249,7 @@ convert <- function(recording, pairs, kind) {
     data = data, rate = rate, samples = recording$samples, start = 0, events = recording$events, breaks = recording$breaks,
     channels = channels, units = stats::setNames(channels$unit, channels$label), path = recording$path,
     types = stats::setNames(channels$type, channels$label), names = names, table = table,
-    moved = moved, colours = sort(unique(unlist(lapply(pairs[sound], `[[`, "colour"))))
+    moved = moved, still = still, colours = sort(unique(unlist(lapply(pairs[sound], `[[`, "colour"))))
   )
 }
 
@@ -296,9 +305,12 @@ micromolar <- function(units) {
 measure_responses <- function(blood) {
   before <- tv_param("janela_pre")
   after <- tv_param("janela_pos")
-  events <- blood$events[!tv_is_remark(blood$events$label), ]
+  remark <- tv_is_remark(blood$events$label)
+  events <- blood$events[!remark, ]
   events$label[!nzchar(events$label)] <- "evento"
   inside <- events$onset >= before & events$onset + after < blood$samples / blood$rate
+  bad <- tv_bad_stretches(blood)
+  for (i in seq_len(nrow(bad))) inside <- inside & (events$onset + after < bad$from[i] | events$onset - before > bad$to[i])
   if (!any(inside)) {
     tv_warn(
       if (nrow(events)) "Nenhum evento tem em volta o tempo que a época pede" else "O registro não tem eventos",
@@ -312,9 +324,9 @@ measure_responses <- function(blood) {
     tv_warn("O registro tem ", length(common), " tipos de evento. As respostas são dos ", MOST, " mais frequentes.")
   }
   conditions <- intersect(unique(events$label), names(utils::head(common, MOST)))
-  blood$events <- events[events$label %in% conditions, ]
-  warn_of_pace(blood$events)
-  longest <- max(blood$events$duration)
+  chosen <- events[events$label %in% conditions, ]
+  warn_of_pace(chosen)
+  longest <- max(chosen$duration)
   if (longest + 4 > after) {
     tv_warn(
       "Há eventos de ", tv_number(longest), " s, e a época termina ", tv_number(after), " s depois do começo: falta parte da resposta. ",
@@ -322,6 +334,7 @@ measure_responses <- function(blood) {
     )
   }
 
+  blood$events <- rbind(chosen, blood$events[remark, ])
   epochs <- tv_baseline(tv_epochs(blood, NULL, -before, after), -before, 0)
   lost <- epochs$lost + sum(!events$label %in% names(common))
   if (lost > 0) {
@@ -333,7 +346,7 @@ measure_responses <- function(blood) {
   conditions <- intersect(conditions, epochs$condition)
   if (tv_param("correcao") == "nenhuma") epochs <- without_moved(epochs, blood)
   lapply(conditions, function(condition) {
-    duration <- stats::median(blood$events$duration[blood$events$label == condition])
+    duration <- stats::median(chosen$duration[chosen$label == condition])
     data <- epochs$data[, , epochs$condition == condition, drop = FALSE]
     late <- epochs$time >= 4 & epochs$time <= max(8, duration + 4)
     levels <- colMeans(data[late, , , drop = FALSE])
@@ -525,12 +538,13 @@ draw_recording <- function(blood) {
   time <- (shown - 1) / blood$rate
   means <- vapply(1:2, function(kind) rowMeans(blood$data[shown, seq(kind, ncol(blood$data), 2), drop = FALSE]), numeric(length(shown)))
   limits <- range(means)
+  means[blood$still[shown], ] <- NA
   tv_frame(range(time), limits, "Tempo (s)", "Mudança (µM)")
   if (any(blood$moved)) {
     marks <- motion_marks(blood)
     graphics::rect(marks$onset, limits[1], marks$onset + marks$duration, limits[2], col = "#00000022", border = NA)
   }
-  graphics::rug(blood$events$onset, 0.03, lwd = 1.5)
+  graphics::rug(blood$events$onset[!tv_is_remark(blood$events$label)], 0.03, lwd = 1.5)
   for (kind in 1:2) graphics::lines(time, means[, kind], col = COLOURS[kind], lty = DASHES[kind])
   name_kinds(lty = DASHES, lwd = 2, seg.len = 3)
 }

@@ -105,7 +105,9 @@ measure_windows <- function(recording, told) {
   starts <- seq(0, count - 1, by = at_once)
   good <- tv_good_samples(recording)
   kept <- colSums(!matrix(good[seq_len(count * size)], size)) == 0
-  if (sum(kept) < 10) tv_fail("Sem as pausas, o registro tem menos de 10 s, e isso não basta para julgar os canais.")
+  if (sum(kept) < 10) {
+    tv_fail("Sem as pausas e os trechos marcados como ruins, o registro tem menos de 10 s, e isso não basta para julgar os canais.")
+  }
   # Clipped samples lie at the highest or lowest value of the whole recording.
   ends <- do.call(rbind, lapply(starts, function(start) {
     rows <- seq_len(min(at_once, count - start) * size)

@@ -21,6 +21,16 @@ small <- cbind(noise[, 1:3] * 1e-14, STATUS = seq_len(nrow(noise)) %% 7)
 small <- tv_read_signal(as_csv(as.data.frame(small)), rate = rate, data = FALSE)
 stopifnot(isTRUE(all.equal(tv_bad_stretches(tv_mark_pauses(small)), data.frame(from = c(20, 39.99), to = c(23, 40.6)))))
 
+# A slow heart stands still between its beats, and the slowest channel doesn't tell when a pause begins.
+heart <- replace(numeric(60 * rate), seq(80, 6000, by = 170), 1)
+heart[2031:2560] <- 0
+body <- list(
+  rate = rate, samples = 6000, events = events[0, ],
+  channels = data.frame(label = c("SpO2", "ECG"), type = c("MISC", "ECG"), rate = c(1, rate), samples = c(60, 6000), column = 1:2),
+  read = function(column, from, count) matrix(if (column == 2) heart[from + seq_len(count)] else rep(97, count))
+)
+stopifnot(isTRUE(all.equal(tv_bad_stretches(tv_mark_pauses(body)), data.frame(from = 19.5, to = 26.29))))
+
 # Filters don't carry anything into a pause, and who reads the prepared signal finds it again.
 invisible(run_card("eeg-higiene", path, referencia = "manter", passa_alta_hz = 1))
 prepared <- file.path(tv_out_dir(), "sinal.json")

@@ -18,13 +18,14 @@ HEAD_HEADS = 4
 
 
 def stages(encoder, head, signal, name, rate, out):
-    """Reads one derivation from the file "signal" and writes into "out" the probabilities of W, N1, N2, N3 and R in each epoch."""
+    """Reads one derivation from the file "signal", with NaN where it has no signal, and writes into "out" the probabilities of W,
+    N1, N2, N3 and R in each epoch: NaN in one that lacks more than half of its signal."""
     # The files also hold what joins several channels, what sums five minutes up in one description, and the first part of the
     # encoder once more.
     encoder = network_of(Encoder, read_weights(encoder), 'descreve o sinal', unused=('spatial_pooling.', 'temporal_pooling.'))
     head = network_of(Head, read_weights(head), 'reconhece os estágios', unused='patch_embedding.')
     tv_progress(5, 'Preparando o sinal')
-    tokens = prepared(np.fromfile(signal, '<f4').astype(float), name, rate)
+    tokens, staged = prepared(np.fromfile(signal, '<f4').astype(float), name, rate)
     longest = rows(head.staging_head.positional_encoding).shape[0]
     if len(tokens) > longest:
         tv_fail(f'O modelo lê no máximo {longest * 5 // 60} min de uma vez, e o trecho é mais longo. Analise só a noite.')
@@ -32,17 +33,29 @@ def stages(encoder, head, signal, name, rate, out):
     tv_progress(85, 'Lendo a noite inteira')
     with torch.inference_mode():
         found = head(described)
-    found.reshape(-1, EPOCH, found.shape[1]).mean(1).numpy().astype('<f4').tofile(out)
+    answer = np.full((len(staged), found.shape[1]), np.nan, '<f4')
+    answer[staged] = found.reshape(-1, EPOCH, found.shape[1]).mean(1)
+    answer.tofile(out)
 
 
 def prepared(raw, name, rate):
-    """A row for each 5 s of the whole epochs."""
-    values = resample(raw, round(len(raw) * RATE / rate))
-    spread = values.std()
+    """A row for each 5 s of the epochs that have signal for at least half of their time, and which of the whole epochs these are.
+    The network never saw a recorder that stands still: it reads the night without the others, and short gaps as a straight line."""
+    known = np.isfinite(raw)
+    count = round(len(raw) * RATE / rate)
+    size = EPOCH * TOKEN
+    whole = count // size
+    present = known[np.arange(count) * len(raw) // count]
+    staged = present[:whole * size].reshape(whole, size).mean(1) >= 0.5
+    if not staged.any():
+        tv_fail(f'A derivação “{name}” não tem sinal no trecho analisado. Escolha outra, ou outro trecho.')
+    raw = np.interp(np.arange(len(raw)), np.flatnonzero(known), raw[known])
+    values = resample(raw, count)
+    spread = values[present].std()
     if not spread > 1e-9 * max(1e-30, abs(raw).max()):
         tv_fail(f'A derivação “{name}” está plana no trecho analisado. Escolha outra.')
-    count = len(values) // (EPOCH * TOKEN) * EPOCH
-    return torch.from_numpy(((values - values.mean()) / spread)[:count * TOKEN].reshape(count, TOKEN).astype('f4'))
+    epochs = ((values - values[present].mean()) / spread)[:whole * size].reshape(whole, size)[staged]
+    return torch.from_numpy(epochs.reshape(-1, TOKEN).astype('f4')), staged
 
 
 def describe(encoder, tokens):

@@ -116,6 +116,12 @@ tv_number <- function(x, digits = 3) {
   sub("^-", "\u2212", text)
 }
 
+# A time for sentences: "45 s", "6,5 min", "8 h".
+tv_duration <- function(seconds) {
+  if (seconds >= 7200) return(paste(tv_number(seconds / 3600), "h"))
+  if (seconds >= 120) paste(tv_number(seconds / 60), "min") else paste(tv_number(seconds), "s")
+}
+
 # "a, b e c".
 tv_enumeration <- function(parts) {
   if (length(parts) < 2) return(as.character(parts))

@@ -1,12 +1,13 @@
 # Breaths in the trace of a belt or an air-flow sensor, whatever its unit.
 
 # Prepares a respiration channel, opened without its samples: 25 samples a second, without what is slower than a mean over
-# "drift" seconds, in standard deviations. A list of values and rate.
+# "drift" seconds, in standard deviations. A list of values, NA in pauses, and rate.
 tv_read_breathing <- function(recording, drift = 8) {
   slow <- tv_read_slowly(recording, 25)
   # Half a second hides no breath, and takes the noise from its top.
   values <- tv_moving_mean(slow$values, 0.5 * slow$rate) - tv_moving_mean(slow$values, drift * slow$rate, balanced = FALSE)
-  spread <- stats::sd(values)
+  values[!slow$present] <- NA
+  spread <- stats::sd(values, na.rm = TRUE)
   list(values = if (spread > 0) values / spread else values, rate = slow$rate)
 }
 
@@ -14,15 +15,16 @@ tv_read_breathing <- function(recording, drift = 8) {
 # leave the middle on both sides, so that noise there makes none.
 tv_find_breaths <- function(breathing, least = 1.5) {
   values <- breathing$values
-  beyond <- 0.25 * stats::median(abs(values))
+  beyond <- 0.25 * stats::median(abs(values), na.rm = TRUE)
   side <- (values > beyond) - (values < -beyond)
   where <- which(side != 0)
   if (length(where) == 0) return(numeric(0))
   run <- cumsum(c(TRUE, diff(side[where]) != 0))
   above <- side[where] > 0
   tops <- vapply(split(where[above], run[above]), function(places) places[which.max(values[places])], 0, USE.NAMES = FALSE)
-  # A run that the recording cuts has its highest point at the cut.
+  # A run that the recording or a pause cuts has its highest point at the cut.
   tops <- tops[tops > 1 & tops < length(values)]
+  tops <- tops[!is.na(values[tops - 1] + values[tops + 1])]
   tops <- tops[tv_keep_apart(tops / breathing$rate, values[tops], least)]
   (tops - 1) / breathing$rate
 }

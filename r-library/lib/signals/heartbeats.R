@@ -35,6 +35,8 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
   if (is.null(found)) return(none)
   # Where the recorder paused the trace jumps, which looks like a beat.
   for (pause in recording$breaks) found <- found[abs(found$centre - pause) > window, ]
+  # Where it stands still there is nothing but rounding.
+  found <- found[!tv_in_pause(recording, found$centre) & pmax(found$height, found$depth) > 0, ]
   found <- found[are_beats(found$centre, found$energy), ]
   found <- found[are_of_a_heart(found$shape), ]
   if (nrow(found) == 0) return(none)
@@ -96,7 +98,10 @@ tv_interval_spectrum <- function(intervals) {
   first <- ceiling(HEART_BANDS$low[1] * span)
   frequency <- seq(first, max(first, ceiling(HEART_BANDS$high[3] * span) - 1)) / span
   power <- tv_lomb_scargle(intervals$time, intervals$interval - mean(intervals$interval), frequency)
-  data.frame(frequency, power = 2 * power * span / nrow(intervals))
+  # Where beats were lost, neighbouring frequencies tell the same once more.
+  gaps <- diff(intervals$time) - intervals$interval[-1] / 1000
+  lost <- sum(gaps[gaps > 2 * stats::median(intervals$interval) / 1000])
+  data.frame(frequency, power = 2 * power * (span - lost) / nrow(intervals))
 }
 
 # The power (ms²) of a spectrum of intervals in each band of heart-rate variability.

@@ -17,8 +17,8 @@ tv_moving_mean <- function(values, width, balanced = TRUE) {
 
 # Works through a recording of one channel, opened without its samples, ten minutes at a time, and gives the list of
 # answers. "work" gets the samples, with "margin" seconds more on either side for filters to settle, then the numbers of
-# those that are its own, and the second of the first. Pieces begin at multiples of "step" samples. What is missing lies on
-# a straight line between its neighbours.
+# those that are its own, and the second of the first. Pieces begin at multiples of "step" samples. What is missing, or
+# lies in a pause, is on a straight line between its neighbours.
 tv_by_pieces <- function(recording, margin, work, told = function(share) NULL, step = 1) {
   rate <- recording$rate
   size <- ceiling(600 * rate / step) * step
@@ -31,6 +31,7 @@ tv_by_pieces <- function(recording, margin, work, told = function(share) NULL, s
     signal <- drop(recording$read(recording$channels$column, from, min(recording$samples, end + margin) - from))
     own <- start - from + seq_len(end - start)
     missing <<- missing + sum(!is.finite(signal[own]))
+    signal[tv_in_pause(recording, (from + seq_along(signal) - 1) / rate)] <- NA
     work(tv_fill_gaps(signal), own, from / rate)
   })
   if (missing > 0) {
@@ -50,13 +51,16 @@ tv_fill_gaps <- function(signal) {
   stats::approx(known, signal[known], seq_along(signal), rule = 2)$y
 }
 
-# A channel at about "rate" samples a second, each the mean around it: a list of values and rate.
+# A channel at about "rate" samples a second, each the mean around it: a list of values, rate and present, which is FALSE in
+# pauses.
 tv_read_slowly <- function(recording, rate) {
   step <- max(1, round(recording$rate / rate))
   values <- tv_by_pieces(recording, 1, function(signal, own, from) {
     tv_moving_mean(signal, step)[own[seq(1, length(own), by = step)]]
   }, step = step)
-  list(values = unlist(values), rate = recording$rate / step)
+  values <- unlist(values)
+  rate <- recording$rate / step
+  list(values = values, rate = rate, present = !tv_in_pause(recording, (seq_along(values) - 1) / rate))
 }
 
 # The runs of what is TRUE, by their first and last places; those at most "gap" places apart are one.

@@ -14,14 +14,14 @@ tv_heart_phase <- function(beats, times) {
 }
 
 # The phase of the breathing that tv_read_breathing() prepared: π times the share of the recording in which the chest was
-# emptier, below zero while it empties.
+# emptier, below zero while it empties; NA in pauses.
 tv_breath_phase <- function(breathing, times) {
   values <- breathing$values
-  share <- rank(values, ties.method = "min") - 1
+  share <- (rank(values, "keep", "min") - 1) / sum(!is.na(values))
   slope <- sign(c(diff(values), 0) + c(0, diff(values)))
   place <- round(times * breathing$rate) + 1
   place[place < 1 | place > length(values)] <- NA
-  pi * share[place] / length(values) * slope[place]
+  pi * share[place] * slope[place]
 }
 
 # The regressors of a phase: a cosine and a sine for each of so many harmonics, named after "name".

@@ -113,8 +113,10 @@ tv_chosen_span <- function(recording, least) {
   list(first = first, samples = samples)
 }
 
-# Warns of what a network that was trained at a rate doesn't know: slower recordings, and pauses of the recorder.
+# Warns of what a network that was trained at a rate doesn't know: slower recordings, and pauses of the recorder, whether it went
+# on writing or not.
 tv_warn_of_unknown <- function(recording, span, rate) {
+  tv_warn_of_pauses(recording, TRUE, span$first / recording$rate, (span$first + span$samples) / recording$rate)
   if (recording$rate < 0.999 * rate) {
     tv_warn(
       "O registro foi gravado a ", tv_number(recording$rate, 5), " Hz, e o modelo foi treinado a ", rate, " Hz. Faltam nele as frequências ",
@@ -128,18 +130,6 @@ tv_warn_of_unknown <- function(recording, span, rate) {
       "uma pausa o modelo pode errar."
     )
   }
-}
-
-# The samples of one channel, by its number, within such a part; a gap lies on a straight line.
-tv_gapless_samples <- function(recording, channel, span) {
-  values <- recording$read(recording$channels$column[channel], span$first, span$samples)[, 1]
-  known <- is.finite(values)
-  if (sum(known) < 2) tv_fail("O canal “", recording$channels$label[channel], "” não tem sinal no trecho analisado.")
-  if (all(known)) return(values)
-  if (sum(!known) > recording$rate) {
-    tv_warn("Falta sinal em parte do trecho analisado. O modelo leu ali uma linha reta, e o que ele diz dessa parte não vale.")
-  }
-  stats::approx(which(known), values[known], seq_along(values), rule = 2)$y
 }
 
 # The derivation that the parameters canal_a and canal_b ask for, one channel or the difference between two: the channels'

@@ -1,11 +1,11 @@
 # Electrodermal activity: the level of skin conductance and its responses.
 
 # Prepares a conductance channel, opened without its samples, at 20 samples a second: a list of values, tonic (the mean over
-# "window" seconds around) and rate.
+# "window" seconds around), rate and present, which is FALSE in pauses.
 tv_read_conductance <- function(recording, window) {
   slow <- tv_read_slowly(recording, 20)
   values <- tv_moving_mean(slow$values, 0.5 * slow$rate)
-  list(values = values, tonic = tv_moving_mean(values, window * slow$rate), rate = slow$rate)
+  list(values = values, tonic = tv_moving_mean(values, window * slow$rate), rate = slow$rate, present = slow$present)
 }
 
 # The responses: "onset" (s), "duration" until the top (s) and "amplitude" (µS) of each rise of at least "threshold". The

@@ -11,9 +11,10 @@ people <- data.frame(
   participant_id = sprintf("%02d", 1:21), diagnostico = c(rep(c("controle", "paciente"), 10), NA), sorteio = rep(c("a", "b"), c(10, 11)),
   site = c(rep(c("Norte", "Sul"), 10), "Sul")
 )
-record <- function(person, name, alpha, seconds = 31, channels = electrodes, rate = 128) {
+record <- function(person, name, alpha, seconds = 31, channels = electrodes, rate = 128, still = NULL) {
   time <- seq_len(seconds * rate) / rate
   data <- vapply(channels, function(channel) 10 * rnorm(length(time)) + alpha * sin(2 * pi * 10.3 * time + runif(1, 0, 6)), time)
+  data[time %in% still, ] <- 0
   place <- file.path(root, paste0("sub-", people$participant_id[person]), "eeg", name)
   dir.create(place, recursive = TRUE)
   file.copy(list.files(dirname(as_recording(data, rate)), full.names = TRUE), place)
@@ -51,11 +52,14 @@ stopifnot(results$metrics$`p do teste de permutação` > 0.05, nrow(folds) == 22
 record(21, "curto", 20, seconds = 20)
 record(21, "poucos", 20, channels = setdiff(electrodes, "Cz"))
 record(21, "nanovolts", 20000)
+# Three windows of 30 s would fit, but for the pause.
+record(21, "pausa", 20, seconds = 100, still = seq(32, 65, by = 1 / 128))
 used <- table_named(learn(grupo = "sorteio", n_permutacoes = 0), "Registros encontrados")
 reasons <- stats::setNames(used$`Ficou de fora`, basename(dirname(used$Registro)))
 stopifnot(
   grepl("janelas de 30 s", reasons["curto"]), grepl("lê: Cz", reasons["poucos"]), grepl("Corrija a unidade", reasons["nanovolts"]),
-  sum(nzchar(reasons)) == 3
+  sum(nzchar(reasons)) == 3, used$Janelas[names(reasons) == "pausa"] == 2,
+  sum(grepl("com trechos marcados como ruins (“BAD”): 1 de 23. São 33 s ao todo", tv_warnings(), fixed = TRUE)) == 1
 )
 refused("com “tarefa” no nome", filtro = "tarefa")
 

@@ -57,6 +57,7 @@ expect_near(
 even <- data.frame(time = seq(0, 400, by = 0.8))
 even$interval <- 800 + 40 * sin(2 * pi * 0.1 * even$time) + 20 * sin(2 * pi * 0.25 * even$time)
 near(tv_heart_bands(tv_interval_spectrum(even))$power, c(0, 800, 200), 8)
+near(tv_heart_bands(tv_interval_spectrum(even[even$time < 100 | even$time > 300, ]))$power, c(0, 800, 200), 8)
 
 # A sine as breathing: its phase and volume are known, and so is where the heart is between two beats.
 chest <- tv_read_breathing(open(as_csv(data.frame(belt = 7 + 3 * sin(2 * pi * 0.25 * time)))), 60)
@@ -134,6 +135,20 @@ stopifnot(
   sum(marks$label != "ciclo respiratório" & marks$onset > 135) < 5,
   grepl("há 1[23][0-9] s com batimentos, e o mínimo é de 150 s", text_named(lost))
 )
+
+# The recorder stands still for most of the time: what is measured is that of the rest.
+body <- data.frame(ECG = ecg, `GSR [uS]` = skin$GSR, belt = 7 + 3 * sin(2 * pi * 0.25 * time), check.names = FALSE)
+body[time >= 40 & time < 140 | time >= 180 & time < 280, ] <- 0
+body$Sample <- seq_along(time) %% 256
+paused <- run_card("fisiologia-periferica", as_csv(body), taxa_amostragem = 250)
+warned("por 3,33 min ao todo, em 2 pausas")
+beating <- truth[truth < 40 | truth >= 140 & truth < 180 | truth >= 280]
+indices <- table_named(paused, "Índices")
+indices <- stats::setNames(indices$Valor, indices$`Índice`)
+near(indices["Frequência cardíaca (bpm)"], 60 / mean(diff(beating)[diff(beating) < 2]), 0.5)
+near(indices["Frequência respiratória (ciclos/min)"], 15, 0.1)
+near(indices["Respostas eletrodérmicas (por min)"], 0.6, 0.01)
+near(indices["Nível tônico (µS)"], mean(skin$GSR[body$ECG != 0]), 0.05)
 
 expect_refusal("nenhum canal de ECG", "fisiologia-periferica", "repouso.edf")
 expect_refusal("o limite é 100 Hz", "fisiologia-periferica", "fisiologia.edf", banda_ecg_max = 120)

@@ -78,6 +78,19 @@ marked <- table_named(haemoglobin(shaken, correcao = "nenhuma")$results, "Respos
 lost <- tapply(12 / 2 - marked$`Épocas`, marked$Par, sum)
 stopifnot(lost[c("S1_D1", "S3_D3")] > 0, lost[c("S3_D4", "S4_D4")] == 0)
 
+# The recorder stands still: no epoch reaches into the pause, and it is no pair's fault, however long it lasts.
+still <- tv_read_signal(example)
+rows <- time > 95 & time < 240
+still$data[rows, ] <- rep(still$data[which(rows)[1], ], each = sum(rows))
+other <- tempfile("parado-")
+dir.create(other)
+paused <- haemoglobin(tv_write_signal(still, other), idade_anos = 25)
+counts <- table_named(paused$results, "Resposta por par")$`Épocas`
+stopifnot(
+  nrow(table_named(paused$results, "Pares")) == 6, counts == 2, all(paused$data[rows, ] == 0),
+  any(grepl("parados ao mesmo tempo por 2,41 min", paused$warnings))
+)
+
 # A table, whose values alone tell what they are; a recording without events is converted all the same, and what was
 # marked as bad is none.
 table <- function(data, ...) {

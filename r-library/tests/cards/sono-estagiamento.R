@@ -35,6 +35,28 @@ stopifnot(
   table$`Duração (min)` == vapply(tv_stage_names(), function(name) sum(stage == name) / 2, 0),
   results$metrics$`Tempo de sono (min)` == sum(stage != "W") / 2, results$metrics$`Trecho analisado (min)` == 11
 )
+
+# The recorder stands still for two epochs, which have no stage: the network reads the others as if these were not there. Of a
+# short pause only its seconds don't count.
+still <- c(60 * rate + seq_len(60 * rate), 300 * rate + seq_len(4 * rate))
+paused <- data
+paused[still, ] <- 0
+results <- run_card("sono-estagiamento", as_recording(paused, rate))
+marks <- tv_read_table(file_named(results, "Estágios do sono"))
+table <- table_named(results, "Estágios")
+alone <- run_card("sono-estagiamento", as_recording(data[-still[seq_len(60 * rate)], ], rate))
+alone <- tv_read_table(file_named(alone, "Estágios do sono"))
+stopifnot(
+  marks$onset == 30 * c(0:1, 4:21), abs(marks$probabilidade - alone$probabilidade)[marks$onset != 300] < 0.05,
+  identical(table$`Latência (min)`, marks$onset[match(tv_stage_names(), marks$trial_type)] / 60),
+  grepl("Outros 64 s", text_named(results))
+)
+expect_near(c(results$metrics$`Trecho analisado (min)`, sum(table$`Duração (min)`)), rep(10 - 4 / 60, 2))
+
+# An electrode that falls off has no stages either, while others go on.
+fallen <- run_card("sono-estagiamento", as_recording(replace(data, 60 * rate + seq_len(60 * rate), 0), rate))
+stopifnot(tv_read_table(file_named(fallen, "Estágios do sono"))$onset == 30 * c(0:1, 4:21), any(grepl("ficou parado por 60 s", tv_warnings())))
+
 refused <- function(pattern, data, ...) expect_refusal(pattern, "sono-estagiamento", as_recording(data, rate), ...)
 refused("pelo menos 30 s", data[1:5000, ])
 refused("está plana", data, canal_a = "Airflow")
