@@ -52,21 +52,17 @@ const BY_ESCAPE: Record<string, Partial<Repertoire>> = {
 
 const ESCAPE = /\x1b(\$?[()][ABCDIJ]|\$[B@]|-[A-HLMTb])/
 
-/** Text in the character sets that Specific Character Set (0008,0005) declares. */
-export function decodeText(bytes: Buffer, declared: string): string {
-  const text = bytes.toString('latin1')
+/**
+ * Text in the character sets that Specific Character Set (0008,0005) declares. `stored` has one character for
+ * each byte.
+ */
+export function decodeText(stored: string, declared: string): string {
   const repertoire: Repertoire = { low: null, high: decoderOf(declared.split('\\')[0]!.trim()) }
   let decoded = ''
-  let position = 0
   // Pieces of text, each followed by the escape sequence that ends it.
-  for (const [i, piece] of text.split(ESCAPE).entries()) {
-    if (i % 2 === 1) {
-      Object.assign(repertoire, BY_ESCAPE[piece])
-      position += 1 + piece.length
-    } else {
-      decoded += decodePiece(bytes.subarray(position, position + piece.length), repertoire)
-      position += piece.length
-    }
+  for (const [i, piece] of stored.split(ESCAPE).entries()) {
+    if (i % 2 === 1) Object.assign(repertoire, BY_ESCAPE[piece])
+    else decoded += decodePiece(Buffer.from(piece, 'latin1'), repertoire)
   }
   return decoded
 }

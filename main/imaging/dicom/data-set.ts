@@ -43,7 +43,10 @@ const PIXEL_DATA = idOf(TAG_PIXEL_DATA)
 const LONG_VRS = new Set('OB OD OF OL OV OW SQ SV UC UN UR UT UV'.split(' '))
 
 /** Every pair of capital letters, because making a text for each element takes long. */
-const VRS = Array.from({ length: 26 * 26 }, (_, i) => String.fromCharCode(65 + i / 26, 65 + (i % 26)))
+const VRS = Array.from({ length: 26 * 26 }, (_, i) => {
+  const vr = String.fromCharCode(65 + i / 26, 65 + (i % 26))
+  return { vr, long: LONG_VRS.has(vr) }
+})
 
 const META_ENCODING: Encoding = { explicitVr: true, littleEndian: true }
 
@@ -75,7 +78,8 @@ export async function parseDataSet(
     const element = readElement(bytes, position, encoding)
     elements.set(element.tag, element)
     if (element.tag === last) break
-    position = await endOfAny(bytes, element, encoding)
+    // Awaiting the others too would take as long as reading them.
+    position = element.length < 0 ? await endOfOpen(bytes, element, encoding) : endOf(element)
     if (position > bytes.length) throw new PastEndError(position)
     if (count > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
   }
@@ -104,14 +108,16 @@ export async function* itemsOf(
     if (i >= first) {
       yield await parseDataSet(bytes, item.offset, item.length < 0 ? end : endOf(item), encoding, ITEM_END)
     }
-    position = await endOfAny(bytes, item, encoding)
+    position = item.length < 0 ? await endOfOpen(bytes, item, encoding) : endOf(item)
     if (i % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
   }
 }
 
 /** Where types are left out, only what a value begins with tells. */
-export function isSequence({ bytes, littleEndian }: DataSet, { vr, offset, length }: DataElement): boolean {
+export function isSequence({ bytes, littleEndian }: DataSet, element: DataElement): boolean {
+  const { tag, vr, offset, length } = element
   if (vr && vr !== 'UN') return vr === 'SQ'
+  if (tag === PIXEL_DATA) return false // though compressed ones begin like a sequence
   if (length !== -1 && length < 8) return false
   const encoding = { littleEndian, explicitVr: false }
   return offset + 8 <= bytes.length && readElement(bytes, offset, encoding).tag === ITEM
@@ -137,18 +143,17 @@ function endOf({ offset, length }: DataElement): number {
 
 function readElement(bytes: Buffer, start: number, { explicitVr, littleEndian }: Encoding): DataElement {
   if (start + 8 > bytes.length) throw new PastEndError(start + 8)
-  const group = littleEndian ? bytes.readUInt16LE(start) : bytes.readUInt16BE(start)
-  const element = littleEndian ? bytes.readUInt16LE(start + 2) : bytes.readUInt16BE(start + 2)
-  const tag = (group << 16) | element
+  const group = uint16At(bytes, start, littleEndian)
+  const tag = (group << 16) | uint16At(bytes, start + 2, littleEndian)
   let vr = ''
   let position = start + 4
   // Items and delimiters never have a type, and some writers forget that of an ordinary element.
   if (explicitVr && group !== 0xfffe && isCapital(bytes[position]!) && isCapital(bytes[position + 1]!)) {
-    vr = VRS[26 * (bytes[position]! - 65) + bytes[position + 1]! - 65]!
+    const type = VRS[26 * (bytes[position]! - 65) + bytes[position + 1]! - 65]!
+    vr = type.vr
     position += 4
-    if (!LONG_VRS.has(vr)) {
-      const length = littleEndian ? bytes.readUInt16LE(position - 2) : bytes.readUInt16BE(position - 2)
-      return { tag, vr, offset: position, length }
+    if (!type.long) {
+      return { tag, vr, offset: position, length: uint16At(bytes, position - 2, littleEndian) }
     }
     if (position + 4 > bytes.length) throw new PastEndError(position + 4)
   }
@@ -156,12 +161,15 @@ function readElement(bytes: Buffer, start: number, { explicitVr, littleEndian }:
   return { tag, vr, offset: position + 4, length: length === 0xffffffff ? -1 : length }
 }
 
-export function isCapital(letter: number): boolean {
-  return letter >= 65 && letter <= 90
+/** The buffer's own methods check what they are given, which shows in folders of thousands of files. */
+function uint16At(bytes: Buffer, position: number, littleEndian: boolean): number {
+  const first = bytes[position]!
+  const second = bytes[position + 1]!
+  return littleEndian ? first | (second << 8) : (first << 8) | second
 }
 
-async function endOfAny(bytes: Buffer, element: DataElement, encoding: Encoding): Promise<number> {
-  return element.length < 0 ? endOfOpen(bytes, element, encoding) : endOf(element)
+export function isCapital(letter: number): boolean {
+  return letter >= 65 && letter <= 90
 }
 
 /** Passes over a sequence or an item that a delimiter closes, and over the sequences within. */

@@ -9,7 +9,7 @@ import type { IpcResult } from '../../../shared/result'
 import { t, updateSettings, useHost } from '../../app'
 import { writerTo } from '../nifti/fixture'
 import { dicomFile, type Elements, encapsulated } from './fixture'
-import { readDicomFrame, scanDicom } from './index'
+import { readDicomFrame, scanDicom, scanDicomSource } from './index'
 import { CURATED_TAGS } from './tag-rows'
 
 useHost(createFakeHost())
@@ -234,4 +234,13 @@ test('a folder with too many files says that it was cut', async () => {
   linkSync(image, join(folder, '5000'))
   const [series] = dataOf(await scanDicom(folder))
   expect([series!.truncated, series!.instances.length]).toEqual([true, 5000])
+})
+
+test('compressed pixels whose type is left out are not searched for texts', async () => {
+  const folder = newFolder()
+  const header = dicomFile({ x00100010: 'Ann', x7fe00010: undefined }, RLE)
+  const untyped = Buffer.from('e07f1000ffffffff', 'hex')
+  writerTo(folder)('image', Buffer.concat([header, untyped, encapsulated([], Buffer.alloc(8, 'text'))]))
+  const [series] = dataOf(await scanDicomSource(folder, { maxFiles: 1, maxDepth: 1 }, () => true))
+  expect(series!.source.texts).toEqual([{ tag: 'x00100010', vr: 'LO', text: 'Ann' }])
 })

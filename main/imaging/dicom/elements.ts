@@ -6,21 +6,20 @@ const BINARY_VRS = new Set('AT FD FL OB OD OF OL OV OW SL SQ SS SV UL US UV'.spl
 
 /** More than any text that people read; a damaged length may be thousands of times that. */
 const MAX_TEXT_BYTES = 16 * 1024
-const NO_TEXT = Buffer.alloc(0)
 
 /** The whole value, with the separators between its parts; empty when there is none. */
 export function tagText(dataSet: DataSet, tag: TagKey): string {
-  const bytes = textBytes(dataSet, tag)
-  const text = bytes.toString('latin1')
+  const text = storedText(dataSet, tag)
   if (!/[\x1b\x80-\xff]/.test(text)) return clean(text)
-  return clean(decodeText(bytes, textBytes(dataSet, 'x00080005').toString('latin1')))
+  return clean(decodeText(text, storedText(dataSet, 'x00080005')))
 }
 
-function textBytes(dataSet: DataSet, tag: TagKey): Buffer {
+/** One character for each byte. */
+function storedText(dataSet: DataSet, tag: TagKey): string {
   const element = findElement(dataSet, tag)
-  if (!element || element.length <= 0 || BINARY_VRS.has(element.vr)) return NO_TEXT
+  if (!element || element.length <= 0 || BINARY_VRS.has(element.vr)) return ''
   const { offset, length } = element
-  return dataSet.bytes.subarray(offset, offset + Math.min(length, MAX_TEXT_BYTES))
+  return dataSet.bytes.toString('latin1', offset, offset + Math.min(length, MAX_TEXT_BYTES))
 }
 
 function clean(text: string): string {

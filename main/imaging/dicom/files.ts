@@ -18,6 +18,7 @@ export async function withFile<T>(
   size: number,
   work: (file: OpenFile) => Promise<T>,
 ): Promise<T> {
+  await turnOfAll()
   const handle = await new Promise<number>((resolve, reject) => {
     open(path, (error, handle) => (error ? reject(error) : resolve(handle)))
   })
@@ -38,6 +39,7 @@ export async function readAt(
   const bytes = memory && memory.length >= length ? memory : Buffer.allocUnsafeSlow(length)
   let filled = 0
   while (filled < length) {
+    await turnOfAll()
     const count = await new Promise<number>((resolve, reject) => {
       read(handle, bytes, filled, length - filled, position + filled, (error, count) => {
         if (error) reject(error)
@@ -48,4 +50,20 @@ export async function readAt(
     filled += count
   }
   return bytes.subarray(0, filled)
+}
+
+let nextTurn: Promise<void> | undefined
+
+/**
+ * Awaited before the disk is asked, so that all who read at the same time ask together: waking a thread for each of
+ * thousands of files takes longer than reading them.
+ */
+function turnOfAll(): Promise<void> {
+  nextTurn ??= new Promise((resolve) => {
+    setImmediate(() => {
+      nextTurn = undefined
+      resolve()
+    })
+  })
+  return nextTurn
 }

@@ -29,7 +29,8 @@ export const NO_PRESET: Preset = { maxval: 0, t1: 0, t2: 0, t3: 0, reset: 0 }
 const DEFAULT_RESET = 64
 
 export function buildParameters(precision: number, near: number, preset: Preset): Parameters {
-  const maxval = preset.maxval || 2 ** precision - 1
+  // With `2 ** precision`, V8 would take all samples for floating-point numbers.
+  const maxval = preset.maxval || (1 << precision) - 1
   if (near > Math.floor(maxval / 2)) throw new Error(t('erro.jpegls.near_invalido', { near }))
   const defaults = defaultThresholds(maxval, near)
   const t1 = preset.t1 || defaults[0]

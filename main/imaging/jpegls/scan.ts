@@ -3,7 +3,7 @@ import { BitSource } from '../jpeg/bit-source'
 import { type Frame, type Samples, samplesOf } from '../jpeg/frame'
 import type { Segment } from '../jpeg/segments'
 import { buildParameters, type Preset } from './parameters'
-import { type Lines, ScanDecoder } from './scan-decoder'
+import { Lines, ScanDecoder } from './scan-decoder'
 
 /** How the components of a scan follow each other. */
 const BY_PLANE = 0
@@ -54,10 +54,7 @@ async function decodeLines(
 ): Promise<void> {
   const { width, height } = frame
   const samples = samplesOf(frame)
-  const lines = groups.map(({ length }): Lines => {
-    const size = (width + 2) * length
-    return { current: new Uint16Array(size), above: new Uint16Array(size), runIndex: 0 }
-  })
+  const lines = groups.map(({ length }) => new Lines((width + 2) * length))
   for (let y = 0; y < height; y++) {
     await pause.ifDue()
     if (restartInterval > 0 && y > 0 && y % restartInterval === 0) {
