@@ -96,6 +96,7 @@ export function createHost(options: HostOptions): RealHost {
     if (window?.closing()) await window.gone
     if (ending) await new Promise(() => {})
     secondInstance.call()
+    if (window && !(await window.stays())) await showAgain()
   }
 
   async function openEarly(): Promise<AppWindow> {

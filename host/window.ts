@@ -32,6 +32,8 @@ const FIRST_SIZE = { width: 1440, height: 900 }
 /** Longer arrays of the back end must stay as they are once they are handed over. */
 const COPY_UP_TO = 2 ** 22
 const SAVING_MS = 8000
+/** So long after its page has answered, a window that somebody had closed is certainly closing. */
+const CLOSED_WITHIN_MS = 500
 /** A page that has not said by then what closing would cost hangs. */
 const ANSWERING_MS = 8000
 const CLOSING_MS = 5000
@@ -265,10 +267,20 @@ export class AppWindow implements Win {
    */
   async mayLeave(ending: PageEnding): Promise<boolean> {
     const calls = this.#calls
-    const atStake = calls?.request('at-stake', ending).catch(() => false)
-    const isAsked = await Promise.race([atStake, pause(ANSWERING_MS, false, { ref: false })])
     // Without an answer, as when the page has crashed meanwhile, the person asks again.
-    return !isAsked || calls!.request('may-leave', ending).then(Boolean, () => false)
+    return !(await this.#isAtStake(ending)) || calls!.request('may-leave', ending).then(Boolean, () => false)
+  }
+
+  #isAtStake(ending: PageEnding): Promise<unknown> {
+    const answer = this.#calls?.request('at-stake', ending).catch(() => false)
+    return Promise.race([answer, pause(ANSWERING_MS, false, { ref: false })])
+  }
+
+  /** Whether nobody has closed it. While its page is busy, a closed window stays open until the page answers again. */
+  async stays(): Promise<boolean> {
+    await this.#isAtStake('close')
+    await pause(CLOSED_WITHIN_MS)
+    return !this.#leaving
   }
 
   /** What closing the window by hand does. */
