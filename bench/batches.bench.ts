@@ -11,6 +11,7 @@ import { build } from '../main/cohorts'
 import { jobDirFor } from '../main/jobs'
 import { buildCommand } from '../main/jobs/command'
 import { detectR } from '../main/r'
+import { registrarRigor } from '../main/rigor/requests'
 import { createProject } from '../main/workspace'
 import type { BatchItem } from '../shared/batches'
 import { type Benchmark, longestWaitDuring } from './frame'
@@ -33,6 +34,8 @@ tv_run({
 const root = resolve(import.meta.dirname, '..')
 const folder = mkdtempSync(join(tmpdir(), 'bench-batches-'))
 useHost(createFakeHost({ folders: { resources: root, app: root } }))
+// Results are used again only where it is on record what made them.
+registrarRigor(() => [])
 mkdirSync(paths.scriptsUserDir(), { recursive: true })
 writeFileSync(join(paths.scriptsUserDir(), 'curto.R'), CARD)
 
