@@ -75,7 +75,8 @@ analysis <- function() {
   below <- corrected < tv_param("alfa")
   found <- list(
     measures = ncol(study$measures), level = sum(below[, 1], na.rm = TRUE), spread = sum(below[, 2], na.rm = TRUE),
-    any = sum(rowSums(below, na.rm = TRUE) > 0), eta = stats::median(tests$eta, na.rm = TRUE)
+    any = sum(rowSums(below, na.rm = TRUE) > 0), eta = stats::median(tests$eta, na.rm = TRUE),
+    compared = !all(is.na(tests$p_spread)), tests = sum(!is.na(corrected))
   )
   answer <- if (confounding$blocked) "recusada" else if (found$any) "indicada" else "não indicada"
 
@@ -83,14 +84,14 @@ analysis <- function() {
   tv_metric("Harmonização", answer, description = if (!is.null(left_out)) paste(length(study$rows), left_out, "linhas"))
   tv_metric(
     "Medidas que mudam com o sítio", found$any,
-    description = paste0("de ", found$measures, "; no nível ", found$level, ", na dispersão ", found$spread)
+    description = paste0("de ", found$measures, "; ", parts_of(found))
   )
   tv_metric("Eta² parcial mediano do sítio", found$eta)
   if (!is.null(confounding$share)) {
     tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   }
   tv_text("Resultado", report(study, confounding, found, answer))
-  tv_text("Para a seção de métodos", methods(study, confounding))
+  tv_text("Para a seção de métodos", methods(study, confounding, found$compared))
 
   effects <- tests[order, ]
   names <- colnames(study$measures)[order]
@@ -109,7 +110,8 @@ analysis <- function() {
     `p da dispersão` = effects$p_spread, `p da dispersão corrigido` = corrected[order, 2], check.names = FALSE
   ), paste(
     tv_site_model(study, !confounding$blocked),
-    "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis."
+    "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis, entre os que têm pelo menos",
+    tv_least_for_spread, "linhas."
   ))
   tv_table("Sítios", tv_site_summary(study, tv_param("min_por_sitio")))
   write_record(study, confounding, found, answer)
@@ -150,8 +152,7 @@ report <- function(study, confounding, found, answer) {
         "”, e tirar o efeito do sítio tiraria junto o que a pesquisa quer medir."
       ),
       indicada = paste0(
-        "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas mudam com o sítio (", found$level,
-        " no nível, ", found$spread, " na dispersão)."
+        "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas mudam com o sítio (", parts_of(found), ")."
       ),
       "Não há indicação para harmonizar: nenhuma medida muda com o sítio além do acaso."
     ),
@@ -160,8 +161,8 @@ report <- function(study, confounding, found, answer) {
     },
     if (answer == "indicada" && tv_param("correcao") == "nenhuma") {
       paste0(
-        "Sem correção, o acaso sozinho faria uns ", tv_number(2 * found$measures * tv_param("alfa")), " de ",
-        2 * found$measures, " testes ficarem abaixo de ", tv_number(tv_param("alfa")), "."
+        "Sem correção, o acaso sozinho faria uns ", tv_number(found$tests * tv_param("alfa")), " de ", found$tests,
+        " testes ficarem abaixo de ", tv_number(tv_param("alfa")), "."
       )
     },
     switch(confounding$state,
@@ -182,11 +183,18 @@ report <- function(study, confounding, found, answer) {
         "sítios tenham todos os valores de “", effect, "” separam os dois."
       )
     ),
+    if (!found$compared) {
+      paste0(
+        "Só o nível foi comparado: para a dispersão são precisos dois sítios com pelo menos ", tv_least_for_spread, " linhas."
+      )
+    },
     study$note
   )
 }
 
-methods <- function(study, confounding) {
+parts_of <- function(found) paste0("no nível ", found$level, if (found$compared) paste0(", na dispersão ", found$spread))
+
+methods <- function(study, confounding, compared) {
   before <- c(study$columns$covariates, if (!confounding$blocked) study$columns$effect)
   correction <- c(
     bh = "correção de Benjamini-Hochberg", bonferroni = "correção de Bonferroni", holm = "correção de Holm",
@@ -195,7 +203,7 @@ methods <- function(study, confounding) {
   paste0(
     "O efeito de sítio (", nlevels(study$site), " sítios, ", length(study$rows), " observações) foi avaliado em cada ",
     "medida por um modelo linear", if (length(before)) paste0(" com ", tv_enumeration(before), " antes do sítio"),
-    " (teste F, eta² parcial) e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos, com ", correction,
+    " (teste F, eta² parcial)", if (compared) " e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos", ", com ", correction,
     " entre todos os testes.",
     if (!is.null(confounding$share)) {
       paste0(
