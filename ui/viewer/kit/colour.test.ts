@@ -55,9 +55,9 @@ test('an overlay lets the picture below shine through under its threshold', () =
 test('labels are painted over a preview, which shows where none is visible', () => {
   const labels = Uint8Array.of(0, 1, 2, 0, 2)
   const preview = Uint8Array.of(0, 1, 1, 9, 0)
-  const { data } = rotulosParaImagem(labels, preview, 5, 1, { 1: '#4cd964' })
+  const { data } = rotulosParaImagem(labels, preview, 5, 1, { 1: '#4cd964' }, '#0000ff')
   const pixels = Array.from({ length: 5 }, (_, i) => [...data.slice(4 * i, 4 * i + 4)].join(' '))
-  expect(pixels).toEqual(['0 0 0 0', '76 217 100 255', '255 255 255 170', '255 255 255 170', '0 0 0 0'])
+  expect(pixels).toEqual(['0 0 0 0', '76 217 100 255', '0 0 255 255', '255 255 255 255', '0 0 0 0'])
   expect([' #00FF00 ', '00ff00', 'red', '#0f0'].map(corParaRgb)).toEqual([
     [0, 255, 0],
     [0, 255, 0],
