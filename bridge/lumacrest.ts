@@ -148,6 +148,7 @@ export function createBridge({ invoke, on }: Transport) {
         return answer.ok ? success(withFloats(answer.data)) : answer
       },
       niftiOutline: (path: string) => result('imgNiftiOutline', path),
+      isMask: (path: string) => result('imgIsMask', path),
       niftiVolume: (path: string, timeIndex: number) => result('imgNiftiVolume', path, timeIndex),
       dicomScan: (path: string) => result('imgDicomScan', path),
       dicomFrame: (path: string, frame?: number | null) =>

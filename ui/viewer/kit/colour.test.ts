@@ -1,6 +1,12 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { getColormap } from '../../shell/colormaps'
-import { corParaRgb, fatiaParaImagemComAlfa, rotulosParaImagem, sliceToImageData } from './colour'
+import {
+  corParaRgb,
+  fatiaParaImagemComAlfa,
+  rotulosParaImagem,
+  signedToImageData,
+  sliceToImageData,
+} from './colour'
 
 beforeAll(() => {
   vi.stubGlobal(
@@ -64,4 +70,14 @@ test('labels are painted over a preview, which shows where none is visible', () 
     [255, 0, 255],
     [255, 0, 255],
   ])
+})
+
+test('of a map around zero both signs are painted, by how strong they are', () => {
+  // Each entry's red is its place.
+  const table = Uint8ClampedArray.from({ length: 768 }, (_, i) => (i % 3 ? 0 : i / 3))
+  const samples = [-9, -8, -5, -2, -1.9, 0, Number.NaN, Infinity, 1.9, 2, 5, 8, 9]
+  const { data } = signedToImageData(samples, 13, 1, 2, 8, table)
+  const painted = samples.map((_, i) => (data[4 * i + 3] ? data[4 * i] : null))
+  expect(painted).toEqual([0, 0, 63, 127, null, null, null, null, null, 128, 192, 255, 255])
+  expect([...signedToImageData([0, -1], 2, 1, 0, 8, table).data]).toEqual([0, 0, 0, 0, 111, 0, 0, 255])
 })

@@ -39,6 +39,24 @@ export function fatiaParaImagemComAlfa(
 }
 
 /**
+ * The same for a map around zero, by the values' amounts: the colour map's first half is for negative ones, from the
+ * strongest to `low`, its second half for positive ones, from there to the strongest. Zero never covers anything.
+ */
+export function signedToImageData(
+  samples: ArrayLike<number>,
+  width: number,
+  height: number,
+  low: number,
+  high: number,
+  colormap: Colormap,
+  reuse?: ImageData,
+): ImageData {
+  const image = imageOf(width, height, reuse)
+  paintBothSigns(samples, low, 128 / (high - low), colours(colormap, false), pixelsOf(image))
+  return image
+}
+
+/**
  * Paints each label in its colour; labels without one are hidden. A preview lies over what no visible label covers, in
  * stripes of a colour and white: on bright ground as on dark, one of the two is seen.
  */
@@ -101,6 +119,25 @@ function paintAbove(
     const at = (sample - low) * scale
     if (!(sample >= low && sample < Infinity)) pixels[i] = 0
     else pixels[i] = at > 0 ? (at < 255 ? table[at | 0]! : last) : first
+  }
+}
+
+function paintBothSigns(
+  samples: ArrayLike<number>,
+  low: number,
+  scale: number,
+  table: Uint32Array,
+  pixels: Uint32Array,
+) {
+  for (let i = 0; i < pixels.length; i++) {
+    const sample = samples[i]!
+    const amount = Math.abs(sample)
+    if (!(amount >= low && amount > 0 && amount < Infinity)) {
+      pixels[i] = 0
+      continue
+    }
+    const at = Math.min(127, (amount - low) * scale) | 0
+    pixels[i] = table[sample > 0 ? 128 + at : 127 - at]!
   }
 }
 
