@@ -190,9 +190,9 @@ export default textos({
     'Pinte un poco de cada estructura, y de lo que queda fuera de ellas, cada una con su segmento.',
   ],
   'segmentacao.sementes.poucos': [
-    'Só há sementes de uma estrutura, ou de nenhuma; as lesões de uma classe contam como uma, e um tumor com o seu núcleo também. Pinte um pouco do que fica fora dela, em outro segmento.',
-    'There are seeds of one structure only, or of none; the lesions of a class count as one, and so does a tumour with its core. Paint a little of what lies outside, with another segment.',
-    'Solo hay semillas de una estructura, o de ninguna; las lesiones de una clase cuentan como una, y un tumor con su núcleo también. Pinte un poco de lo que queda fuera, en otro segmento.',
+    'Faltam sementes de uma segunda estrutura, em um segmento destravado. Pinte um pouco do que fica em volta.',
+    'Seeds of a second structure are missing, in an unlocked segment. Paint a little of what lies around.',
+    'Faltan semillas de una segunda estructura, en un segmento desbloqueado. Pinte un poco de lo que queda alrededor.',
   ],
   'segmentacao.sementes.resultado': [
     'Voxels alcançados pelo crescimento: {voxels}.',

@@ -129,13 +129,24 @@ export function cliqueParaSegmentar(
   // On empty ground, or on what lies inside, nothing is replaced.
   const voxel = indexIn({ from: [0, 0, 0], size: dims }, clicked)
   const replaced = modo === 'substituir' ? pieceAt(pieces, dims, voxel) : null
+  const stays = new Uint8Array(replaced ? field.length : 0)
+  if (replaced) {
+    // Another lesion may touch the region at a corner, where the flood doesn't pass.
+    const seeds: number[] = []
+    visit(reach, (voxel, _, at) => {
+      if (!field[at] || !replaced[voxel]) return
+      stays[at] = OPEN
+      if (field[at] === FLOODED) seeds.push(at)
+    })
+    flood(stays, reach.size, vizinhanca3D(26, reach.size), seeds)
+  }
   const isOwn = tabelaBloqueio([alvo, ...inner])
   let alterados = 0
   visit(reach, (voxel, mm2, at) => {
     const before = rotulos[voxel]!
     let after = before
     if (field[at] !== FLOODED) {
-      if (replaced?.[voxel] && mm2 <= limit) after = 0
+      if (replaced?.[voxel] && mm2 <= limit && stays[at] !== FLOODED) after = 0
     } else if (modo === 'remover') {
       if (isOwn[before]) after = 0
     } else if (!isOwn[before]) after = alvo

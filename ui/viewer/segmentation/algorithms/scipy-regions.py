@@ -121,7 +121,8 @@ def click(scan, labels, sizes):
         else:
             if mode == "substituir" and labels[tuple(at)] == 1:
                 pieces, _ = nd.label(labels == 1, structure(26))
-                after[reach & (pieces == pieces[tuple(at)])] = 0
+                piece = pieces == pieces[tuple(at)]
+                after[reach & piece & ~connected(candidates & piece, region & piece, structure(26))] = 0
             after[region] = 1
     options = dict(raioMm=radius, tolerancia=tolerance, conectividade=neighbours, modo=mode, plano=plane)
     return dict(at=at[::-1], options=options, after=packed(after, "u1"))
