@@ -111,6 +111,12 @@ analysis <- function() {
     seen <- seen & back$within
     tv_progress(60 + 15 * i / count, "Realinhando")
   }
+  if (!any(head & seen)) {
+    tv_fail(
+      "Nenhuma parte da cabeça aparece em todos os volumes: a série tem cortes de menos para ser realinhada, ou a cabeça saiu do campo ",
+      "de visão. Retire os volumes em que isso acontece, ou deixe esta série fora do estudo."
+    )
+  }
   series$data[, !seen] <- 0
   if (!first) correct_timing()
 
