@@ -153,6 +153,13 @@ common_regions <- function(files) {
   headers <- lapply(files, tv_read_nifti, data = FALSE)
   short <- which(vapply(headers, `[[`, 0, "volumes") < 10)
   if (length(short)) tv_fail("“", basename(files[short[1]]), "” não é uma série funcional 4D. Escolha só séries.")
+  lacking <- which(vapply(headers, tv_lacks_volumes, NA))
+  if (length(lacking)) {
+    tv_fail(
+      "De “", basename(files[lacking[1]]), "” foram retirados volumes, e sem eles a série não pode ser filtrada: o modelo aprenderia ",
+      "quem se moveu. Prepare-a de novo sem retirar os volumes censurados."
+    )
+  }
   tv_same_grid(headers)
   volume <- headers[[1]]
   seen <- 0

@@ -71,7 +71,7 @@ analysis <- function() {
     tv_fail("Só ", sum(!censored), " volumes ficam sem censura, pouco para qualquer análise.")
   }
   tr <- tv_repetition_time(series$volume)
-  band <- if (tv_param("filtrar")) c(tv_param("banda_min"), tv_param("banda_max"))
+  band <- tv_possible_band(series$volume, if (tv_param("filtrar")) c(tv_param("banda_min"), tv_param("banda_max")))
   if (!is.null(band) && is.null(tr)) {
     tv_warn("A série não foi filtrada: nem o cabeçalho do arquivo nem o parâmetro TR dizem o tempo entre volumes.")
     band <- NULL
@@ -145,12 +145,14 @@ analysis <- function() {
       )
     })))
   }
+  # The table belongs to the series that is saved.
+  kept <- !censored | !(tv_param("salvar") && tv_param("remover_censurados"))
   tv_table("Confundidores por volume", data.frame(
-    volume = seq_len(count), columns, Censurado = as.integer(censored), check.names = FALSE
-  ))
+    volume = tv_volume_places(table, count), columns, Censurado = as.integer(censored), check.names = FALSE
+  )[kept, ])
   if (tv_param("salvar")) {
     tv_progress(85, "Gravando")
-    if (tv_param("remover_censurados")) series$data <- series$data[!censored, , drop = FALSE]
+    series$data <- series$data[kept, , drop = FALSE]
     tv_save_series(
       "Série sem confundidores", series, tv_derived_name(series$volume$path, "limpa"),
       note = tv_cleaning_note(rest, count, nrow(series$data))

@@ -131,9 +131,16 @@ tv_volume_table_beside <- function(path, volumes) {
   for (i in seq_along(tables)) {
     if (any(!same[, i], na.rm = TRUE) || !alone && !isTRUE(same["sub", i])) next
     table <- tryCatch(tv_read_table(tables[i]), error = function(problem) NULL)
-    if (NROW(table) == volumes && any(c("volume", tv_motion_names()) %in% names(table))) return(tables[i])
+    if (NROW(table) == volumes && "volume" %in% names(table)) return(tables[i])
   }
   NULL
+}
+
+# The volumes' numbers from 1: those of the table, where a series from which volumes were removed has gaps.
+tv_volume_places <- function(table, count) {
+  told <- table[["volume"]]
+  if (!is.numeric(told) || anyNA(told) || any(told != round(told)) || any(diff(told) < 1)) return(seq_len(count))
+  if (told[1] == 0) told + 1 else told
 }
 
 # What realignment programs write: numbers between blanks, without a line of names. NULL for any other file. FSL's .par
