@@ -82,6 +82,9 @@ tv_lacks_volumes <- function(volume) grepl(LACKING, c(volume$header$description,
 
 LACKING <- "; faltam volumes"
 
+# Whether a header's words tell what was taken from a series, so that they have to stay with it.
+tv_tells_cleaning <- function(words) grepl(paste0("restam \\d+ de \\d+ graus|", LACKING), words)
+
 # The band to which a series can be filtered: none where volumes are missing, which is said first.
 tv_possible_band <- function(volume, band) {
   if (is.null(band) || !tv_lacks_volumes(volume)) return(band)
