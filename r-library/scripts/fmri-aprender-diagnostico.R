@@ -272,7 +272,7 @@ jumps_in <- function(voxels, odd) {
 
 # The mean displacement that the preparation's table beside a series tells.
 moved_in <- function(series) {
-  path <- tv_volume_table_beside(series$path, series$volumes)
+  path <- tv_volume_table_beside(series$path, series$volumes, c("framewise_displacement", tv_motion_names()))
   table <- if (!is.null(path)) tv_read_table(path)
   if (is.numeric(table$framewise_displacement)) return(mean(table$framewise_displacement, na.rm = TRUE))
   if (all(tv_motion_names() %in% names(table))) mean(tv_displacement(table[tv_motion_names()])$power) else NA_real_

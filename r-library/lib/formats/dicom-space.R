@@ -99,11 +99,7 @@ in_one_volume <- function(images) {
 }
 
 in_volumes <- function(images, moments) {
-  in_turn <- order(images$instance, images$file, images$frame)
-  images[SETTINGS] <- lapply(images[SETTINGS], function(values) {
-    values <- match(values, unique(values[in_turn]))
-    if (length(unique(lapply(split(values, images$level), sort))) == 1) values else 0
-  })
+  images <- with_even_settings(images)
   stack <- function(columns) {
     in_order <- do.call("order", unname(images[c("level", columns, "frame")]))
     matrix(in_order, max(images$level), byrow = TRUE)
@@ -127,6 +123,16 @@ in_volumes <- function(images, moments) {
   }
   in_time <- order(do.call("order", unname(images[c(SETS, moments)])))
   order[, order(colMeans(matrix(in_time[order], nrow(order)))), drop = FALSE]
+}
+
+# Settings as numbers in the order of the images, those that differ between places as 0.
+with_even_settings <- function(images) {
+  in_turn <- order(images$instance, images$file, images$frame)
+  images[SETTINGS] <- lapply(images[SETTINGS], function(values) {
+    values <- match(values, unique(values[in_turn]))
+    if (length(unique(lapply(split(values, images$level), sort))) == 1) values else 0
+  })
+  images
 }
 
 # Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro.
@@ -153,7 +159,7 @@ check_one_series <- function(images) {
 # What tells when images were taken. A number that some of them lack would shift the others, and numbers that follow neither the
 # volumes nor the slices were given at random.
 telling_moments <- function(images) {
-  alike <- do.call(paste, images[c(SETS, GRADIENTS)])
+  alike <- do.call(paste, with_even_settings(images)[c(SETS, WEIGHTING)])
   Filter(function(column) {
     numbers <- images[[column]]
     if (anyNA(numbers)) return(FALSE)

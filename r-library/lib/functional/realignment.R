@@ -120,9 +120,9 @@ tv_read_volume_table <- function(path, volumes) {
   table
 }
 
-# The table that the preparation left beside a series, as a path; NULL without one. One that names nobody belongs to the only
-# volume in the folder.
-tv_volume_table_beside <- function(path, volumes) {
+# The table that the preparation left beside a series, as a path; NULL without one that has one of the "columns". One that names
+# nobody belongs to the only volume in the folder.
+tv_volume_table_beside <- function(path, volumes, columns = "volume") {
   files <- setdiff(list.files(dirname(path), full.names = TRUE), path)
   tables <- grep("\\.(csv|tsv)$", files, value = TRUE, ignore.case = TRUE)
   alone <- !any(grepl("\\.(nii|hdr)(\\.gz)?$", setdiff(basename(files), basename(path)), ignore.case = TRUE))
@@ -131,7 +131,7 @@ tv_volume_table_beside <- function(path, volumes) {
   for (i in seq_along(tables)) {
     if (any(!same[, i], na.rm = TRUE) || !alone && !isTRUE(same["sub", i])) next
     table <- tryCatch(tv_read_table(tables[i]), error = function(problem) NULL)
-    if (NROW(table) == volumes && "volume" %in% names(table)) return(tables[i])
+    if (NROW(table) == volumes && any(columns %in% names(table))) return(tables[i])
   }
   NULL
 }
