@@ -16,7 +16,7 @@ stopifnot(
   told() == "", told(rep(c("A", "B"), 12)) == "", told(paste("centro", 1:24)) == "",
   grepl("(centro): “controle” vale para 11 de 12 em controle e 1 de 12 em paciente", told(mostly), fixed = TRUE),
   # Each centre has its own scanner.
-  lengths(regmatches(told(mostly, scanner = toupper(mostly)), gregexpr("modos diferentes", told(mostly, scanner = toupper(mostly))))) == 1
+  grepl("^[^(]*\\(scanner, centro\\): “CONTROLE” vale para 11 de 12[^(]*$", told(mostly, scanner = toupper(mostly)))
 )
 moved <- c(1:12, 2 * (7:18)) / 10
 moved[3] <- NA

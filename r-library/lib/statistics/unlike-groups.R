@@ -13,21 +13,20 @@
 tv_warn_of_unlike_groups <- function(people, kinds = list(), amounts = list()) {
   class <- factor(people$names[people$class], people$names)
   sites <- setdiff(names(people$data)[tv_names_site(names(people$data))], people$column)
-  kinds <- c(kinds, lapply(people$data[sites], tv_labels))
-  told <- character(0)
-  for (kind in names(kinds)) {
-    values <- kinds[[kind]]
+  kinds <- c(lapply(people$data[sites], tv_labels), kinds)
+  # Often the site tells the device, too.
+  partition <- vapply(kinds, function(values) paste(match(values, unique(values)), collapse = " "), "")
+  unlike <- FALSE
+  for (same in split(as.character(names(kinds)), factor(partition, unique(partition)))) {
+    values <- kinds[[same[1]]]
     counts <- table(values, class)
     # A site that everybody shares tells nothing, nor one of each person's own.
     if (nrow(counts) < 2 || nrow(counts) == sum(counts) || tv_confounding(values, class)$share < 0.05) next
-    # Often the site tells the device, too.
-    partition <- paste(match(values, unique(values)), collapse = " ")
-    if (partition %in% told) next
-    told <- c(told, list(partition))
+    unlike <- TRUE
     shares <- t(t(counts) / as.vector(table(class)))
     most <- which.max(apply(shares, 1, function(share) diff(range(share))))
     tv_warn_first(
-      "Os grupos foram medidos de modos diferentes (", kind, "): “", rownames(counts)[most], "” vale para ",
+      "Os grupos foram medidos de modos diferentes (", paste(same, collapse = ", "), "): “", rownames(counts)[most], "” vale para ",
       tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))),
       ". Um modelo percebe o aparelho antes da doença, e o acerto pode vir dele: compare pessoas medidas do mesmo modo."
     )
@@ -46,7 +45,7 @@ tv_warn_of_unlike_groups <- function(people, kinds = list(), amounts = list()) {
       amount$why
     )
   }
-  length(told) + length(differ) > 0
+  unlike || length(differ) > 0
 }
 
 # The same for volumes, whose voxels tell of the scanner too. "people" comes from tv_diagnosed_files().
