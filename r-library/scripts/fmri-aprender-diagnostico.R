@@ -3,7 +3,7 @@
 #' summary: Mede a conectividade funcional de cada participante, treina um classificador com os
 #'   diagnósticos e diz, por um teste de permutação, se o achado se sustenta.
 #' description: Cada participante é classificado por um modelo que não o viu. Padronização e escolha das conexões usam só os participantes de treino de cada dobra, e o teste de permutação refaz tudo com os diagnósticos embaralhados.
-#' Prepare as séries antes: se um grupo se mexe mais do que o outro no aparelho, o classificador aprende o movimento. O mesmo vale para grupos de aparelhos diferentes.
+#' Prepare as séries antes: se um grupo se mexe mais do que o outro no aparelho, o classificador aprende o movimento. O mesmo vale para grupos de aparelhos diferentes. O cartão compara os grupos em tudo isso, e o resultado começa pelo que difere.
 #' O resultado vale para pessoas como as do estudo, e não é um exame.
 #' category: machine-learning
 #' optionalPackages: e1071

@@ -32,8 +32,8 @@
 #'   Equivale a um regressor indicador para cada um, e o resultado conta os graus de liberdade
 #'   gastos.
 #' param: remover_censurados | Tirar os volumes censurados da série gravada | boolean | false |
-#'   help=Eles são interpolados, filtrados e só então descartados. A série gravada fica mais curta
-#'   que a tabela por volume e não pode ser filtrada de novo.
+#'   help=Eles são interpolados, filtrados e só então descartados, também da tabela. A série
+#'   gravada fica mais curta e não pode ser filtrada de novo.
 #' param: papel_mascaras | Qual máscara é qual | select | auto | options=auto:Pelo nome dos
 #'   arquivos, segundo_lcr:Segundo volume liquor, terceiro substância branca, segundo_sb:Segundo
 #'   volume substância branca, terceiro liquor, help=Pelo nome, a do liquor tem “liquor”, “lcr” ou

@@ -28,10 +28,12 @@ save_unit <- function(before, series, name) {
 save_gradients <- function(before, affine, turn, name) {
   beside <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", before$path, ignore.case = TRUE)
   if (!any(file.exists(paste0(beside, c(".bvec", ".BVEC"))))) return(invisible())
-  if (is.null(turn)) {
+  # A stretch by 1.4 turns slanting fibres by up to 10 degrees more than the head.
+  stretch <- if (is.null(turn)) c(Inf, 0, 1) else svd(turn[1:3, 1:3])$d
+  if (stretch[1] > 1.4 * stretch[3]) {
     tv_warn(
-      "A tabela de gradientes ao lado da série já não serve: a deformação vira cada lugar de outro modo. Ajuste os modelos de difusão antes ",
-      "de deformar, e deforme os mapas."
+      "A tabela de gradientes ao lado da série já não serve: o volume não foi só girado, e as fibras viraram de outro modo em cada lugar. ",
+      "Ajuste os modelos de difusão antes, e transforme os mapas."
     )
     return(invisible())
   }
