@@ -222,7 +222,7 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
             {t('resultados.excluir.mensagem_antes')}
             <p className="mono">{job.jobDir}</p>
             {belongings && <Lost {...belongings} />}
-            {t('resultados.excluir.mensagem_depois')}
+            <p>{t('resultados.excluir.mensagem_depois')}</p>
           </>
         }
         confirmLabel={t(removing ? 'resultados.excluir.excluindo' : 'resultados.excluir.confirmar')}

@@ -27,28 +27,39 @@ const MAX_LIST_WIDTH = 560
 /** Every run that the back end keeps, and one of them in full. */
 export function ResultsView() {
   const listed = useJobs(({ jobs }) => jobs.length)
-  const [refreshing, refresh] = useRefresh()
-  const usage = useStorageUsage(listed)
+  const [refreshing, refresh, refreshed] = useRefresh()
+  const usage = useStorageUsage(listed, refreshed)
   const total = Math.max(listed, usage?.jobCount ?? 0)
   return (
     <>
       <Bar total={total} refreshing={refreshing} onRefresh={refresh} />
-      {listed > 0 ? <Runs total={total} usage={usage} /> : <NoRuns loading={refreshing} />}
+      {listed > 0 ? (
+        <Runs total={total} usage={usage} refreshed={refreshed} onRefresh={refresh} />
+      ) : (
+        <NoRuns loading={refreshing} />
+      )}
     </>
   )
 }
 
 /** What stays and what goes, before anybody misses it. Asked anew when there are other runs. */
-function useStorageUsage(listed: number): JobStorageUsage | null {
+function useStorageUsage(listed: number, refreshed: number): JobStorageUsage | null {
   const [usage, setUsage] = useState<JobStorageUsage | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew when there are others
   useEffect(() => {
     api.jobs.storage().then(setUsage, () => {})
-  }, [listed])
+  }, [listed, refreshed])
   return usage
 }
 
-function Runs({ total, usage }: { total: number; usage: JobStorageUsage | null }) {
+interface RunsProps {
+  total: number
+  usage: JobStorageUsage | null
+  refreshed: number
+  onRefresh: () => void
+}
+
+function Runs({ total, usage, refreshed, onRefresh }: RunsProps) {
   const { t } = useI18n()
   const { params } = useRoute()
   const listed = useJobs((state) => state.jobs)
@@ -57,7 +68,7 @@ function Runs({ total, usage }: { total: number; usage: JobStorageUsage | null }
   const [filters, setFilters] = useState<JobFilters>(NO_FILTERS)
   const [width, setWidth] = useState(DEFAULT_LIST_WIDTH)
   const query = useMemo(() => queryOf(t, filters, scripts), [t, filters, scripts])
-  const older = useOlderRuns(listed, query, params.job)
+  const older = useOlderRuns(listed, query, params.job, refreshed)
   const jobs = useMemo(() => [...listed, ...older.jobs], [listed, older.jobs])
   const shown = useMemo(() => shownJobs(jobs, query), [jobs, query])
 
@@ -95,7 +106,10 @@ function Runs({ total, usage }: { total: number; usage: JobStorageUsage | null }
           key={job.id}
           job={job}
           card={scripts.find(({ id }) => id === job.scriptId)}
-          onRemoved={(id) => setChosen((now) => (now.jobId === id ? { ...now, jobId: null } : now))}
+          onRemoved={(id) => {
+            setChosen((now) => (now.jobId === id ? { ...now, jobId: null } : now))
+            onRefresh()
+          }}
         />
       ) : (
         <Empty icon="👈" title={t('resultados.selecione.titulo')}>
@@ -181,9 +195,17 @@ function NoRuns({ loading }: { loading: boolean }) {
 }
 
 /** Asks for a fresh list when the screen opens and at each call. */
-function useRefresh(): [refreshing: boolean, refresh: () => void] {
+function useRefresh(): [refreshing: boolean, refresh: () => void, refreshed: number] {
   const [refreshing, setRefreshing] = useState(true)
-  const load = useCallback(() => reloadJobs().then(() => setRefreshing(false)), [])
+  const [refreshed, setRefreshed] = useState(0)
+  const load = useCallback(
+    () =>
+      reloadJobs().then(() => {
+        setRefreshing(false)
+        setRefreshed((times) => times + 1)
+      }),
+    [],
+  )
   useEffect(() => {
     load()
   }, [load])
@@ -193,5 +215,6 @@ function useRefresh(): [refreshing: boolean, refresh: () => void] {
       setRefreshing(true)
       load()
     },
+    refreshed,
   ]
 }

@@ -16,11 +16,17 @@ export interface OlderRuns {
  * Runs of batches beyond the newest ones, which are all that the list of every screen holds: those that fit the query, and the
  * one that the address asks for.
  */
-export function useOlderRuns(listed: JobRecord[], query: JobQuery, requested: string | undefined): OlderRuns {
+export function useOlderRuns(
+  listed: JobRecord[],
+  query: JobQuery,
+  requested: string | undefined,
+  refreshed: number,
+): OlderRuns {
   const [found, setFound] = useState(NONE)
   const [pages, setPages] = useState({ query, count: 1 })
   const count = pages.query === query ? pages.count : 1
   const mayLack = listed.filter(({ batchId }) => batchId).length >= MAX_BATCH_RUNS
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew whenever the list is
   useEffect(() => {
     if (!mayLack) return setFound(NONE)
     let wanted = true
@@ -30,10 +36,11 @@ export function useOlderRuns(listed: JobRecord[], query: JobQuery, requested: st
     return () => {
       wanted = false
     }
-  }, [mayLack, query, count])
+  }, [mayLack, query, count, refreshed])
 
   const [linked, setLinked] = useState<JobRecord | null>(null)
   const isMissing = requested !== undefined && !listed.some(({ id }) => id === requested)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same
   useEffect(() => {
     if (!isMissing) return
     let wanted = true
@@ -41,7 +48,7 @@ export function useOlderRuns(listed: JobRecord[], query: JobQuery, requested: st
     return () => {
       wanted = false
     }
-  }, [isMissing, requested])
+  }, [isMissing, requested, refreshed])
 
   const jobs = useMemo(() => {
     const known = new Set(listed.map(({ id }) => id))
