@@ -180,20 +180,26 @@ in_some_order <- function(numbers, level) {
 # The rows of the images that make up whole volumes: where some places have more images than others, without those that are too
 # many.
 whole_volumes <- function(images, moments) {
-  all <- seq_len(nrow(images))
-  if (length(unique(tabulate(images$level))) == 1) return(all)
+  kept <- seq_len(nrow(images))
+  places <- max(images$level)
   in_time <- do.call("order", unname(images[c(moments, "frame")]))
   moment <- do.call(paste, images[in_time, c(moments, "frame"), drop = FALSE])
   time <- match(moment, unique(moment))[order(in_time)]
-  too_many <- lapply(split(all, do.call(paste, images[SETS])), function(some) {
-    some[surplus(images$level[some], time[some], max(images$level))]
-  })
-  setdiff(all, unlist(too_many))
+  # First within what the files call one volume, then among all volumes of a kind.
+  for (columns in list(c(SETS, "temporalPosition", GRADIENTS), SETS)) {
+    if (length(unique(tabulate(images$level[kept]))) == 1) break
+    for (some in split(kept, do.call(paste, images[kept, columns]))) {
+      least <- min(tabulate(images$level[some], places))
+      if (least != 1 && !identical(columns, SETS)) next
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places)])
+    }
+  }
+  kept
 }
 
 # Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
 # volume that was cut short.
-surplus <- function(level, time, places) {
+too_many <- function(level, time, places) {
   counts <- tabulate(level, places)
   least <- min(counts)
   most <- max(counts)
@@ -202,27 +208,32 @@ surplus <- function(level, time, places) {
   volume <- sequence(counts)
   times <- matrix(NA_real_, places, most)
   times[cbind(level[in_turn], volume)] <- time[in_turn]
-  steps <- times[, -1, drop = FALSE] - times[, -most, drop = FALSE]
-  usual <- stats::median(steps, na.rm = TRUE)
-  more <- counts > least
-  # Each volume passes the places in the same order. One that was cut short has those that come first.
-  cut_short <- most == least + 1 && all(abs(steps - usual) < usual / 2, na.rm = TRUE) &&
-    all(apply(times, 2, max, na.rm = TRUE)[-most] < apply(times, 2, min, na.rm = TRUE)[-1]) &&
-    (least > 1 || sum(more) > 1 && max(times[more, 1]) <= min(times[!more, 1]))
-  if (cut_short) {
-    tv_warn("O último volume foi interrompido e ficou de fora: tem ", sum(more), " de ", places, " cortes.")
+  more <- sum(counts > least)
+  if (most == least + 1 && is_cut_short(times)) {
+    tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
     return(in_turn[volume > least])
   }
-  if (least != 1 || any(steps == 0, na.rm = TRUE)) {
+  if (least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
     tv_fail(
-      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos que as ", most, " imagens dos outros. ",
-      "Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
+      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos que as ", most,
+      " imagens dos outros. Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
     )
   }
-  tv_warn(
-    tv_counted(sum(more), "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar."
-  )
+  tv_warn(tv_counted(more, "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar.")
   in_turn[volume < counts[level[in_turn]]]
+}
+
+# Whether the last of some volumes lacks places because it ended early. "times" has a row for each place and a column for each
+# volume, and all pass the places in the same order.
+is_cut_short <- function(times) {
+  last <- ncol(times)
+  steps <- times[, -1, drop = FALSE] - times[, -last, drop = FALSE]
+  usual <- stats::median(steps, na.rm = TRUE)
+  begun <- !is.na(times[, last])
+  all(abs(steps - usual) < usual / 2, na.rm = TRUE) &&
+    all(apply(times, 2, max, na.rm = TRUE)[-last] < apply(times, 2, min, na.rm = TRUE)[-1]) &&
+    # Beside a single volume, slices that don't come first, or only one, were rather measured again.
+    (last > 2 || sum(begun) > 1 && max(times[begun, 1]) <= min(times[!begun, 1]))
 }
 
 # Times of day, of which those after midnight follow the others.
