@@ -261,12 +261,15 @@ with_events <- function(runs) {
   })
 }
 
-# Where "trial_type" is missing, a column for the condition tells more than others that could name events.
+# Where "trial_type" is missing or empty, a column for the condition tells more than others that could name events.
 read_conditions <- function(path) {
   events <- tv_read_events(path, also = tv_param("modulador"))
-  names <- names(tv_read_table(path))
-  own <- names[tolower(names) %in% c("condition", "condicao", "condi\u00e7\u00e3o", "condici\u00f3n")]
-  if (length(own) && !"trial_type" %in% tolower(names)) events$label <- as.character(tv_read_events(path, also = own[1])$value)
+  table <- tv_read_table(path)
+  names <- tolower(names(table))
+  own <- which(names %in% c("condition", "condicao", "condi\u00e7\u00e3o", "condici\u00f3n"))
+  if (length(own) && all(is.na(table[names == "trial_type"]))) {
+    events$label <- as.character(tv_read_events(path, also = names(table)[own[1]])$value)
+  }
   events
 }
 

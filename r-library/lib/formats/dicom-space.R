@@ -138,6 +138,7 @@ with_even_settings <- function(images) {
 # Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro.
 check_one_series <- function(images) {
   to_and_fro <- function(values) {
+    if (anyNA(values)) return(FALSE)
     values <- unique(data.frame(level = images$level, value = match(values, unique(values))))
     !anyDuplicated(values$level) && length(rle(values$value)$lengths) > length(unique(values$value))
   }

@@ -101,7 +101,7 @@ expect_near(table_named(again, "Contrastes")$Efeito, table_named(results, "Contr
 
 # Events as other programs write them: the same as the example's, whose conditions are "mao" and "visual".
 other <- tv_read_table(existing("tarefa_events.tsv"))
-other <- data.frame(onset = other$onset, Duration = other$duration, Condition = other$trial_type, value = seq_len(nrow(other)))
+other <- data.frame(onset = other$onset, Duration = other$duration, trial_type = NA, Condition = other$trial_type)
 other$Condition[1:2] <- toupper(other$Condition[1:2])
 same <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(rbind(other, other[3:4, ]))), contrastes = "x = MAO - visual")
 stopifnot(length(tv_warnings()) == 1, grepl("^Em .* 2 linhas repetem", text_named(same)))
