@@ -283,7 +283,7 @@ draw_carpet <- function(carpet, size, censored) {
     picture <- t(matrix(grDevices::grey(pmin(1, pmax(0, 0.5 + data / 5))), nrow(data)))
     graphics::plot.new()
     graphics::plot.window(c(0.5, nrow(data) + 0.5), c(0, 1), xaxs = "i", yaxs = "i")
-    graphics::rasterImage(picture[rev(seq_len(nrow(picture))), ], 0.5, 0, nrow(data) + 0.5, 1, interpolate = FALSE)
+    graphics::rasterImage(picture[rev(seq_len(nrow(picture))), , drop = FALSE], 0.5, 0, nrow(data) + 0.5, 1, interpolate = FALSE)
     graphics::axis(1, lwd = 0, lwd.ticks = 1)
     graphics::title(xlab = "Volume", line = 2)
     graphics::title(ylab = "Voxels", line = 0.8)
