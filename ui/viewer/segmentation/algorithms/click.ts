@@ -127,26 +127,16 @@ export function cliqueParaSegmentar(
   const voxels = flood(field, reach.size, neighbours, [indexIn(reach, clicked)])
 
   // On empty ground, or on what lies inside, nothing is replaced.
-  const voxel = indexIn({ from: [0, 0, 0], size: dims }, clicked)
-  const replaced = modo === 'substituir' ? pieceAt(pieces, dims, voxel) : null
-  const stays = new Uint8Array(replaced ? field.length : 0)
-  if (replaced) {
-    // Another lesion may touch the region at a corner, where the flood doesn't pass.
-    const seeds: number[] = []
-    visit(reach, (voxel, _, at) => {
-      if (!field[at] || !replaced[voxel]) return
-      stays[at] = OPEN
-      if (field[at] === FLOODED) seeds.push(at)
-    })
-    flood(stays, reach.size, vizinhanca3D(26, reach.size), seeds)
-  }
+  const piece =
+    modo === 'substituir' && pieceAt(pieces, dims, indexIn({ from: [0, 0, 0], size: dims }, clicked))
+  const outdated = piece ? leftOut(field, reach.size, (voxel) => visit(reach, voxel), piece) : null
   const isOwn = tabelaBloqueio([alvo, ...inner])
   let alterados = 0
   visit(reach, (voxel, mm2, at) => {
     const before = rotulos[voxel]!
     let after = before
     if (field[at] !== FLOODED) {
-      if (replaced?.[voxel] && mm2 <= limit && stays[at] !== FLOODED) after = 0
+      if (outdated?.[at] && mm2 <= limit) after = 0
     } else if (modo === 'remover') {
       if (isOwn[before]) after = 0
     } else if (!isOwn[before]) after = alvo
@@ -155,6 +145,31 @@ export function cliqueParaSegmentar(
     alterados++
   })
   return { alterados, voxels, faixa }
+}
+
+/**
+ * Of the box, what belongs to the clicked piece but not to the structure that was found. Another lesion may touch that
+ * at a corner, where the flood didn't pass: what looks like it and hangs together with it stays.
+ */
+function leftOut(
+  field: Uint8Array,
+  size: Triple,
+  visit: (voxel: Visitor) => void,
+  piece: Uint8Array,
+): Uint8Array {
+  const alike = new Uint8Array(field.length)
+  const found: number[] = []
+  visit((voxel, _, at) => {
+    if (!field[at] || !piece[voxel]) return
+    alike[at] = OPEN
+    if (field[at] === FLOODED) found.push(at)
+  })
+  flood(alike, size, vizinhanca3D(26, size), found)
+  const outdated = new Uint8Array(field.length)
+  visit((voxel, _, at) => {
+    if (piece[voxel] && alike[at] !== FLOODED) outdated[at] = 1
+  })
+  return outdated
 }
 
 /**

@@ -48,7 +48,8 @@ export function gapsBetween(
   const bySlices = new Map<string, Link[]>()
   for (const link of links) {
     const emptyMm = (link.upper.slice - link.lower.slice - 1) * sliceMm
-    if (emptyMm === 0 || !(isLone || (isOne(link) && isNear(link, emptyMm)))) continue
+    const isFilled = isLone ? isOne(link) || isNear(link, emptyMm) : isOne(link) && isNear(link, emptyMm)
+    if (emptyMm === 0 || !isFilled) continue
     const slices = `${link.lower.slice}-${link.upper.slice}`
     if (!bySlices.get(slices)?.push(link)) bySlices.set(slices, [link])
   }

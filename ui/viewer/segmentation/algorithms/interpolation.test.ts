@@ -63,6 +63,15 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'also where the one lies nearly above the other',
+    [
+      [1, 1, 1, 3, 1, 2, 3],
+      [1, 5, 1, 3, 12, 13, 14],
+    ],
+    [],
+    0,
+  ],
+  [
     'and so do those that lie far above one another',
     [
       [1, 1, 1, 3, 1, 2, 10, 11],
