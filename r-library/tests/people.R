@@ -5,6 +5,30 @@ key <- tv_person_keys(c("sub-001", "SUB_1", "1", "P_007", "p7", "1-12", "11-2", 
 stopifnot(key[1:2] == "1", key[3] == "1", key[4] == key[5], !anyDuplicated(key[6:8]), key[9] == key[10], is.na(key[11:12]))
 stopifnot(tv_person_keys(1e5) == key[13])
 
+# The person and the visit that an identifier holds, unless sex or group tell several people apart.
+number <- sprintf("%02d", 1:12)
+twice <- rep(number, each = 2)
+cases <- list(
+  list(paste0("sub-A", twice, "_ses-", c("pre", "post"), "_run-1_T1w"), people = 12, visit = c("pre", "post")),
+  list(paste0("P", twice, c("a", "b")), people = 12, visit = c("a", "b")),
+  list(paste0("P", twice, c("a", "b")), grupo = c("pré", "pós"), people = 12, visit = c("a", "b")),
+  list(paste0("P", twice, c("a", "b")), grupo = c("caso", "controle"), people = 24, visit = NA_character_),
+  list(paste0("P", twice, c("", "_2")), people = 12, visit = c(NA, "2")),
+  list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
+  # Sites with people, and groups with a number each.
+  list(paste0(1:3, "-", rep(1:8, each = 3)), people = 24, visit = NA_character_),
+  list(paste0(c("C", "P"), "-", twice), people = 24, visit = NA_character_)
+)
+for (case in cases) {
+  found <- tv_named_rows(data.frame(code = case[[1]], grupo = if (is.null(case$grupo)) NA else case$grupo), "code")
+  if (length(unique(found$person)) != case$people || !identical(unique(found$visit), case$visit)) stop(toString(head(case[[1]])))
+}
+
+# Merged cells: the rows below a code are that person's. A gap among codes is nobody's.
+merged <- tv_named_rows(data.frame(registro = c(7, NA, NA, 3, NA, 5)), "registro")
+stopifnot(merged$person == c("7", "7", "7", "3", "3", "5"), merged$below == 3)
+stopifnot(identical(tv_named_rows(data.frame(registro = c(7, NA, 3, 5, 9)), "registro")$person, c("7", NA, "3", "5", "9")))
+
 # The column that names people, among others that may look so.
 cases <- list(
   list(data.frame(id = 1:6, paciente = c(1, 1, 2, 2, 3, 3)), "paciente"),

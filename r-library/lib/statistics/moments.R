@@ -23,6 +23,12 @@ tv_ordered_moments <- function(label) {
   structure(factor(label, levels[c(which(first)[order(phase[first])], rest)]), by = by)
 }
 
+# Whether each of these labels says when something was: "pré", "6 meses", "12/03/2024".
+tv_names_moments <- function(labels) {
+  text <- tolower(labels)
+  !anyNA(phases_of(text)) || !anyNA(spans_of(text)) || !anyNA(dates_of(text))
+}
+
 # Words for before, during and after whatever was done to people, in their order. "Pré" and "pós" also stand before another word.
 STEMS <- "(?!\\p{L})|(?=op|test|trat|treat|interv|cir|surg|trein|train|dos|quim)"
 PHASES <- paste0("(?<!\\p{L})(", c(

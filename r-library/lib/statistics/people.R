@@ -1,5 +1,108 @@
 # Who each row of a table is about, where a person may have several rows and be written in several ways.
 
+# Whom and which visit each row is about, as a column names them. Gives, with an element for each row,
+#
+#   person a key, NA for nobody: "sub-001", "SUB_1" and 1 have the same one, as tv_person_keys() gives it for any other text
+#   name   the person as the table first writes it, without the visit
+#   visit  what the identifier itself says of the visit, as it is written: "1" of "sub-01_ses-1", "a" of "P01a" where there is
+#          a "P01b"; NA where it says nothing
+#
+# and "below", the number of rows without a code that are of the person above them, as merged cells leave it. Give the whole
+# table: of a part of its rows nobody could tell that.
+tv_named_rows <- function(data, column) {
+  traits <- traits_of(data[setdiff(names(data), column)])
+  text <- trimws(tv_as_text(data[[column]]))
+  text[!nzchar(text)] <- NA
+  below <- merged_below(text, traits)
+  if (any(below)) text <- text[!is.na(text)][cumsum(!is.na(text))]
+  parts <- parts_of(text, traits)
+  person <- tv_person_keys(parts$name)
+  list(person = person, name = parts$name[match(person, person)], visit = parts$visit, below = sum(below))
+}
+
+# Which rows without a code are of the person above them: each person's first row holds the code, and the others were merged with
+# it. A few gaps are somebody unknown, unless what hardly changes in a person tells otherwise.
+merged_below <- function(text, traits) {
+  gap <- is.na(text)
+  if (sum(gap) < 2 || gap[1] || anyDuplicated(text[!gap])) return(logical(length(text)))
+  kept <- kept_within(traits, cumsum(!gap))
+  merged <- kept$differ == 0 && (mean(gap) >= 0.25 || kept$chance < 0.01)
+  gap & merged
+}
+
+# Identifiers parted into the person's name and the visit.
+parts_of <- function(text, traits) {
+  whole <- list(name = text, visit = rep(NA_character_, length(text)))
+  found <- unique(text[!is.na(text)])
+  bids <- tv_bids_entities(found)
+  if (length(found) && mean(!is.na(bids$sub)) >= 0.9) {
+    name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
+    return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
+  }
+  # Where visits are in the identifiers, these hardly repeat.
+  if (length(found) < 0.9 * sum(!is.na(text))) return(whole)
+  for (form in WITH_VISIT) {
+    fits <- grepl(form, text, perl = TRUE)
+    if (mean(fits[!is.na(text)]) < 0.3) next
+    part <- function(name) sub(form, c(name = "\\1", visit = "\\2")[[name]], text[fits], perl = TRUE)
+    parts <- whole
+    parts$name[fits] <- part("name")
+    parts$visit[fits] <- part("visit")
+    if (are_visits(parts, traits)) return(parts)
+  }
+  whole
+}
+
+# A date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.
+WITH_VISIT <- c(
+  "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
+  "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
+  "^(.+)[-_ ./]+([^-_ ./]+)$"
+)
+
+# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people.
+are_visits <- function(parts, traits) {
+  person <- tv_person_keys(parts$name)
+  visits <- length(unique(tolower(parts$visit)))
+  people <- length(unique(person))
+  again <- length(unique(person[duplicated(person)]))
+  dated <- all(grepl("\\d{4}", parts$visit))
+  again >= max(3, people / 10) && (dated || visits <= people / 2) && visits > 1 && kept_within(traits, person)$differ == 0
+}
+
+# --- What hardly changes in a person ---
+
+# Sex, birth and group, each as a number from 1 on. A group such as "pré" and "pós" tells of visits.
+traits_of <- function(data) {
+  keys <- tv_column_key(names(data))
+  found <- grepl("(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob", keys) | tv_names_group(names(data))
+  traits <- lapply(data[found], function(values) {
+    levels <- unique(values[!is.na(values)])
+    if (length(levels) > 1 && !tv_names_moments(levels)) match(tolower(values), unique(tolower(levels)))
+  })
+  Filter(Negate(is.null), traits)
+}
+
+# How well rows with the same key agree in each of these: "differ", how many traits aren't the same within nearly each value that
+# several rows have, and "chance", how probable such an agreement were if rows fell together at random.
+kept_within <- function(traits, key) {
+  differ <- 0
+  chance <- 1
+  for (trait in traits) {
+    known <- !is.na(trait) & !is.na(key)
+    first <- match(key[known], key[known])
+    later <- which(first != seq_along(first))
+    if (length(later) == 0) next
+    same <- trait[known][later] == trait[known][first[later]]
+    of_each <- rowsum(cbind(same, 1), first[later])
+    kept <- sum(of_each[, 1] >= 0.9 * of_each[, 2])
+    alike <- sum((tabulate(trait[known]) / sum(known))^2)
+    if (kept < 0.9 * nrow(of_each)) differ <- differ + 1
+    chance <- chance * stats::pbinom(kept - 1, nrow(of_each), alike, lower.tail = FALSE)
+  }
+  list(differ = differ, chance = chance)
+}
+
 # The column that names people, or NULL: one called as in data/person-columns.txt, else one of values such as "sub-01", else
 # one called such as "ID do paciente". A mere count of the rows gives way to any other.
 tv_person_column <- function(data) {
@@ -44,7 +147,7 @@ tv_one_spelling <- function(identifiers) {
 
 # A number for the person of each row. Rows that name nobody, and all without such a column, are each a person's own.
 tv_people <- function(data, column = tv_person_column(data)) {
-  key <- if (is.null(column)) rep(NA, nrow(data)) else tv_person_keys(data[[column]])
+  key <- if (is.null(column)) rep(NA, nrow(data)) else tv_named_rows(data, column)$person
   key <- ifelse(is.na(key), paste("\r", seq_along(key)), key)
   match(key, unique(key))
 }
