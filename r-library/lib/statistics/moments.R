@@ -29,18 +29,10 @@ tv_names_moments <- function(labels) {
   !anyNA(phases_of(text)) || !anyNA(spans_of(text)) || !anyNA(dates_of(text))
 }
 
-# Words for before, during and after whatever was done to people, in their order. "Pré" and "pós" also stand before another word.
-STEMS <- "(?!\\p{L})|(?=op|test|trat|treat|interv|cir|surg|trein|train|dos|quim)"
-PHASES <- paste0("(?<!\\p{L})(", c(
-  "(triagem|screening|rastreio|tamizaje)(?!\\p{L})",
-  paste0(
-    "(bl|basal|baseline|início|inicio|inicial|linha de base|línea (de )?base|antes|before|prior|admissão|admission|admisión|ingreso|teste?)",
-    "(?!\\p{L})|pr[eé](", STEMS, ")"
-  ),
-  "(durante|during|intra|meio|mid|intermediári[oa]|intermedi[oa])(?!\\p{L})",
-  paste0("(depois|después|despues|after|alta|discharge|fim|fin|final|end|reteste?)(?!\\p{L})|p[oó]st?(", STEMS, ")"),
-  "(follow[- ]?up|fu|seguimento|seguimiento|acompanhamento|retorno)(?!\\p{L})"
-), ")")
+# Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
+# people, in their order, units of time and months. "Pré" and "pós" also stand before another word.
+WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
+PHASES <- paste0("(?<!\\p{L})(", WORDS$pattern[WORDS$kind == "phase"], ")")
 
 # Which of these each text speaks of, the last one where it names several; NA where none.
 phases_of <- function(text) {
@@ -64,9 +56,7 @@ DATES <- c(
   `^(\\d{4})-m?(\\d+)-(\\d+)$` = "ymd", `^(\\d+)-m?(\\d+)-(\\d{4}|\\d\\d)$` = "dmy",
   `^m(\\d+)-(\\d+)-(\\d{4})$` = "mdy", `^(\\d{4})-m?(\\d+)$` = "ym", `^m?(\\d+)-(\\d{4})$` = "my", `^m(\\d+)-(\\d\\d)$` = "my"
 )
-MONTHS <- c(
-  "jan|ene", "fev|feb", "mar", "abr|apr", "mai|may", "jun", "jul", "ago|aug", "set|sep", "out|oct", "nov", "dez|dec|dic"
-)
+MONTHS <- WORDS$pattern[WORDS$kind == "month"]
 
 # A number that grows with the date; NA for all when one of them is none.
 dates_of <- function(text) {
@@ -88,11 +78,7 @@ dates_of <- function(text) {
 }
 
 # In days. A bare "s" may be a second, a week or a session.
-UNITS <- c(
-  `seg|segundos?|secs?|seconds?` = 1 / 86400, `min|mins|minutos?|minutes?` = 1 / 1440,
-  `h|hs|hrs?|horas?|hours?` = 1 / 24, `d|dias?|días?|days?` = 1, `sem|semanas?|w|wks?|weeks?` = 7, `m|mes|mês|meses|mos?|months?` = 365.25 / 12,
-  `a|anos?|años?|y|yrs?|years?` = 365.25
-)
+UNITS <- with(WORDS[WORDS$kind == "seconds", ], stats::setNames(value / 86400, pattern))
 NUMBER <- "(\\d+(?:[.,]\\d+)?)"
 
 # "1 ano e 6 meses", "2a semana" and "Mês 18" in days, and "-1 mês" or "1 mês antes" below 0. 0 needs no unit.
