@@ -46,15 +46,17 @@ export function spellingOf(text: string): string {
 
 /** What is left of an identifier without the letters in front, word by word, and without zeros: "LMC-P017" is lmcp17, p17 and 17. */
 function formsOf(text: string): string[] {
-  const words = wordsOf(text).flatMap((word) => word.split(/(?<=^[a-z]+)(?=\d)/))
-  const first = Math.max(
-    0,
-    words.findIndex((word) => /\d/.test(word)),
-  )
-  return words.slice(0, first + 1).map((_, i) => {
-    const [letters, rest] = [words.slice(i, first).join(''), words.slice(first).join('')]
-    return letters + rest.replace(/^0+(?=\d)/, '')
-  })
+  const parted = wordsOf(text)
+    .join(' ')
+    .replace(/(?<!\S)(\p{L}+)(?=\d)/gu, '$1 ')
+    .replace(/^([\p{L} ]*)0+(?=\d)/u, '$1')
+  const forms: string[] = []
+  for (let rest = parted, before = ''; rest !== before; ) {
+    forms.push(rest.replaceAll(' ', ''))
+    before = rest
+    rest = rest.replace(/^\p{L}+ (?=.*\d)/u, '')
+  }
+  return forms
 }
 
 function wordsOf(text: string): string[] {

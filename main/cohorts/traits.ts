@@ -11,6 +11,9 @@ export interface Trait {
 const NAMES =
   /(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
+const HALF = 0.5
+/** Probabilities below which it isn't by chance that sexes differ, or that treatments take turns. */
+const [RARE, CHANGING] = [0.05, 0.01]
 
 /** A column's name in small letters without accents, its words parted by "_". */
 export function keyOf(name: string): string {
@@ -41,34 +44,54 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
 }
 
 /**
- * Whether rows with one key agree in each trait: they don't where one differs within many keys, and `chance` is how probable so
- * much agreement is among rows that fall together at random.
+ * How well rows with one key agree in these traits. They are no single people's where one `differs` within many keys, unless everybody
+ * has one value after the other, as of treatments. `chance` is how probable so much agreement is among rows that fall together at
+ * random.
  */
 export function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
   let differs = false
   let chance = 1
   for (const { values } of traits) {
-    const found = new Map<string | number, { first: CohortCell; later: number; same: number }>()
-    const counts = new Map<CohortCell, number>()
-    let known = 0
-    values.forEach((value, i) => {
-      const key = keys[i] ?? null
-      if (value === null || key === null) return
-      known++
-      counts.set(value, (counts.get(value) ?? 0) + 1)
-      const group = found.get(key)
-      if (!group) found.set(key, { first: value, later: 0, same: 0 })
-      else {
-        group.later++
-        if (group.first === value) group.same++
-      }
-    })
-    const groups = [...found.values()].filter(({ later }) => later > 0)
-    if (groups.length === 0) continue
-    const kept = groups.filter(({ later, same }) => same >= NEARLY_ALL * later).length
-    const alike = [...counts.values()].reduce((sum, count) => sum + (count / known) ** 2, 0)
-    if (kept < NEARLY_ALL * groups.length) differs = true
-    chance *= alike ** kept
+    const { several, same, alike } = agreement(values, keys)
+    if (several === 0) continue
+    const kept = (same / several - alike) / (1 - alike)
+    const changes = atMost(same, several, alike) < CHANGING
+    if (kept < HALF && atMost(same, several, NEARLY_ALL) < RARE && !changes) differs = true
+    chance *= 1 - atMost(same - 1, several, alike)
   }
   return { differs, chance }
+}
+
+/** Of the keys that several rows have, in how many nearly all rows are the same; and how often any two rows are. */
+function agreement(values: CohortCell[], keys: (string | number | null)[]) {
+  const groups = new Map<string | number, { first: CohortCell; later: number; same: number }>()
+  const counts = new Map<CohortCell, number>()
+  let known = 0
+  values.forEach((value, i) => {
+    const key = keys[i] ?? null
+    if (value === null || key === null) return
+    known++
+    counts.set(value, (counts.get(value) ?? 0) + 1)
+    const group = groups.get(key)
+    if (!group) groups.set(key, { first: value, later: 0, same: 0 })
+    else {
+      group.later++
+      if (group.first === value) group.same++
+    }
+  })
+  const several = [...groups.values()].filter(({ later }) => later > 0)
+  const same = several.filter((group) => group.same >= NEARLY_ALL * group.later).length
+  const alike = [...counts.values()].reduce((sum, count) => sum + (count / known) ** 2, 0)
+  return { several: several.length, same, alike: Math.min(alike, 1 - Number.EPSILON) }
+}
+
+/** How probable at most so many successes are among n. */
+function atMost(count: number, n: number, probability: number): number {
+  let sum = 0
+  let ways = 0
+  for (let k = 0; k <= count; k++) {
+    sum += Math.exp(ways + k * Math.log(probability) + (n - k) * Math.log1p(-probability))
+    ways += Math.log((n - k) / (k + 1))
+  }
+  return Math.min(sum, 1)
 }

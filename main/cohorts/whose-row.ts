@@ -120,9 +120,11 @@ function candidateIn(
   if (repeats && kept.differs) return null
   const proven = repeats && kept.chance < FAR_BEYOND_CHANCE
   const isNumber = cells.every((cell) => typeof cell !== 'string')
-  const isSure = calledColumns([name]).length > 0 || read.meant.exact >= HALF * named
-  const needed = isSure ? 0 : repeats && !proven ? NEARLY_ALL : isNumber ? HALF : 0
-  if (named < needed * people.length) return null
+  const isCalled = calledColumns([name]).length > 0
+  const fitting = Math.max(named / people.length, isCalled ? named / new Set(read.names).size : 0)
+  const isExact = read.meant.exact >= HALF * named
+  const needed = isExact ? 0 : repeats && !proven && !isCalled ? NEARLY_ALL : isNumber ? HALF : 0
+  if (fitting < needed) return null
   return {
     column,
     person: Int32Array.from(read.names, (text) => (text === null ? -1 : (read.meant.person.get(text) ?? -1))),

@@ -108,3 +108,35 @@ first_number <- function(text) {
   number <- ifelse(grepl("\\d", text), sub(paste0("^\\D*", NUMBER, ".*$"), "\\1", text, perl = TRUE), NA)
   as.numeric(sub(",", ".", number))
 }
+
+# --- One moment in other words ---
+
+# What labels tell of the moments that they stand for, in several readings: numbers that are the same for "28/04/2024" and
+# "ses-20240428", "6 meses" and "M06", "pré" and "antes", "v1_arm_1" and "ses-01". NA where a label tells nothing. A list, from the
+# reading that can hardly be mistaken to the one that sees a number in anything.
+tv_read_moments <- function(labels) {
+  text <- gsub("_", " ", tolower(labels), fixed = TRUE)
+  date <- dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE))
+  phase <- phases_of(text)
+  span <- spans_of(gsub("(?<=\\p{L}) (?=\\d)", "", text, perl = TRUE))
+  number <- ifelse(grepl("\\d[.,]\\d", text), NA, whole_number(text))
+  baseline <- phase %in% 2
+  list(
+    date = date, span = ifelse(is.na(span) & baseline, 0, span), phase = 1000 * phase + ifelse(is.na(number), 0, number),
+    number = ifelse(is.na(number) & baseline, 0, number)
+  )
+}
+
+# The labels' places in time, from 1 on; NULL where no reading tells all of them apart.
+tv_places_in_time <- function(labels) {
+  for (values in tv_read_moments(labels)) if (!anyNA(values) && !anyDuplicated(values)) return(rank(values))
+}
+
+# The first one in each text, or the place of "b" among letters and of "III" among numerals.
+whole_number <- function(text) {
+  last <- sub("^.*?(\\p{L}*)\\W*$", "\\1", text, perl = TRUE)
+  word <- ifelse(last %in% ROMAN, match(last, ROMAN), match(last, letters))
+  ifelse(grepl("\\d", text), as.numeric(sub("^\\D*(\\d+).*$", "\\1", text, perl = TRUE)), word)
+}
+
+ROMAN <- c("i", "ii", "iii", "iv", "v", "vi")
