@@ -69,7 +69,7 @@ export async function findOwners(table: TableData, people: string[]): Promise<Ow
  * Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
  * several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
-function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement {
+function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement | null {
   const most = Math.max(...found.map(({ named }) => named))
   const surest = found.find(({ column, named }) => keyOf(columns[column]!) === SUREST && named >= HALF * most)
   if (surest) return surest
@@ -83,6 +83,9 @@ function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disa
   const fullest = Math.max(...sure.map(({ filled }) => filled))
   prefer(({ filled }) => filled >= NEARLY_ALL * fullest)
   const [first, ...others] = rivals as [Candidate, ...Candidate[]]
+  // Beside codes that fit nobody, numbers of rows fit by chance.
+  const called = calledColumns(columns)
+  if (first.counts && called.length > 0 && !called.includes(first.column)) return null
   for (const other of others) {
     const apart = rows.flatMap((_, i) => {
       const [a, b] = [first.person[i]!, other.person[i]!]
@@ -112,7 +115,8 @@ function candidateIn(
   const { texts, below } = withMerged(cells.map(identifierIn), traits)
   const read = bestReading(texts, people)
   const named = new Set(read.meant.person.values()).size
-  if (named === 0) return null
+  const isCalled = calledColumns([name]).length > 0
+  if (named === 0 && !(isCalled && read.meant.alike.length > 0)) return null
 
   const filled = read.names.filter((text) => text !== null).length
   const repeats = new Set(read.names).size < NEARLY_ALL * filled
@@ -120,11 +124,10 @@ function candidateIn(
   if (repeats && kept.differs) return null
   const proven = repeats && kept.chance < FAR_BEYOND_CHANCE
   const isNumber = cells.every((cell) => typeof cell !== 'string')
-  const isCalled = calledColumns([name]).length > 0
   const fitting = Math.max(named / people.length, isCalled ? named / new Set(read.names).size : 0)
   const isExact = read.meant.exact >= HALF * named
   const needed = isExact ? 0 : repeats && !proven && !isCalled ? NEARLY_ALL : isNumber ? HALF : 0
-  if (fitting < needed) return null
+  if (named > 0 && fitting < needed) return null
   return {
     column,
     person: Int32Array.from(read.names, (text) => (text === null ? -1 : (read.meant.person.get(text) ?? -1))),

@@ -23,7 +23,7 @@ cases <- list(
   # The number of a contrast is nobody's.
   list(id("sub-01", "sub-02"), paste0("sub-0", 2:1, "/ses-1/func/con_0001.nii"), expected = 2:1),
   list(id(1, 2), c("2/con_0001.nii", "1/con_0001.nii"), expected = 2:1),
-  list(id("01", "1"), "sub-01.nii", expected = "parecidos demais"),
+  list(id("01", "1"), "sub-01.nii", expected = "“01” e “1” podem ser de sub-01"),
   # Somebody else's table: its order must not count.
   list(id("sub-01", "sub-02"), c("sub-03.nii", "sub-04.nii"), by_order = TRUE, expected = "sub-03"),
   list(id("a", "b"), c("um.nii", "dois.nii"), by_order = TRUE, expected = 1:2),

@@ -14,14 +14,14 @@ tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
   found <- lapply(if (is.null(column)) names(data) else column, owners_by, data, traits, find, chosen = !is.null(column))
   found <- Filter(Negate(is.null), found)
-  if (length(found)) choose_owners(found)
+  if (length(found)) choose_owners(found, names(data))
 }
 
 SUREST <- "participant_id"
 
 # Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
 # several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
-choose_owners <- function(found) {
+choose_owners <- function(found, names) {
   of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
   most <- max(of("named"))
   surest <- which(tv_column_key(of("column")) == SUREST & of("named") >= most / 2)
@@ -34,6 +34,8 @@ choose_owners <- function(found) {
   filled <- of("filled", rivals)
   rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
   first <- rivals[[1]]
+  # Beside codes that fit nobody, numbers of rows fit by chance.
+  if (first$counts && !is_called(first$column) && any(is_called(names))) return(NULL)
   for (other in rivals[-1]) {
     apart <- which(first$row != other$row)
     if (length(apart) == 0) next
@@ -54,21 +56,25 @@ owners_by <- function(column, data, traits, find, chosen) {
   if (all(is.na(values))) return(NULL)
   traits <- traits[setdiff(names(traits), column)]
   read <- best_reading(values, data[setdiff(names(data), column)], find)
-  named <- mean(!is.na(read$file))
-  if (named == 0) return(NULL)
+  named <- length(unique(read$file[!is.na(read$file)]))
+  if (named == 0 && !(is_called(column) && length(read$alike))) return(NULL)
 
   known <- read$name[!is.na(read$name)]
   repeats <- length(unique(known)) < 0.9 * length(known)
   kept <- tv_kept_within(traits, read$name)
   if (repeats && any(kept$differs & !kept$changes) && !chosen) return(NULL)
   proven <- repeats && prod(kept$chance) < 0.01
-  is_called <- tv_column_key(column) %in% readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
-  fitting <- max(named, if (is_called) length(unique(known[!is.na(read$row[!is.na(read$name)])])) / length(unique(known)))
-  needed <- if (chosen || read$exact) 0 else if (repeats && !proven && !is_called) 0.9 else if (is_number) 0.5 else 0
-  if (fitting < needed) return(NULL)
+  fitting <- max(mean(!is.na(read$file)), if (is_called(column)) length(unique(known[!is.na(read$row[!is.na(read$name)])])) / length(unique(known)))
+  needed <- if (chosen || read$exact) 0 else if (repeats && !proven && !is_called(column)) 0.9 else if (is_number) 0.5 else 0
+  if (named > 0 && fitting < needed) return(NULL)
   c(read[c("row", "file", "name", "visit", "below", "alike")], list(
     column = column, named = named, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(data[[column]], column)
   ))
+}
+
+# Whether columns are called as those that name people.
+is_called <- function(names) {
+  tv_column_key(names) %in% readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
 }
 
 # The identifiers as they are, or without the visits that they hold, whichever fits more files.
