@@ -15,9 +15,11 @@ tv_traits <- function(data) {
 # chance; "differs" says that these are no single people, and "changes" that they have a value after the other, as in treatments that
 # everybody gets in turn.
 tv_kept_within <- function(traits, key) {
-  found <- lapply(traits, function(trait) {
-    known <- which(!is.na(trait) & !is.na(key))
-    trait <- trait[known]
+  found <- lapply(names(traits), function(name) {
+    known <- which(!is.na(traits[[name]]) & !is.na(key))
+    trait <- traits[[name]][known]
+    # A diagnosis may change with the years; two of three twins have one sex.
+    least <- if (tv_names_group(name)) 0.5 else 0.8
     first <- match(key[known], key[known])
     later <- which(first != seq_along(first))
     if (length(later) == 0) return(NULL)
@@ -28,7 +30,7 @@ tv_kept_within <- function(traits, key) {
     kept <- if (alike < 1) (same / several - alike) / (1 - alike) else 1
     data.frame(
       kept = kept, chance = stats::pbinom(same - 1, several, alike, lower.tail = FALSE),
-      differs = kept < 0.5 && stats::pbinom(same, several, 0.9) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01
+      differs = kept < least && stats::pbinom(same, several, 0.9) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01
     )
   })
   found <- do.call(rbind, found)
