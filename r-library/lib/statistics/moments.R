@@ -29,6 +29,24 @@ tv_names_moments <- function(labels) {
   !anyNA(phases_of(text)) || !anyNA(spans_of(text)) || !anyNA(dates_of(text))
 }
 
+# The column that tells at which visit each row was, by its name and values; NULL where none does.
+tv_visit_column <- function(data) {
+  named <- tv_called(names(data), VISITS)
+  found <- vapply(seq_along(data), function(i) {
+    size <- tabulate(match(data[[i]], unique(data[[i]][!is.na(data[[i]])])))
+    if (!length(size) %in% 2:20 || min(size) < 2) return(FALSE)
+    labels <- unique(data[[i]][!is.na(data[[i]])])
+    if (named[i]) return(attr(tv_ordered_moments(tv_as_text(labels)), "by") != "tabela")
+    is.character(labels) && tv_names_moments(labels) && any(grepl("^(bl|basal|baseline|linha de base|l[ií]nea (de )?base)$", tolower(labels)))
+  }, NA)
+  if (any(found)) names(data)[found][1]
+}
+
+VISITS <- c(
+  "visitas?", "visits?", "sessao", "sesion", "session", "ses", "consulta", "retorno", "momento", "moment", "time_?point", "onda", "wave",
+  "event_?name", "viscode", "avaliacao", "evaluacion", "coleta", "follow_?up", "seguimento", "seguimiento"
+)
+
 # Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
 # people, in their order, units of time and months. "Pré" and "pós" also stand before another word.
 WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
