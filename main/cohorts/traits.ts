@@ -12,8 +12,10 @@ const NAMES =
   /(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
-/** Probabilities below which it isn't by chance that sexes differ, or that treatments take turns. */
-const [RARE, CHANGING] = [0.05, 0.01]
+/** So improbable it has to be that sexes differ by mistake. */
+const RARE = 0.05
+/** Agreement is 1 in all, 0 by chance, and about -1 where nobody keeps one of two treatments. */
+const TAKES_TURNS = -0.7
 
 /** A column's name in small letters without accents, its words parted by "_". */
 export function keyOf(name: string): string {
@@ -55,8 +57,7 @@ export function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
     const { several, same, alike } = agreement(values, keys)
     if (several === 0) continue
     const kept = (same / several - alike) / (1 - alike)
-    const changes = atMost(same, several, alike) < CHANGING
-    if (kept < HALF && atMost(same, several, NEARLY_ALL) < RARE && !changes) differs = true
+    if (kept < HALF && kept > TAKES_TURNS && atMost(same, several, NEARLY_ALL) < RARE) differs = true
     chance *= 1 - atMost(same - 1, several, alike)
   }
   return { differs, chance }

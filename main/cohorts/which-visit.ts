@@ -53,6 +53,7 @@ export async function findVisits(
       const label = owners.person[i]! < 0 ? null : isIdentifier ? owners.visit![i] : row[column]
       return label === null || label === undefined ? null : String(label)
     })
+    if (isCount(labels, seen.size)) continue
     const time = timesOf(labels)
     for (const { session, byOrder } of readAsSessions(labels, sessions, owners.person)) {
       const placed = placedBy(session, owners.person, people, sessions)
@@ -62,6 +63,12 @@ export async function findVisits(
     }
   }
   return choose(columns, found)
+}
+
+/** Visits repeat from one person to the next, unless they are dates. */
+function isCount(labels: (string | null)[], people: number): boolean {
+  const told = labels.filter((label) => label !== null)
+  return people > 1 && new Set(told).size === told.length && dates(told).includes(null)
 }
 
 /** The row of a person's first visit; null when no row speaks of it. */

@@ -56,10 +56,13 @@ const WITH_VISIT = [
  */
 export async function findOwners(table: TableData, people: string[]): Promise<Owners | Disagreement | null> {
   const traits = traitsOf(table)
+  const called = calledColumns(table.columns)
   const found: Candidate[] = []
   for (let column = 0; column < table.columns.length; column++) {
     const candidate = candidateIn(table, column, people, traits)
-    if (candidate) found.push(candidate)
+    // Beside a column that is called so, numbers of rows fit people by chance.
+    const isChance = candidate?.counts && called.length > 0 && !called.includes(column)
+    if (candidate && !isChance) found.push(candidate)
     await pause.ifDue()
   }
   return found.length > 0 ? choose(table, found) : null
@@ -69,7 +72,7 @@ export async function findOwners(table: TableData, people: string[]): Promise<Ow
  * Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
  * several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
-function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement | null {
+function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement {
   const most = Math.max(...found.map(({ named }) => named))
   const surest = found.find(({ column, named }) => keyOf(columns[column]!) === SUREST && named >= HALF * most)
   if (surest) return surest
@@ -83,9 +86,6 @@ function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disa
   const fullest = Math.max(...sure.map(({ filled }) => filled))
   prefer(({ filled }) => filled >= NEARLY_ALL * fullest)
   const [first, ...others] = rivals as [Candidate, ...Candidate[]]
-  // Beside codes that fit nobody, numbers of rows fit by chance.
-  const called = calledColumns(columns)
-  if (first.counts && called.length > 0 && !called.includes(first.column)) return null
   for (const other of others) {
     const apart = rows.flatMap((_, i) => {
       const [a, b] = [first.person[i]!, other.person[i]!]

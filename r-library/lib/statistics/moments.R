@@ -137,6 +137,7 @@ tv_read_moments <- function(labels) {
   date <- dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE))
   phase <- phases_of(text)
   span <- spans_of(gsub("(?<=\\p{L}) (?=\\d)", "", text, perl = TRUE))
+  span[grepl("(?<![\\p{L}\\d.,])m?0+(?![\\d.,])", text, perl = TRUE)] <- 0
   number <- ifelse(grepl("\\d[.,]\\d", text), NA, whole_number(text))
   baseline <- phase %in% 2
   list(
@@ -154,7 +155,8 @@ tv_places_in_time <- function(labels) {
 whole_number <- function(text) {
   last <- sub("^.*?(\\p{L}*)\\W*$", "\\1", text, perl = TRUE)
   word <- ifelse(last %in% ROMAN, match(last, ROMAN), match(last, letters))
-  ifelse(grepl("\\d", text), as.numeric(sub("^\\D*(\\d+).*$", "\\1", text, perl = TRUE)), word)
+  digits <- grepl("\\d", text)
+  replace(word, digits, as.numeric(sub("^\\D*(\\d+).*$", "\\1", text[digits], perl = TRUE)))
 }
 
 ROMAN <- c("i", "ii", "iii", "iv", "v", "vi")

@@ -23,7 +23,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       paste(utils::head(names(data), 20), collapse = ", "), "."
     )
   }
-  owners <- tv_row_owners(data, people_in_names(files), column)
+  owners <- tv_row_owners(data, tv_people_in_names(files), column)
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
   stop_at_lost(files, owners, path)
   rows <- rows_of(files, data, owners, shared, path)
@@ -53,7 +53,7 @@ paired_in_order <- function(files, data, path, column) {
 }
 
 stop_at_lost <- function(files, owners, path) {
-  lost <- if (is.null(owners)) seq_along(files) else which(!owners$file %in% owners$row)
+  lost <- if (is.null(owners)) seq_along(files) else which(is.na(owners$file))
   if (length(lost) == 0) return(invisible())
   doubtful <- owners$alike[1]
   tv_fail(
@@ -101,7 +101,7 @@ tv_named_people <- function(files) {
 # Which of some people each file belongs to, by its name or else its folders'; NA where they tell of none.
 tv_whose <- function(files, people) {
   people <- unique(people[!is.na(people)])
-  people[people_in_names(files)(people)$file]
+  people[tv_people_in_names(files)(people)$file]
 }
 
 # The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.
@@ -125,7 +125,7 @@ tv_participants_path <- function(files) {
 #   file  for each file the number of the identifier that names its person, NA for none
 #   exact whether most are written as the files have them, and aren't mere numbers
 #   alike those of which several may mean one person, by that person
-people_in_names <- function(files) {
+tv_people_in_names <- function(files) {
   own <- tv_named_people(files)
   named <- !is.na(own)
   people <- unique(own[named])
@@ -221,38 +221,50 @@ without_person <- function(words, person) {
   paste(if (is.na(person)) words else words[-person], collapse = " ")
 }
 
-# The row of each file. A person with several rows has as many files, which name the same visits.
-rows_of <- function(files, data, owners, shared, path) {
+# The rows that may be each file's, by the columns that tell of people and visits. "owners" is what tv_row_owners() gives. Gives
+# "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
+tv_rows_of_files <- function(files, data, owners) {
   session <- sessions_of(files, owners$name[match(owners$file, owners$row)])
   visits <- tv_row_visits(data, owners, session)
-  if (isTRUE(visits$by_order)) {
-    tv_warn(
-      "As visitas da coluna “", visits$column, "” têm outros nomes que as sessões dos arquivos: a primeira no tempo ficou com a ",
-      "primeira sessão, e assim por diante. Confira na tabela dos volumes."
-    )
-  }
   visit <- if (!is.null(visits)) match(session, visits$sessions)
+  group <- paste(owners$file, visit)
+  of_group <- lapply(which(!duplicated(group)), function(i) {
+    of_person <- which(owners$row == owners$file[i])
+    if (is.null(visit) || is.na(visit[i])) of_person else of_person[visits$row[of_person] %in% visit[i]]
+  })
+  list(visits = visits, group = match(group, unique(group)), rows = of_group)
+}
+
+# The row of each file. Where no column tells a person's visits, as many files have as many rows in the same order, with a warning.
+rows_of <- function(files, data, owners, shared, path) {
+  found <- tv_rows_of_files(files, data, owners)
   rows <- integer(length(files))
-  paired <- FALSE
-  for (group in split(seq_along(files), paste(owners$file, visit))) {
-    of_person <- which(owners$row == owners$file[group[1]])
-    if (!is.null(visit) && !is.na(visit[group[1]])) of_person <- of_person[visits$row[of_person] %in% visit[group[1]]]
-    if (shared && length(of_person) == 1) of_person <- rep(of_person, length(group))
-    if (length(of_person) != length(group)) {
+  by_order <- FALSE
+  for (i in seq_along(found$rows)) {
+    group <- which(found$group == i)
+    own <- found$rows[[i]]
+    if (shared && length(own) == 1) own <- rep(own, length(group))
+    if (length(own) != length(group)) {
       tv_fail(
-        "Em “", basename(path), "” há ", length(of_person), if (length(of_person) == 1) " linha" else " linhas", " para ",
+        "Em “", basename(path), "” há ", length(own), if (length(own) == 1) " linha" else " linhas", " para ",
         length(group), if (length(group) == 1) " arquivo" else " arquivos", " de um participante: ",
         some_names(basename(files[group])), ". Deixe uma linha para cada arquivo, com a sessão na coluna session_id."
       )
     }
-    paired <- paired || length(unique(of_person)) > 1
-    rows[group] <- of_person
+    by_order <- by_order || length(unique(own)) > 1
+    rows[group] <- own
   }
-  if (paired) {
+  if (by_order) {
     tv_warn_first(
       "Nenhuma coluna de “", basename(path), "” diz de que visita é cada linha, e a ordem decidiu: o primeiro arquivo de cada pessoa ",
       "ficou com a primeira linha dela. Se a ordem é outra, os valores estão trocados: inclua uma coluna session_id com as visitas ",
       "como nos nomes dos arquivos."
+    )
+  }
+  if (isTRUE(found$visits$by_order)) {
+    tv_warn(
+      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos: a primeira no tempo ficou com a ",
+      "primeira sessão, e assim por diante. Confira na tabela dos volumes."
     )
   }
   rows

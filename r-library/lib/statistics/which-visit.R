@@ -23,6 +23,7 @@ tv_row_visits <- function(data, owners, session) {
     if (!(if (is_identifier) !all(is.na(owners$visit)) else again || grepl(VISITS, tv_column_key(column)))) next
     labels <- trimws(tv_as_text(if (is_identifier) owners$visit else data[[column]]))
     labels[!known] <- NA
+    if (is_count(labels[!is.na(labels)], length(unique(owners$row[known])))) next
     for (reading in as_sessions(labels, sessions, owners$row)) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
@@ -30,6 +31,9 @@ tv_row_visits <- function(data, owners, session) {
   }
   if (length(found)) choose_visits(found)
 }
+
+# Visits repeat from one person to the next, unless they are dates.
+is_count <- function(labels, people) people > 1 && !anyDuplicated(labels) && anyNA(tv_read_moments(labels)$date)
 
 SUREST <- "session_id"
 VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"

@@ -14,14 +14,16 @@ tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
   found <- lapply(if (is.null(column)) names(data) else column, owners_by, data, traits, find, chosen = !is.null(column))
   found <- Filter(Negate(is.null), found)
-  if (length(found)) choose_owners(found, names(data))
+  # Beside a column that is called so, numbers of rows fit people by chance.
+  if (any(is_called(names(data)))) found <- Filter(function(one) !one$counts || is_called(one$column), found)
+  if (length(found)) choose_owners(found)
 }
 
 SUREST <- "participant_id"
 
 # Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
 # several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
-choose_owners <- function(found, names) {
+choose_owners <- function(found) {
   of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
   most <- max(of("named"))
   surest <- which(tv_column_key(of("column")) == SUREST & of("named") >= most / 2)
@@ -34,8 +36,6 @@ choose_owners <- function(found, names) {
   filled <- of("filled", rivals)
   rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
   first <- rivals[[1]]
-  # Beside codes that fit nobody, numbers of rows fit by chance.
-  if (first$counts && !is_called(first$column) && any(is_called(names))) return(NULL)
   for (other in rivals[-1]) {
     apart <- which(first$row != other$row)
     if (length(apart) == 0) next
@@ -62,7 +62,8 @@ owners_by <- function(column, data, traits, find, chosen) {
   known <- read$name[!is.na(read$name)]
   repeats <- length(unique(known)) < 0.9 * length(known)
   kept <- tv_kept_within(traits, read$name)
-  if (repeats && any(kept$differs & !kept$changes) && !chosen) return(NULL)
+  # Below -0.7 nobody keeps the value, as of treatments that take turns.
+  if (repeats && any(kept$differs & kept$kept > -0.7) && !chosen) return(NULL)
   proven <- repeats && prod(kept$chance) < 0.01
   fitting <- max(mean(!is.na(read$file)), if (is_called(column)) length(unique(known[!is.na(read$row[!is.na(read$name)])])) / length(unique(known)))
   needed <- if (chosen || read$exact) 0 else if (repeats && !proven && !is_called(column)) 0.9 else if (is_number) 0.5 else 0
