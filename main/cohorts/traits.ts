@@ -12,6 +12,8 @@ const NAMES =
   /(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
+const SAMPLED_KEYS = 300
+const MOST_VISITS = 20
 /** So improbable it has to be that sexes differ by mistake. */
 const RARE = 0.05
 /** Agreement is 1 in all, 0 by chance, and about -1 where nobody keeps one of two treatments. */
@@ -84,6 +86,41 @@ function agreement(values: CohortCell[], keys: (string | number | null)[]) {
   const same = several.filter((group) => group.same >= NEARLY_ALL * group.later).length
   const alike = [...counts.values()].reduce((sum, count) => sum + (count / known) ** 2, 0)
   return { several: several.length, same, alike: Math.min(alike, 1 - Number.EPSILON) }
+}
+
+/**
+ * How probable it is by chance that no two rows of a key are alike in some column of a few values, as those of a person differ in the
+ * visit.
+ */
+export function chanceOfVisits({ columns, rows }: TableData, keys: (string | null)[]): number {
+  const some = new Set([...new Set(keys)].filter((key) => key !== null).slice(0, SAMPLED_KEYS))
+  const sample = [...keys.keys()].filter((row) => some.has(keys[row]!))
+  const chances = columns.map((_, column) => {
+    const counts = new Map<CohortCell, number>()
+    const pairs = new Set<string>()
+    const told = sample.filter((row) => (rows[row]![column] ?? null) !== null)
+    for (const row of told) {
+      const value = rows[row]![column]!
+      counts.set(value, (counts.get(value) ?? 0) + 1)
+      pairs.add(`${keys[row]}\n${value}`)
+      if (counts.size > MOST_VISITS) return 1
+    }
+    if (pairs.size < told.length) return 1
+    const alike = [...counts.values()].reduce((sum, count) => sum + (count / told.length) ** 2, 0)
+    return Math.exp(-alike * pairsWithin(told.map((row) => keys[row]!)))
+  })
+  return Math.min(1, columns.length * Math.min(...chances))
+}
+
+function pairsWithin(keys: string[]): number {
+  const counts = new Map<string, number>()
+  let pairs = 0
+  for (const key of keys) {
+    const count = counts.get(key) ?? 0
+    pairs += count
+    counts.set(key, count + 1)
+  }
+  return pairs
 }
 
 /** How probable at most so many successes are among n. */

@@ -53,7 +53,6 @@ export async function findVisits(
       const label = owners.person[i]! < 0 ? null : isIdentifier ? owners.visit![i] : row[column]
       return label === null || label === undefined ? null : String(label)
     })
-    if (isCount(labels, seen.size)) continue
     const time = timesOf(labels)
     for (const { session, byOrder } of readAsSessions(labels, sessions, owners.person)) {
       const placed = placedBy(session, owners.person, people, sessions)
@@ -63,12 +62,6 @@ export async function findVisits(
     }
   }
   return choose(columns, found)
-}
-
-/** Visits repeat from one person to the next, unless they are dates. */
-function isCount(labels: (string | null)[], people: number): boolean {
-  const told = labels.filter((label) => label !== null)
-  return people > 1 && new Set(told).size === told.length && dates(told).includes(null)
 }
 
 /** The row of a person's first visit; null when no row speaks of it. */
@@ -110,12 +103,15 @@ function choose(columns: string[], found: Candidate[]): Visits | Disagreement | 
 /** How the labels of a column may mean sessions: as they are written, by what they tell of time, or else by their order alone. */
 function readAsSessions(labels: (string | null)[], sessions: string[], person: Int32Array) {
   const distinct = [...new Set(labels)].filter((label) => label !== null)
-  const found = [words, ...READINGS].flatMap((reading) => {
+  const told = labels.filter((label) => label !== null)
+  const isCount = told.length === distinct.length && new Set(person.filter((one) => one >= 0)).size > 1
+  const found = [words, lastWords, ...READINGS].flatMap((reading) => {
     const of: unknown[] = reading(sessions)
     const means: unknown[] = reading(distinct)
     if (of.includes(null) || new Set(of).size < of.length) return []
-    // Visits that are counted from 0 aren't sessions that are counted from 1.
-    if (reading === numbers && means.includes(0) && !of.includes(0)) return []
+    // Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
+    if (reading === numbers && (isCount || (means.includes(0) && Math.min(...(of as number[])) === 1)))
+      return []
     return [new Map(distinct.map((label, i) => [label, of.indexOf(means[i])]))]
   })
   const bySession = (of: Map<string, number>) => Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
@@ -132,6 +128,11 @@ function words(labels: string[]): (string | null)[] {
     const spelling = spellingOf(label).replace(/^ses(?=.)/, '')
     return /^\d*$/.test(spelling) ? null : spelling
   })
+}
+
+/** "d0129" in "S30001_MR_d0129" */
+function lastWords(labels: string[]): (string | null)[] {
+  return words(labels.map((label) => label.split(/[-_ ./]+/).at(-1)!))
 }
 
 /** As many moments as sessions, or for each person as many dates: the first is the first. */

@@ -3,7 +3,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type Meant } from './identifiers'
-import { keptWithin, keyOf, type Trait, traitsOf } from './traits'
+import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
 export interface Owners {
@@ -24,7 +24,7 @@ interface Candidate extends Owners {
   /** So many rows hold an identifier. */
   filled: number
   repeats: boolean
-  /** Rows with one identifier agree in sex, birth and group far beyond chance. */
+  /** Rows with one identifier agree in sex, birth and group, and differ in the visit, far beyond chance. */
   proven: boolean
   /** It only counts the rows. */
   counts: boolean
@@ -104,11 +104,12 @@ export function calledColumns(columns: string[]): number[] {
 
 /** Null for a column that names nobody, or that fits people as ages, scores and sites may. */
 function candidateIn(
-  { columns, rows }: TableData,
+  table: TableData,
   column: number,
   people: string[],
   allTraits: Trait[],
 ): Candidate | null {
+  const { columns, rows } = table
   const name = columns[column]!
   const cells = rows.map((row) => row[column] ?? null)
   const traits = allTraits.filter((trait) => trait.column !== column)
@@ -122,7 +123,7 @@ function candidateIn(
   const repeats = new Set(read.names).size < NEARLY_ALL * filled
   const kept = keptWithin(traits, read.names)
   if (repeats && kept.differs) return null
-  const proven = repeats && kept.chance < FAR_BEYOND_CHANCE
+  const proven = repeats && kept.chance * chanceOfVisits(table, read.names) < FAR_BEYOND_CHANCE
   const isNumber = cells.every((cell) => typeof cell !== 'string')
   const fitting = Math.max(named / people.length, isCalled ? named / new Set(read.names).size : 0)
   const isExact = read.meant.exact >= HALF * named

@@ -23,7 +23,6 @@ tv_row_visits <- function(data, owners, session) {
     if (!(if (is_identifier) !all(is.na(owners$visit)) else again || grepl(VISITS, tv_column_key(column)))) next
     labels <- trimws(tv_as_text(if (is_identifier) owners$visit else data[[column]]))
     labels[!known] <- NA
-    if (is_count(labels[!is.na(labels)], length(unique(owners$row[known])))) next
     for (reading in as_sessions(labels, sessions, owners$row)) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
@@ -31,9 +30,6 @@ tv_row_visits <- function(data, owners, session) {
   }
   if (length(found)) choose_visits(found)
 }
-
-# Visits repeat from one person to the next, unless they are dates.
-is_count <- function(labels, people) people > 1 && !anyDuplicated(labels) && anyNA(tv_read_moments(labels)$date)
 
 SUREST <- "session_id"
 VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"
@@ -62,12 +58,14 @@ choose_visits <- function(found) {
 as_sessions <- function(labels, sessions, person) {
   distinct <- unique(labels[!is.na(labels)])
   if (length(distinct) == 0) return(NULL)
-  means <- c(list(words = words_of(distinct)), tv_read_moments(distinct))
-  of <- c(list(words = words_of(sessions)), tv_read_moments(sessions))
+  is_count <- sum(!is.na(labels)) == length(distinct) && length(unique(person[!is.na(person)])) > 1
+  read <- function(labels) c(list(words = words_of(labels), last = words_of(sub("^.*[-_ ./]", "", labels))), tv_read_moments(labels))
+  means <- read(distinct)
+  of <- read(sessions)
   found <- lapply(names(of), function(reading) {
     if (anyNA(of[[reading]]) || anyDuplicated(of[[reading]])) return(NULL)
-    # Visits that are counted from 0 aren't sessions that are counted from 1.
-    if (reading == "number" && 0 %in% means$number && !0 %in% of$number) return(NULL)
+    # Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
+    if (reading == "number" && (is_count || 0 %in% means$number && min(of$number) == 1)) return(NULL)
     list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], by_order = FALSE)
   })
   Filter(Negate(is.null), c(found, list(in_order(labels, distinct, sessions, person))))
