@@ -47,16 +47,19 @@ export function strangerWarnings({ table, owners }: ParticipantTable): string[] 
 
 /** Says what else of a table was left out or had to be found out, and what to do where that is a slip. */
 export function tableWarnings(
-  { arquivo, table, owners, visits, linhas, namesakes }: ParticipantTable,
+  { arquivo, table, owners, visits, order, linhas, namesakes }: ParticipantTable,
   participantes: CohortParticipant[],
 ): string[] {
   const coluna = table.columns[owners.column]!
   const [called] = calledColumns(table.columns)
   const overruled = calledColumns([coluna]).length === 0 && called !== undefined
   const [doubtful] = owners.alike
-  const untold = [...linhas].filter(
-    ([place, rows]) => !visits && rows.length > 1 && participantes[place]!.sessoes.length > 1,
-  )
+  const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
+  const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
+  const primeira =
+    order === null
+      ? t('aviso.coorte.primeira_linha')
+      : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
   const repeated =
     (owners.below ? 0 : nameless(table, owners.column)) + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
@@ -71,7 +74,7 @@ export function tableWarnings(
         ]
       : []),
     ...(owners.below ? [tn('aviso.coorte.celulas_mescladas', owners.below, { arquivo, coluna })] : []),
-    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo })] : []),
+    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo, primeira })] : []),
     ...(visits?.byOrder
       ? [t('aviso.coorte.visitas_pela_ordem', { arquivo, coluna: table.columns[visits.column]! })]
       : []),

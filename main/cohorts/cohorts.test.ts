@@ -75,7 +75,7 @@ describe('a cohort is built', () => {
     const clinica = write(
       'clinica.csv',
       Buffer.from(
-        'Sujeito;sexo;__proto__;Centro;sexo\nSUB_02;f;sim;São Paulo;y\n01;m;não;Recife;y\n1;x;x;x\n02;x;x;x\n;;;\n',
+        'Sujeito;sexo;__proto__;Centro;sexo\nSUB_02;f;sim;São Paulo;y\n01;m;não;Recife;y\n7;x;x;x\n02;x;x;x\n;;;\n',
         'latin1',
       ),
     )
@@ -85,7 +85,7 @@ describe('a cohort is built', () => {
       colunas: ['idade', 'sexo', '__proto__', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: ['"1" provavelmente é sub-01', 'repete uma pessoa', 'de fora: sexo.'].map((text) =>
+      avisos: ['fala de "7"', 'repete uma pessoa', 'de fora: sexo.'].map((text) =>
         expect.stringContaining(text),
       ),
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
@@ -186,7 +186,7 @@ describe('a cohort is built', () => {
   })
 
   test.each([
-    ['nobody fits', 'id\tx\n1\ta\n2\tb\n', 'ENOMATCH', /"1".*"sub-01"/],
+    ['nobody fits', 'id\tx\n71\ta\n72\tb\n', 'ENOMATCH', /"71".*"sub-01"/],
     ['more rows stand than are read', `id\n${'sub-01\n'.repeat(200_001)}`, 'ELIMIT', /inteira/],
     ['nobody is named', 'grupo\tx\na\tb\n', 'ENOID', /participant_id/],
     ['nothing is in it', '', 'EEMPTY', /clínica/],

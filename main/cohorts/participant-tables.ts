@@ -1,13 +1,12 @@
 import { join } from 'node:path'
-import type { CohortCell, CohortParticipant } from '../../shared/cohorts'
+import type { CohortParticipant } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import type { TableData } from '../../shared/workspace'
 import { codeOf, log, numero, readJson, recusar, t } from '../app'
 import { readTable } from '../workspace'
 import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
-import { isTrait } from './traits'
-import { findVisits, firstVisit, rowsByPerson, type Visits } from './which-visit'
+import { findTimes, findVisits, rowsByPerson, type Visits } from './which-visit'
 import { type Disagreement, findOwners, type Owners } from './whose-row'
 
 /** A table of people, with the rows of those whom the project knows. */
@@ -22,7 +21,9 @@ export interface ParticipantTable {
   owners: Owners
   /** Null when nothing tells which session a row is of. */
   visits: Visits | null
-  /** Each participant's rows, by their place. */
+  /** The column that tells the order of visits that are no sessions of the project; null where none does. */
+  order: number | null
+  /** Each participant's rows by their place, the first visit's first. */
   linhas: Map<number, number[]>
 }
 
@@ -33,14 +34,6 @@ export interface TableUse {
   /** Tells the names of columns that the cohort's table makes itself. */
   isOwnColumn: (nome: string) => boolean
 }
-
-/** What a table says of a participant, and of each of their sessions. */
-export interface Told {
-  atributos: Cells
-  sessoes: Cells[]
-}
-
-type Cells = Record<string, CohortCell>
 
 export const MAX_LINHAS_TABELA = 200_000
 const COLUNAS_SITIO = new Set(
@@ -75,7 +68,21 @@ export async function tabelaPorParticipante(
     if (colunas.has(nome) || isOwnColumn(nome)) namesakes.add(nome)
     else colunas.set(nome, i)
   })
-  return { arquivo, table, colunas, namesakes, owners, visits, linhas: rowsByPerson(owners.person) }
+  const linhas = rowsByPerson(owners.person)
+  const comesBack = [...linhas.values()].some((rows) => rows.length > 1)
+  const times = visits ?? (comesBack ? await findTimes(table, owners) : null)
+  if (times)
+    for (const rows of linhas.values()) rows.sort((a, b) => (times.time[a] ?? 0) - (times.time[b] ?? 0))
+  return {
+    arquivo,
+    table,
+    colunas,
+    namesakes,
+    owners,
+    visits,
+    order: visits ? null : (times?.column ?? null),
+    linhas,
+  }
 }
 
 function refuse(
@@ -94,46 +101,6 @@ function refuse(
 
 export function columnsOf(table: ParticipantTable | null): string[] {
   return table ? [...table.colunas.keys()] : []
-}
-
-/**
- * What a table says of the participant at this place. Each session has its own row's values; without a row only those that are the
- * same in all of the person's rows. The whole person has the first visit's.
- */
-export function toldOf(table: ParticipantTable | null, place: number, { sessoes }: CohortParticipant): Told {
-  const rows = table?.linhas.get(place)
-  if (!table || !rows) return { atributos: {}, sessoes: sessoes.map(() => ({})) }
-  const { visits } = table
-  if (!visits) {
-    const [first, other] = [cellsIn(table, rows, rows[0]!), cellsIn(table, rows, null)]
-    return {
-      atributos: first,
-      sessoes: sessoes.map((_, i) => (i === 0 || rows.length === 1 ? first : other)),
-    }
-  }
-  const rowOf = (id: string | null) =>
-    rows.find((row) => visits.sessions[visits.session[row]!] === id) ?? null
-  const first = firstVisit(
-    visits,
-    rows,
-    sessoes.map(({ id }) => id),
-  )
-  return {
-    atributos: cellsIn(table, rows, first),
-    sessoes: sessoes.map(({ id }) => cellsIn(table, rows, rowOf(id))),
-  }
-}
-
-/** The cells of one of a person's rows. Where it says nothing of what hardly changes in people, their other rows do. */
-function cellsIn({ table, colunas }: ParticipantTable, rows: number[], row: number | null): Cells {
-  const told = [...colunas].map(([coluna, i]): [string, CohortCell] => {
-    const cell = row === null ? null : table.rows[row]![i]!
-    if (cell !== null || rows.length === 1) return [coluna, cell]
-    const all = new Set<CohortCell>(rows.map((row) => table.rows[row]![i]!))
-    if (isTrait(coluna)) all.delete(null)
-    return [coluna, row !== null && !isTrait(coluna) ? null : all.size === 1 ? [...all][0]! : null]
-  })
-  return Object.fromEntries(told)
 }
 
 /** Refuses a table of which only the beginning was read. */

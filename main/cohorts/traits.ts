@@ -13,7 +13,6 @@ const NAMES =
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const SAMPLED_KEYS = 300
-const MOST_VISITS = 20
 /** So improbable it has to be that sexes differ by mistake. */
 const RARE = 0.05
 /** Agreement is 1 in all, 0 by chance, and about -1 where nobody keeps one of two treatments. */
@@ -88,39 +87,38 @@ function agreement(values: CohortCell[], keys: (string | number | null)[]) {
   return { several: several.length, same, alike: Math.min(alike, 1 - Number.EPSILON) }
 }
 
-/**
- * How probable it is by chance that no two rows of a key are alike in some column of a few values, as those of a person differ in the
- * visit.
- */
+/** How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell. */
 export function chanceOfVisits({ columns, rows }: TableData, keys: (string | null)[]): number {
   const some = new Set([...new Set(keys)].filter((key) => key !== null).slice(0, SAMPLED_KEYS))
   const sample = [...keys.keys()].filter((row) => some.has(keys[row]!))
-  const chances = columns.map((_, column) => {
-    const counts = new Map<CohortCell, number>()
-    const pairs = new Set<string>()
-    const told = sample.filter((row) => (rows[row]![column] ?? null) !== null)
-    for (const row of told) {
-      const value = rows[row]![column]!
-      counts.set(value, (counts.get(value) ?? 0) + 1)
-      pairs.add(`${keys[row]}\n${value}`)
-      if (counts.size > MOST_VISITS) return 1
-    }
-    if (pairs.size < told.length) return 1
-    const alike = [...counts.values()].reduce((sum, count) => sum + (count / told.length) ** 2, 0)
-    return Math.exp(-alike * pairsWithin(told.map((row) => keys[row]!)))
-  })
+  const keysOfSample = sample.map((row) => keys[row]!)
+  const chances = columns.map((_, column) =>
+    chanceOfApart(
+      sample.map((row) => rows[row]![column] ?? null),
+      keysOfSample,
+    ),
+  )
   return Math.min(1, columns.length * Math.min(...chances))
 }
 
-function pairsWithin(keys: string[]): number {
-  const counts = new Map<string, number>()
+/** How probable it is by chance that no two rows of a key have the same value; 1 where two have. */
+export function chanceOfApart(values: CohortCell[], keys: (string | number | null)[]): number {
+  const counts = new Map<CohortCell, number>()
+  const groups = new Map<string | number, Set<CohortCell>>()
+  let told = 0
   let pairs = 0
-  for (const key of keys) {
-    const count = counts.get(key) ?? 0
-    pairs += count
-    counts.set(key, count + 1)
+  for (const [row, value] of values.entries()) {
+    const key = keys[row] ?? null
+    if (value === null || key === null) continue
+    const group = groups.get(key) ?? new Set()
+    if (group.has(value)) return 1
+    pairs += group.size
+    groups.set(key, group.add(value))
+    counts.set(value, (counts.get(value) ?? 0) + 1)
+    told++
   }
-  return pairs
+  const alike = [...counts.values()].reduce((sum, count) => sum + (count / told) ** 2, 0)
+  return Math.exp(-alike * pairs)
 }
 
 /** How probable at most so many successes are among n. */

@@ -1,8 +1,9 @@
+import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { spellingOf } from './identifiers'
 import { dates, numbers, placesInTime, READINGS } from './moments'
-import { keyOf } from './traits'
+import { chanceOfApart, keyOf } from './traits'
 import type { Disagreement, Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
@@ -21,12 +22,15 @@ export interface Visits {
 interface Candidate extends Visits {
   /** So many scans have a row of their own. */
   placed: number
+  /** How the column was read, from 0 for the surest way on. */
+  reading: number
 }
 
 const SUREST = 'session_id'
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
+const BY_CHANCE = 0.01
 
 /**
  * The sessions are known, and the column that tells the visits is the one whose values are these, however they are written. Null
@@ -50,29 +54,43 @@ export async function findVisits(
       : seen.size < known.length || CALLED.test(keyOf(columns[column]!))
     if (!mayTell) continue
     const labels = rows.map((row, i) => {
-      const label = owners.person[i]! < 0 ? null : isIdentifier ? owners.visit![i] : row[column]
-      return label === null || label === undefined ? null : String(label)
+      return owners.person[i]! < 0 ? null : textOf(isIdentifier ? owners.visit![i] : row[column])
     })
     const time = timesOf(labels)
-    for (const { session, byOrder } of readAsSessions(labels, sessions, owners.person)) {
-      const placed = placedBy(session, owners.person, people, sessions)
+    for (const read of readAsSessions(labels, sessions, owners.person)) {
+      const placed = placedBy(read.session, owners.person, people, sessions)
       if (placed >= HALF * Math.min(scans, known.length))
-        found.push({ column, sessions, session, time, byOrder, placed })
+        found.push({ column, sessions, time, placed, ...read })
       await pause.ifDue()
     }
   }
   return choose(columns, found)
 }
 
-/** The row of a person's first visit; null when no row speaks of it. */
-export function firstVisit(
-  { sessions, session, time }: Visits,
-  rows: number[],
-  ids: (string | null)[],
-): number | null {
-  const first = rows.reduce((best, row) => ((time[row] ?? 0) < (time[best] ?? 0) ? row : best))
-  const earliest = Math.min(...ids.map((id) => sessions.indexOf(id!)))
-  return session[first]! > earliest ? null : first
+/**
+ * The place of each row's visit in time, where no session is named: by the first column of moments that tells the rows of each person
+ * apart. Null when none does.
+ */
+export async function findTimes(
+  { columns, rows }: TableData,
+  { person }: Owners,
+): Promise<{ column: number; time: Visits['time'] } | null> {
+  const keys = [...person].map((one) => (one < 0 ? null : one))
+  for (const column of columns.keys()) {
+    const labels = rows.map((row, i) => (keys[i] === null ? null : textOf(row[column])))
+    const told = labels.filter((label) => label !== null)
+    const enough = dates(told).includes(null) ? BY_CHANCE : 1
+    if (told.length > 0 && chanceOfApart(labels, keys) < enough) {
+      const time = timesOf(labels)
+      if (time.some((place) => place !== null)) return { column, time }
+    }
+    await pause.ifDue()
+  }
+  return null
+}
+
+function textOf(cell: CohortCell | undefined): string | null {
+  return cell === null || cell === undefined ? null : String(cell)
 }
 
 function inOrder(sessions: string[]): string[] {
@@ -80,17 +98,17 @@ function inOrder(sessions: string[]): string[] {
   return places ? places.map((_, place) => sessions[places.indexOf(place)]!) : sessions
 }
 
-/** The surest way of reading the column that gives most scans a row. Others that do as well have to agree. */
+/** The surest reading of the column that gives most scans a row. Others that do as well have to agree. */
 function choose(columns: string[], found: Candidate[]): Visits | Disagreement | null {
   const written = found.filter(({ byOrder }) => !byOrder)
   const told = written.length > 0 ? written : found
   const most = Math.max(...told.map(({ placed }) => placed))
-  const rivals = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
-  const surest = rivals.find(({ column }) => keyOf(columns[column]!) === SUREST)
-  const [first, ...others] = rivals
+  const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
+  const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
+  const reading = Math.min(...fitting.map(({ reading }) => reading))
+  const [first, ...others] = fitting.filter((one) => one.reading === reading)
   if (surest || !first) return surest ?? null
   for (const other of others) {
-    if (other.column === first.column) continue
     const apart = [...first.session.keys()].filter((row) => {
       const [a, b] = [first.session[row]!, other.session[row]!]
       return a >= 0 && b >= 0 && a !== b
@@ -105,21 +123,19 @@ function readAsSessions(labels: (string | null)[], sessions: string[], person: I
   const distinct = [...new Set(labels)].filter((label) => label !== null)
   const told = labels.filter((label) => label !== null)
   const isCount = told.length === distinct.length && new Set(person.filter((one) => one >= 0)).size > 1
-  const found = [words, lastWords, ...READINGS].flatMap((reading) => {
+  const found = [words, lastWords, ...READINGS].flatMap((reading, i) => {
     const of: unknown[] = reading(sessions)
     const means: unknown[] = reading(distinct)
     if (of.includes(null) || new Set(of).size < of.length) return []
     // Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
     if (reading === numbers && (isCount || (means.includes(0) && Math.min(...(of as number[])) === 1)))
       return []
-    return [new Map(distinct.map((label, i) => [label, of.indexOf(means[i])]))]
+    const sessionOf = new Map(distinct.map((label, i) => [label, of.indexOf(means[i])]))
+    const session = Int32Array.from(labels, (label) => sessionOf.get(label ?? '') ?? -1)
+    return [{ session, reading: i, byOrder: false }]
   })
-  const bySession = (of: Map<string, number>) => Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
-  const ordered = byOrder(labels, distinct, sessions, person)
-  return [
-    ...found.map((of) => ({ session: bySession(of), byOrder: false })),
-    ...(ordered ? [{ session: ordered, byOrder: true }] : []),
-  ]
+  const session = inOrderOfTime(labels, distinct, sessions, person)
+  return session ? [...found, { session, reading: READINGS.length + 2, byOrder: true }] : found
 }
 
 /** As they are written, but for mere numbers: those are read as such. */
@@ -136,7 +152,7 @@ function lastWords(labels: string[]): (string | null)[] {
 }
 
 /** As many moments as sessions, or for each person as many dates: the first is the first. */
-function byOrder(
+function inOrderOfTime(
   labels: (string | null)[],
   distinct: string[],
   sessions: string[],

@@ -34,18 +34,20 @@ tv_row_visits <- function(data, owners, session) {
 SUREST <- "session_id"
 VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"
 
-# The surest way of reading the column that gives most scans a row. Others that do as well have to agree.
+# The surest reading of the column that gives most scans a row. Others that do as well have to agree.
 choose_visits <- function(found) {
   by_order <- vapply(found, `[[`, NA, "by_order")
   if (!all(by_order)) found <- found[!by_order]
   placed <- vapply(found, `[[`, 0, "placed")
-  rivals <- found[placed >= 0.9 * max(placed)]
-  surest <- which(tv_column_key(vapply(rivals, `[[`, "", "column")) == SUREST)
-  if (length(surest)) return(rivals[[surest[1]]])
+  found <- found[placed >= 0.9 * max(placed)]
+  surest <- which(tv_column_key(vapply(found, `[[`, "", "column")) == SUREST)
+  if (length(surest)) return(found[[surest[1]]])
+  reading <- vapply(found, `[[`, 0, "reading")
+  rivals <- found[reading == min(reading)]
   first <- rivals[[1]]
   for (other in rivals[-1]) {
     apart <- which(first$row != other$row)
-    if (other$column == first$column || length(apart) == 0) next
+    if (length(apart) == 0) next
     tv_fail(
       "As colunas “", first$column, "” e “", other$column, "” da tabela levam a sessões diferentes, como na linha ", apart[1],
       ". Dê o nome session_id à que diz de que sessão é cada linha."
@@ -54,7 +56,7 @@ choose_visits <- function(found) {
   first
 }
 
-# How the labels of a column may mean sessions: as they are written, by what they tell of time, or else by their order alone.
+# How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by their order alone.
 as_sessions <- function(labels, sessions, person) {
   distinct <- unique(labels[!is.na(labels)])
   if (length(distinct) == 0) return(NULL)
@@ -66,7 +68,7 @@ as_sessions <- function(labels, sessions, person) {
     if (anyNA(of[[reading]]) || anyDuplicated(of[[reading]])) return(NULL)
     # Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
     if (reading == "number" && (is_count || 0 %in% means$number && min(of$number) == 1)) return(NULL)
-    list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], by_order = FALSE)
+    list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], reading = match(reading, names(of)), by_order = FALSE)
   })
   Filter(Negate(is.null), c(found, list(in_order(labels, distinct, sessions, person))))
 }
@@ -82,14 +84,14 @@ in_order <- function(labels, distinct, sessions, person) {
   place <- tv_places_in_time(sessions)
   if (length(sessions) < 2 || is.null(place)) return(NULL)
   moment <- if (length(distinct) == length(sessions)) tv_places_in_time(distinct)
-  if (!is.null(moment)) return(list(row = match(moment, place)[match(labels, distinct)], by_order = TRUE))
+  if (!is.null(moment)) return(list(row = match(moment, place)[match(labels, distinct)], reading = Inf, by_order = TRUE))
   day <- tv_read_moments(distinct)$date
   if (anyNA(day)) return(NULL)
   day <- ifelse(is.na(person), NA, day[match(labels, distinct)])
   row <- stats::ave(day, person, FUN = function(own) {
     if (sum(!is.na(own)) == length(sessions)) rank(own, na.last = "keep", ties.method = "first") else NA
   })
-  list(row = match(row, place), by_order = TRUE)
+  list(row = match(row, place), reading = Inf, by_order = TRUE)
 }
 
 # How many scans have exactly one row; 0 where many have several, as by a column that doesn't tell a person's visits apart.
