@@ -1,8 +1,8 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { spellingOf } from './identifiers'
-import { dates, numbers, placesInTime, READINGS } from './moments'
+import { isMoment, placesInTime } from './moments'
+import { readAsSessions } from './session-labels'
 import { chanceOfApart, keyOf } from './traits'
 import type { Disagreement, Owners } from './whose-row'
 
@@ -30,6 +30,7 @@ const SUREST = 'session_id'
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
+const FEW = 0.1
 const BY_CHANCE = 0.01
 
 /**
@@ -42,25 +43,26 @@ export async function findVisits(
   people: (string | null)[][],
 ): Promise<Visits | Disagreement | null> {
   const sessions = inOrder([...new Set(people.flat())].filter((name) => name !== null))
-  const known = rows.flatMap((_, row) => (owners.person[row]! >= 0 ? [row] : []))
-  const seen = new Set(known.map((row) => owners.person[row]!))
-  const scans = [...seen].reduce((sum, person) => sum + people[person]!.length, 0)
+  const rowsOf = rowsByPerson(owners.person)
+  const back = [...rowsOf].filter(([, own]) => own.length > 1)
+  const oftenBack = back.length > FEW * rowsOf.size
+  // Whoever has one row can't show what tells visits apart.
+  const told = new Map(oftenBack ? back : rowsOf)
+  const scans = [...told.keys()].reduce((sum, person) => sum + people[person]!.length, 0)
+  const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, [...told.values()].flat().length))
   const found: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
     // Where nobody comes back, only its name tells a visit from a group.
-    const mayTell = isIdentifier
-      ? owners.visit
-      : seen.size < known.length || CALLED.test(keyOf(columns[column]!))
+    const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(keyOf(columns[column]!))
     if (!mayTell) continue
-    const labels = rows.map((row, i) => {
-      return owners.person[i]! < 0 ? null : textOf(isIdentifier ? owners.visit![i] : row[column])
-    })
+    const labels = rows.map((row, i) =>
+      owners.person[i]! < 0 ? null : textOf(isIdentifier ? owners.visit![i] : row[column]),
+    )
     const time = timesOf(labels)
-    for (const read of readAsSessions(labels, sessions, owners.person)) {
-      const placed = placedBy(read.session, owners.person, people, sessions)
-      if (placed >= HALF * Math.min(scans, known.length))
-        found.push({ column, sessions, time, placed, ...read })
+    for (const read of readAsSessions(labels, sessions, rowsOf)) {
+      const placed = placedBy(read.session, told, people, sessions)
+      if (placed >= needed) found.push({ column, sessions, time, placed, ...read })
       await pause.ifDue()
     }
   }
@@ -79,8 +81,7 @@ export async function findTimes(
   for (const column of columns.keys()) {
     const labels = rows.map((row, i) => (keys[i] === null ? null : textOf(row[column])))
     const told = labels.filter((label) => label !== null)
-    const enough = dates(told).includes(null) ? BY_CHANCE : 1
-    if (told.length > 0 && chanceOfApart(labels, keys) < enough) {
+    if (told.length > 0 && chanceOfApart(labels, keys) < (isMoment(told) ? 1 : BY_CHANCE)) {
       const time = timesOf(labels)
       if (time.some((place) => place !== null)) return { column, time }
     }
@@ -118,66 +119,6 @@ function choose(columns: string[], found: Candidate[]): Visits | Disagreement | 
   return first
 }
 
-/** How the labels of a column may mean sessions: as they are written, by what they tell of time, or else by their order alone. */
-function readAsSessions(labels: (string | null)[], sessions: string[], person: Int32Array) {
-  const distinct = [...new Set(labels)].filter((label) => label !== null)
-  const told = labels.filter((label) => label !== null)
-  const isCount = told.length === distinct.length && new Set(person.filter((one) => one >= 0)).size > 1
-  const found = [words, lastWords, ...READINGS].flatMap((reading, i) => {
-    const of: unknown[] = reading(sessions)
-    const means: unknown[] = reading(distinct)
-    if (of.includes(null) || new Set(of).size < of.length) return []
-    // Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
-    if (reading === numbers && (isCount || (means.includes(0) && Math.min(...(of as number[])) === 1)))
-      return []
-    const sessionOf = new Map(distinct.map((label, i) => [label, of.indexOf(means[i])]))
-    const session = Int32Array.from(labels, (label) => sessionOf.get(label ?? '') ?? -1)
-    return [{ session, reading: i, byOrder: false }]
-  })
-  const session = inOrderOfTime(labels, distinct, sessions, person)
-  return session ? [...found, { session, reading: READINGS.length + 2, byOrder: true }] : found
-}
-
-/** As they are written, but for mere numbers: those are read as such. */
-function words(labels: string[]): (string | null)[] {
-  return labels.map((label) => {
-    const spelling = spellingOf(label).replace(/^ses(?=.)/, '')
-    return /^\d*$/.test(spelling) ? null : spelling
-  })
-}
-
-/** "d0129" in "S30001_MR_d0129" */
-function lastWords(labels: string[]): (string | null)[] {
-  return words(labels.map((label) => label.split(/[-_ ./]+/).at(-1)!))
-}
-
-/** As many moments as sessions, or for each person as many dates: the first is the first. */
-function inOrderOfTime(
-  labels: (string | null)[],
-  distinct: string[],
-  sessions: string[],
-  person: Int32Array,
-): Int32Array | null {
-  if (sessions.length < 2 || !placesInTime(sessions)) return null
-  const moments = distinct.length === sessions.length ? placesInTime(distinct) : null
-  if (moments) {
-    const of = new Map(distinct.map((label, i) => [label, moments[i]!]))
-    return Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
-  }
-  const days = dates(distinct)
-  if (distinct.length === 0 || days.includes(null)) return null
-  const day = new Map(distinct.map((label, i) => [label, days[i]!]))
-  const session = new Int32Array(labels.length).fill(-1)
-  for (const rows of rowsByPerson(person).values()) {
-    const dated = rows
-      .filter((row) => labels[row] !== null)
-      .sort((a, b) => day.get(labels[a]!)! - day.get(labels[b]!)!)
-    if (dated.length !== sessions.length) continue
-    for (const [place, row] of dated.entries()) session[row] = place
-  }
-  return session
-}
-
 function timesOf(labels: (string | null)[]): (number | null)[] {
   const distinct = [...new Set(labels)].filter((label) => label !== null)
   const places = placesInTime(distinct)
@@ -188,26 +129,21 @@ function timesOf(labels: (string | null)[]): (number | null)[] {
 /** How many scans have exactly one row; 0 where many have several, as by a column that doesn't tell a person's visits apart. */
 function placedBy(
   session: Int32Array,
-  person: Int32Array,
+  rowsOf: Map<number, number[]>,
   people: (string | null)[][],
   sessions: string[],
 ): number {
-  const rows = new Map<number, number>()
-  session.forEach((of, row) => {
-    if (of < 0 || person[row]! < 0) return
-    const scan = person[row]! * sessions.length + of
-    rows.set(scan, (rows.get(scan) ?? 0) + 1)
-  })
   const places = new Map(sessions.map((name, i) => [name, i]))
   let placed = 0
   let several = 0
-  people.forEach((names, i) => {
-    for (const name of names) {
-      const count = name === null ? 0 : (rows.get(i * sessions.length + places.get(name)!) ?? 0)
+  for (const [person, rows] of rowsOf) {
+    for (const name of people[person]!) {
+      const place = name === null ? undefined : places.get(name)
+      const count = rows.filter((row) => session[row] === place).length
       if (count === 1) placed++
       else if (count > 1) several++
     }
-  })
+  }
   return several > (1 - NEARLY_ALL) * placed ? 0 : placed
 }
 

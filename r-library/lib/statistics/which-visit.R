@@ -12,15 +12,18 @@ tv_row_visits <- function(data, owners, session) {
   sessions <- unique(session[!is.na(session)])
   known <- !is.na(owners$row)
   if (length(sessions) == 0 || !any(known)) return(NULL)
+  back <- unique(owners$row[known & duplicated(owners$row)])
+  often_back <- length(back) > 0.1 * length(unique(owners$row[known]))
+  # Whoever has one row can't show what tells visits apart.
+  told <- if (often_back) back else unique(owners$row[known])
   scans <- unique(data.frame(person = owners$file, session = match(session, sessions)))
-  scans <- scans[!is.na(scans$session) & scans$person %in% owners$row, ]
-  needed <- min(nrow(scans), sum(known)) / 2
-  again <- anyDuplicated(owners$row[known])
+  scans <- scans[!is.na(scans$session) & scans$person %in% told, ]
+  needed <- max(if (often_back) 2 else 1, min(nrow(scans), sum(owners$row %in% told)) / 2)
   found <- list()
   for (column in names(data)) {
     is_identifier <- column == owners$column
     # Where nobody comes back, only its name tells a visit from a group.
-    if (!(if (is_identifier) !all(is.na(owners$visit)) else again || grepl(VISITS, tv_column_key(column)))) next
+    if (!(if (is_identifier) !all(is.na(owners$visit)) else often_back || grepl(VISITS, tv_column_key(column)))) next
     labels <- trimws(tv_as_text(if (is_identifier) owners$visit else data[[column]]))
     labels[!known] <- NA
     for (reading in as_sessions(labels, sessions, owners$row)) {

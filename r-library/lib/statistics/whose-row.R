@@ -105,6 +105,8 @@ best_reading <- function(values, others, find) {
     found <- find(texts)
     first <- match(found$file, found$file)
     row <- match(found$text[match(reading$name, texts)], found$file)
+    # Each person as first written.
+    reading$name <- texts[found$text[match(reading$name, texts)]]
     c(reading, list(row = row, file = ifelse(first %in% row, first, NA), exact = found$exact, alike = found$alike, below = named$below))
   })
   readings[[which.max(vapply(readings, function(reading) sum(!is.na(reading$file)), 0))]]
