@@ -9,10 +9,11 @@ import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
 import { findTimes, findVisits, rowsByPerson, type Visits } from './which-visit'
 import { type Disagreement, findOwners, type Owners } from './whose-row'
 
-/** A table of people, with the rows of those whom the project knows. */
+/** What a table says of people whom the project knows. */
 export interface ParticipantTable {
   /** The file's name. */
   arquivo: string
+  /** Their rows alone. */
   table: TableData
   /** Where each column stands, but for the one that identifies the participants. */
   colunas: Map<string, number>
@@ -25,6 +26,9 @@ export interface ParticipantTable {
   order: number | null
   /** Each participant's rows by their place, the first visit's first. */
   linhas: Map<number, number[]>
+  /** The other people that the table names, and how many rows name nobody. */
+  strangers: Set<string>
+  nameless: number
 }
 
 /** What a table is read for. */
@@ -58,9 +62,20 @@ export async function tabelaPorParticipante(
   )
   if (!owners) return null
   if ('rows' in owners) return refuse('erro.coorte.identificadores_discordam', table, arquivo, owners)
+  const { known, strangers, nameless } = partedRows(table, owners)
+  const own = { ...table, rows: known.map((row) => table.rows[row]!) }
+  const { person, visit } = owners
+  const ownersOfOwn = {
+    ...owners,
+    person: Int32Array.from(known, (row) => person[row]!),
+    visit: visit && known.map((row) => visit[row]!),
+  }
   const sessions = participantes.map(({ sessoes }) => sessoes.map(({ id }) => id))
-  const visits = await findVisits(table, owners, sessions)
-  if (visits && 'rows' in visits) return refuse('erro.coorte.visitas_discordam', table, arquivo, visits)
+  const visits = await findVisits(own, ownersOfOwn, sessions)
+  if (visits && 'rows' in visits) {
+    const rows = visits.rows.map((row) => known[row]!)
+    return refuse('erro.coorte.visitas_discordam', table, arquivo, { ...visits, rows })
+  }
   const colunas = new Map<string, number>()
   const namesakes = new Set<string>()
   table.columns.forEach((nome, i) => {
@@ -68,21 +83,39 @@ export async function tabelaPorParticipante(
     if (colunas.has(nome) || isOwnColumn(nome)) namesakes.add(nome)
     else colunas.set(nome, i)
   })
-  const linhas = rowsByPerson(owners.person)
-  const comesBack = [...linhas.values()].some((rows) => rows.length > 1)
-  const times = visits ?? (comesBack ? await findTimes(table, owners) : null)
+  const linhas = rowsByPerson(ownersOfOwn.person)
+  const times = visits ?? (linhas.size < known.length ? await findTimes(own, ownersOfOwn) : null)
   if (times)
     for (const rows of linhas.values()) rows.sort((a, b) => (times.time[a] ?? 0) - (times.time[b] ?? 0))
+  const order = visits ? null : (times?.column ?? null)
   return {
     arquivo,
-    table,
+    table: own,
     colunas,
     namesakes,
-    owners,
+    owners: ownersOfOwn,
     visits,
-    order: visits ? null : (times?.column ?? null),
+    order,
     linhas,
+    strangers,
+    nameless,
   }
+}
+
+/** The rows of those whom the project knows, and who or what is in the others. */
+function partedRows({ rows }: TableData, { column, person, alike, below }: Owners) {
+  const known: number[] = []
+  const strangers = new Set<string>()
+  let nameless = 0
+  for (const [i, row] of rows.entries()) {
+    const cell = row[column] ?? null
+    if (person[i]! >= 0) known.push(i)
+    else if (cell !== null) strangers.add(String(cell))
+    // Spreadsheets write the rows that were emptied as well.
+    else if (!below && row.some((cell) => cell !== null)) nameless++
+  }
+  for (const text of alike.flatMap(({ texts }) => texts)) strangers.delete(text)
+  return { known, strangers, nameless }
 }
 
 function refuse(

@@ -1,5 +1,6 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
+import { pause } from '../app'
 import { placesInTime } from './moments'
 
 /** What hardly changes in a person: rows that differ in it are of different people. */
@@ -51,11 +52,12 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
  * has one value after the other, as of treatments. `chance` is how probable so much agreement is among rows that fall together at
  * random.
  */
-export function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
+export async function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
   let differs = false
   let chance = 1
   for (const { values } of traits) {
     const { several, same, alike } = agreement(values, keys)
+    await pause.ifDue()
     if (several === 0) continue
     const kept = (same / several - alike) / (1 - alike)
     if (kept < HALF && kept > TAKES_TURNS && atMost(same, several, NEARLY_ALL) < RARE) differs = true

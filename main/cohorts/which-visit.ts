@@ -11,7 +11,7 @@ export interface Visits {
   column: number
   /** The project's sessions, in their order. */
   sessions: string[]
-  /** For each row the place of its session among these; -1 for a visit without one, and for rows of nobody known. */
+  /** For each row the place of its session among these; -1 for a visit without one. */
   session: Int32Array
   /** For each row the place of its visit in time; null where that can't be told. */
   time: (number | null)[]
@@ -34,7 +34,7 @@ const FEW = 0.1
 const BY_CHANCE = 0.01
 
 /**
- * The sessions are known, and the column that tells the visits is the one whose values are these, however they are written. Null
+ * All rows are of known people, whose sessions are known, too, and the column that tells the visits is the one whose values are these, however they are written. Null
  * when none does. `people` holds each person's sessions. Cards do it in the same way: see which-visit.R and the cases of both.
  */
 export async function findVisits(
@@ -56,9 +56,7 @@ export async function findVisits(
     // Where nobody comes back, only its name tells a visit from a group.
     const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(keyOf(columns[column]!))
     if (!mayTell) continue
-    const labels = rows.map((row, i) =>
-      owners.person[i]! < 0 ? null : textOf(isIdentifier ? owners.visit![i] : row[column]),
-    )
+    const labels = rows.map((row, i) => textOf(isIdentifier ? owners.visit![i] : row[column]))
     const time = timesOf(labels)
     for (const read of readAsSessions(labels, sessions, rowsOf)) {
       const placed = placedBy(read.session, told, people, sessions)
@@ -77,9 +75,9 @@ export async function findTimes(
   { columns, rows }: TableData,
   { person }: Owners,
 ): Promise<{ column: number; time: Visits['time'] } | null> {
-  const keys = [...person].map((one) => (one < 0 ? null : one))
+  const keys = [...person]
   for (const column of columns.keys()) {
-    const labels = rows.map((row, i) => (keys[i] === null ? null : textOf(row[column])))
+    const labels = rows.map((row) => textOf(row[column]))
     const told = labels.filter((label) => label !== null)
     if (told.length > 0 && chanceOfApart(labels, keys) < (isMoment(told) ? 1 : BY_CHANCE)) {
       const time = timesOf(labels)
@@ -151,7 +149,6 @@ function placedBy(
 export function rowsByPerson(person: Int32Array): Map<number, number[]> {
   const rows = new Map<number, number[]>()
   person.forEach((one, row) => {
-    if (one < 0) return
     const known = rows.get(one)
     if (known) known.push(row)
     else rows.set(one, [row])
