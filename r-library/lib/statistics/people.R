@@ -107,6 +107,19 @@ tv_one_spelling <- function(identifiers) {
   tv_as_text(identifiers)[match(key, key)]
 }
 
+# A table of people as a card needs it before it leaves out any row: where only each person's first row holds the code, as merged
+# cells leave it, the rows below get it too, and the result says so.
+tv_with_people <- function(data, column = tv_person_column(data)) {
+  if (is.null(column) || !anyNA(data[[column]])) return(data)
+  named <- tv_named_rows(data, column)
+  if (named$below == 0) return(data)
+  tv_warn_first(
+    named$below, " linhas sem código em “", column, "” contaram como da pessoa da linha acima, como células mescladas as deixam."
+  )
+  data[[column]] <- data[[column]][match(named$person, named$person)]
+  data
+}
+
 # A number for the person of each row. Rows that name nobody, and all without such a column, are each a person's own.
 tv_people <- function(data, column = tv_person_column(data)) {
   if (is.null(column)) seq_len(nrow(data)) else people_of(tv_named_rows(data, column), data)
@@ -157,8 +170,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
 told_column <- function(named, column) {
   if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
   paste0(
-    "coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita",
-    if (named$below) paste0("; ", named$below, " linhas sem código são da pessoa da linha acima, como em células mescladas")
+    "coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita"
   )
 }
 
