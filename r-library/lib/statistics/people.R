@@ -204,13 +204,13 @@ ONE_ROW <- paste(
 # people, rows and sites.
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
-  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) | tv_called(names, c(PEOPLE, "record_id", "ids", ROWS)) |
+  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) | tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) |
     grepl("(^|_)id(_|$)", tv_column_key(names))
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }
 
-ROWS <- c("registro", "linha", "row", "index", "indice")
+ROWS <- c("linha", "row", "index", "indice")
 
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {

@@ -3,7 +3,7 @@
 # The column that names people, or NULL. Where people come back, the rows of one value are as alike as only one person's are. What
 # columns are called decides between several such, and where nothing repeats.
 tv_person_column <- function(data) {
-  called <- called_as_people(data)
+  called <- tv_called_as_people(data)
   traits <- tv_traits(data)
   may <- vapply(data, may_name_people, NA, USE.NAMES = FALSE) & !names(data) %in% names(traits) | called == 3
   names <- names(data)[may]
@@ -25,11 +25,11 @@ tv_person_column <- function(data) {
 }
 
 # Whether a column is one of people by its name or by values such as "sub-01", and doesn't only count the rows.
-tv_surely_people <- function(data, column) called_as_people(data[column]) == 3 && !tv_counts_rows(data[[column]])
+tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 3 && !tv_counts_rows(data[[column]])
 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
 # many registers, 1 where it is an identifier of anything.
-called_as_people <- function(data) {
+tv_called_as_people <- function(data) {
   keys <- tv_column_key(names(data))
   known <- setdiff(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt")), CODES)
   sure <- keys %in% known | tv_called(names(data), PEOPLE) | vapply(data, looks_like_people, NA, USE.NAMES = FALSE)
