@@ -1,4 +1,4 @@
-import { attributeOf, missingTest } from './cohort-tables'
+import { attributesOf, missingTest } from './cohort-tables'
 import type { Cohort, CohortCell, CohortRecoding, RecodingPreview } from './cohorts'
 
 type CodeMap = CohortRecoding['mapa']
@@ -15,8 +15,9 @@ export function previaRecodificacao(
   const read = recoder(mapa, dicionario.find(({ nome }) => nome === variavel)?.codigosAusencia)
   const counts = new Map<Value, number>()
   for (const participant of participantes) {
-    const value = asText(attributeOf(participant, variavel))
-    counts.set(value, (counts.get(value) ?? 0) + 1)
+    for (const value of new Set(attributesOf(participant, variavel).map(asText))) {
+      counts.set(value, (counts.get(value) ?? 0) + 1)
+    }
   }
   const linhas = [...counts]
     .sort(([a], [b]) => (a === null ? 1 : b === null ? -1 : compare(a, b)))
