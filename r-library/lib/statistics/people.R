@@ -40,8 +40,9 @@ merged_below <- function(text, traits) {
 parts_of <- function(text, traits) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
+  if (length(found) < 2) return(whole)
   bids <- tv_bids_entities(found)
-  if (length(found) && mean(!is.na(bids$sub)) >= 0.9) {
+  if (mean(!is.na(bids$sub)) >= 0.9) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
     return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
   }
@@ -76,7 +77,7 @@ are_visits <- function(parts, traits) {
   again >= max(3, people / 10) && (dated || visits <= people / 2) && visits > 1 && !any(tv_kept_within(traits, person)$differs)
 }
 
-# Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number may agree.
+# Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
   number <- suppressWarnings(as.numeric(gsub("\\D", "", person)))
   if (anyNA(number) || !anyDuplicated(number) || !any(tv_kept_within(traits, person)$differs)) return(NULL)
@@ -85,7 +86,10 @@ numbering_place <- function(data, column, person, traits) {
     if (max(place) < 2 || max(place) > nrow(data) / 5) next
     own <- split(number, place)
     from_one <- vapply(own, function(numbers) max(numbers) <= 1.5 * length(unique(numbers)), NA)
-    if (all(from_one) && !any(tv_kept_within(traits, paste(person, place))$differs)) return(name)
+    if (!all(from_one)) next
+    both <- paste(person, place)
+    kept <- tv_kept_within(traits, both)
+    if (!anyDuplicated(both) || !any(kept$differs) && prod(kept$chance) < 0.01) return(name)
   }
 }
 
@@ -176,13 +180,19 @@ told_column <- function(named, column) {
 
 # Where people come back and no column tells who is who.
 warn_of_strangers <- function(data, column) {
+  if (!is.null(column) && tv_surely_people(data, column)) return(invisible())
   visit <- tv_visit_column(data)
-  if (is.null(visit) || !is.null(column) && tv_surely_people(data, column)) return(invisible())
+  refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
+  if (is.null(visit) && length(refused) == 0) return(invisible())
   repeated$told <- "linhas: a tabela não diz de que pessoa é cada uma"
   tv_warn_first(
-    "As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha: cada ",
-    "linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha o código de cada pessoa em uma coluna ",
-    "chamada “participant_id” e execute de novo."
+    if (length(refused)) {
+      paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou grupo, e essa coluna não diz quem é quem")
+    } else {
+      paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
+    },
+    ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha um código próprio de cada pessoa ",
+    "em uma coluna chamada “participant_id” e execute de novo."
   )
 }
 
