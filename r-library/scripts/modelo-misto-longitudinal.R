@@ -102,6 +102,7 @@ read_visits <- function(data) {
   }
   data <- tv_with_people(tv_without_codes(data, c(outcome, time, group)), subject)
   names <- tv_people_names(data, subject)
+  if (!is.numeric(data[[time]])) data[[time]] <- tv_one_moment(data[[time]])
   complete <- stats::complete.cases(data[chosen])
   if (!all(complete)) {
     tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por falta de algum valor.")

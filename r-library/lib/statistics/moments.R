@@ -4,7 +4,7 @@
 # first, unless only the month can be), "duração" ("3 meses" before "1 ano"), "número" (T2 before T10), "significado" ("pré"
 # before "pós") or "tabela", the order of the rows. A baseline comes first, but for what was before it.
 tv_ordered_moments <- function(label) {
-  label <- one_label(label)
+  label <- tv_one_moment(label)
   levels <- unique(label)
   text <- tolower(levels)
   span <- spans_of(text)
@@ -25,7 +25,7 @@ tv_ordered_moments <- function(label) {
 }
 
 # Moments as each is first written: "Basal" and "basal" are one, and so are "12 meses", "12 m" and "1 ano".
-one_label <- function(label) {
+tv_one_moment <- function(label) {
   levels <- unique(label)
   text <- trimws(tolower(levels))
   span <- spans_of(text)
@@ -33,7 +33,7 @@ one_label <- function(label) {
   for (unit in names(UNITS)) {
     rest <- gsub(paste0(NUMBER, "\\s*(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")\\s*", NUMBER), "#", rest, perl = TRUE)
   }
-  key <- ifelse(is.na(span), text, paste(gsub("[^\\p{L}#]+", " ", rest, perl = TRUE), signif(span, 6)))
+  key <- ifelse(is.na(span), text, paste(gsub("[^\\p{L}\\p{N}#]+", " ", rest, perl = TRUE), signif(span, 6)))
   key <- tv_without_accents(key)
   levels[match(key, key)][match(label, levels)]
 }
@@ -97,7 +97,7 @@ dates_of <- function(text) {
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
   text <- gsub("( del? |[-/., ])+", "-", text)
   for (form in names(DATES)) {
-    if (!all(grepl(form, text, perl = TRUE))) next
+    if (length(text) == 0 || !all(grepl(form, text, perl = TRUE))) next
     order <- strsplit(DATES[[form]], "")[[1]]
     parts <- sapply(seq_along(order), function(i) as.numeric(sub(form, paste0("\\", i), text, perl = TRUE)))
     parts <- matrix(parts, length(text), dimnames = list(NULL, order))

@@ -5,7 +5,9 @@
 tv_person_column <- function(data) {
   called <- tv_called_as_people(data)
   others <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
-  may <- vapply(data, may_name_people, NA, USE.NAMES = FALSE) & !names(data) %in% names(others$traits) | called > 1
+  # A few people may each have an age of their own.
+  no_people <- names(data) %in% names(others$traits) | tv_names_site(names(data)) | grepl("(^|_)(idade|edad|age)(_|$)", tv_column_key(names(data)))
+  may <- called > 1 | !no_people & vapply(data, may_name_people, NA, USE.NAMES = FALSE)
   if (!any(may)) return(NULL)
   names <- names(data)[may]
   called <- called[may]
@@ -31,9 +33,10 @@ tv_called_as_people <- function(data) {
   keys <- tv_column_key(names(data))
   known <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
   sure <- tv_called(names(data), PEOPLE) | vapply(data, looks_like_people, NA, USE.NAMES = FALSE)
+  called <- ifelse(sure, 3, ifelse(keys %in% known, 2, ifelse(grepl("(^|_)id(_|$)", keys), 1, 0)))
   # Of two values a column called "paciente" tells who is one.
-  two <- vapply(data, function(values) length(unique(values)) == 2 && nrow(data) > 4, NA, USE.NAMES = FALSE)
-  ifelse(two, 0, ifelse(sure, 3, ifelse(keys %in% known, 2, ifelse(grepl("(^|_)id(_|$)", keys), 1, 0))))
+  for (i in which(called > 0)) if (nrow(data) > 4 && length(unique(data[[i]])) == 2) called[i] <- 0
+  called
 }
 
 PEOPLE <- c(
