@@ -14,12 +14,11 @@ import {
   escolherColunaSitio,
   lerSidecarParticipantes,
   type ParticipantTable,
-  type Told,
   tabelaPorParticipante,
-  toldOf,
 } from './participant-tables'
 import { novoSal } from './pseudonyms'
 import { firstQuery, obter, resumo } from './records'
+import { type Told, toldOf } from './told'
 
 /** Of participants in one line of the journal: a long line holds everything else up while it is read. */
 const MAX_PART_BYTES = 512 * 1024

@@ -33,32 +33,27 @@ function refuseStrangers({ columns, rows }: TableData, [first]: CohortParticipan
 }
 
 /** Says how many rows speak of people whom the project doesn't know. */
-export function strangerWarnings({ table, owners }: ParticipantTable): string[] {
-  const known = new Set(owners.alike.flatMap(({ texts }) => texts))
-  const strangers = new Set(
-    table.rows.flatMap((row, i) => {
-      const cell = row[owners.column] ?? null
-      return cell === null || owners.person[i]! >= 0 || known.has(String(cell)) ? [] : [String(cell)]
-    }),
-  )
+export function strangerWarnings({ strangers }: ParticipantTable): string[] {
   const [exemplo] = strangers
-  return exemplo ? [tn('aviso.coorte.linhas_de_outros', strangers.size, { exemplo })] : []
+  return exemplo === undefined ? [] : [tn('aviso.coorte.linhas_de_outros', strangers.size, { exemplo })]
 }
 
 /** Says what else of a table was left out or had to be found out, and what to do where that is a slip. */
 export function tableWarnings(
-  { arquivo, table, owners, visits, linhas, namesakes }: ParticipantTable,
+  { arquivo, table, owners, visits, order, linhas, namesakes, nameless }: ParticipantTable,
   participantes: CohortParticipant[],
 ): string[] {
   const coluna = table.columns[owners.column]!
   const [called] = calledColumns(table.columns)
   const overruled = calledColumns([coluna]).length === 0 && called !== undefined
   const [doubtful] = owners.alike
-  const untold = [...linhas].filter(
-    ([place, rows]) => !visits && rows.length > 1 && participantes[place]!.sessoes.length > 1,
-  )
-  const repeated =
-    (owners.below ? 0 : nameless(table, owners.column)) + (untold.length ? 0 : repeatedRows(linhas, visits))
+  const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
+  const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
+  const primeira =
+    order === null
+      ? t('aviso.coorte.primeira_linha')
+      : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
+  const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
     ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna, id: table.columns[called]! })] : []),
     ...(doubtful
@@ -71,7 +66,7 @@ export function tableWarnings(
         ]
       : []),
     ...(owners.below ? [tn('aviso.coorte.celulas_mescladas', owners.below, { arquivo, coluna })] : []),
-    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo })] : []),
+    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo, primeira })] : []),
     ...(visits?.byOrder
       ? [t('aviso.coorte.visitas_pela_ordem', { arquivo, coluna: table.columns[visits.column]! })]
       : []),
@@ -80,11 +75,6 @@ export function tableWarnings(
       ? [t('aviso.coorte.colunas_homonimas', { arquivo, colunas: [...namesakes].join(', ') })]
       : []),
   ]
-}
-
-/** Rows with something in them, but for whom they speak of. Spreadsheets write the rows that were emptied as well. */
-function nameless({ rows }: TableData, column: number): number {
-  return rows.filter((row) => (row[column] ?? null) === null && row.some((cell) => cell !== null)).length
 }
 
 /** Rows beside the first of a person, or of a person's session. */

@@ -1,3 +1,5 @@
+import { pause } from '../app'
+
 /** Whom a table's identifiers mean, among people who are known by the names of their folders. */
 export interface Meant {
   /** The place of each identifier's person among the people. */
@@ -8,22 +10,35 @@ export interface Meant {
   exact: number
 }
 
+/** People by all that may be left of their names. */
+export interface KnownPeople {
+  ids: string[]
+  spelled: Map<string, number>
+  whole: Map<string, number[]>
+  any: Map<string, number[]>
+}
+
+export function knownPeople(ids: string[]): KnownPeople {
+  return {
+    ids,
+    spelled: new Map(ids.map((id, i) => [spellingOf(id), i])),
+    whole: placesBy(ids, (id) => formsOf(id).slice(0, 1)),
+    any: placesBy(ids, formsOf),
+  }
+}
+
 /**
  * An identifier fits with or without letters and zeros in front: "LMC 017", "P17" and "17" are sub-017, but C04 isn't sub-P04.
  * One that fits two people means neither.
  */
-export function findMeant(texts: Iterable<string>, people: string[]): Meant {
-  const spelled = new Map(people.map((id, i) => [spellingOf(id), i]))
-  const whole = placesBy(people, (id) => formsOf(id).slice(0, 1))
-  const any = placesBy(people, formsOf)
+export async function findMeant(texts: Iterable<string>, people: KnownPeople): Promise<Meant> {
   const claims = new Map<number, Map<string, string[]>>()
   const exact = new Set<number>()
   for (const text of texts) {
+    await pause.ifDue()
     const spelling = spellingOf(text)
-    const [own = '', ...shorter] = formsOf(text)
-    const fitting = new Set([...(any.get(own) ?? []), ...shorter.flatMap((form) => whole.get(form) ?? [])])
-    const known = spelled.get(spelling)
-    const person = known ?? (fitting.size === 1 ? [...fitting][0]! : undefined)
+    const known = people.spelled.get(spelling)
+    const person = known ?? onlyFitting(text, people)
     if (person === undefined) continue
     if (known !== undefined && !/^[1-9]\d*$/.test(text)) exact.add(person)
     const claim = claims.get(person) ?? new Map<string, string[]>()
@@ -37,6 +52,12 @@ export function findMeant(texts: Iterable<string>, people: string[]): Meant {
     else for (const text of texts[0]!) person.set(text, one)
   }
   return { person, alike, exact: exact.size }
+}
+
+function onlyFitting(text: string, { whole, any }: KnownPeople): number | undefined {
+  const [own = '', ...shorter] = formsOf(text)
+  const fitting = new Set([...(any.get(own) ?? []), ...shorter.flatMap((form) => whole.get(form) ?? [])])
+  return fitting.size === 1 ? [...fitting][0] : undefined
 }
 
 /** "sub-P_017" and "p017" are written alike. */

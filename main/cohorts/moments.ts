@@ -31,13 +31,19 @@ export const numbers: Reading = (labels) =>
 /** From the one that can hardly be mistaken to the one that sees a number in anything. */
 export const READINGS: readonly Reading[] = [dates, seconds, phases, numbers]
 
+/** Whether all of them tell of a moment in words or by a date. */
+export function isMoment(labels: string[]): boolean {
+  return [dates, seconds, phases].some((reading) => !reading(labels).includes(null))
+}
+
 /** The labels' places in time, from 0 on; null where no reading tells all of them apart. */
 export function placesInTime(labels: string[]): number[] | null {
   for (const reading of READINGS) {
     const values = reading(labels)
     if (values.includes(null) || new Set(values).size < labels.length) continue
     const sorted = (values as number[]).toSorted((a, b) => a - b)
-    return values.map((value) => sorted.indexOf(value!))
+    const places = new Map(sorted.map((value, place) => [value, place]))
+    return values.map((value) => places.get(value!)!)
   }
   return null
 }

@@ -1,19 +1,19 @@
 import { join } from 'node:path'
-import type { CohortCell, CohortParticipant } from '../../shared/cohorts'
+import type { CohortParticipant } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import type { TableData } from '../../shared/workspace'
 import { codeOf, log, numero, readJson, recusar, t } from '../app'
 import { readTable } from '../workspace'
 import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
-import { isTrait } from './traits'
-import { findVisits, firstVisit, rowsByPerson, type Visits } from './which-visit'
+import { findTimes, findVisits, rowsByPerson, type Visits } from './which-visit'
 import { type Disagreement, findOwners, type Owners } from './whose-row'
 
-/** A table of people, with the rows of those whom the project knows. */
+/** What a table says of people whom the project knows. */
 export interface ParticipantTable {
   /** The file's name. */
   arquivo: string
+  /** Their rows alone. */
   table: TableData
   /** Where each column stands, but for the one that identifies the participants. */
   colunas: Map<string, number>
@@ -22,8 +22,13 @@ export interface ParticipantTable {
   owners: Owners
   /** Null when nothing tells which session a row is of. */
   visits: Visits | null
-  /** Each participant's rows, by their place. */
+  /** The column that tells the order of visits that are no sessions of the project; null where none does. */
+  order: number | null
+  /** Each participant's rows by their place, the first visit's first. */
   linhas: Map<number, number[]>
+  /** The other people that the table names, and how many rows name nobody. */
+  strangers: Set<string>
+  nameless: number
 }
 
 /** What a table is read for. */
@@ -33,14 +38,6 @@ export interface TableUse {
   /** Tells the names of columns that the cohort's table makes itself. */
   isOwnColumn: (nome: string) => boolean
 }
-
-/** What a table says of a participant, and of each of their sessions. */
-export interface Told {
-  atributos: Cells
-  sessoes: Cells[]
-}
-
-type Cells = Record<string, CohortCell>
 
 export const MAX_LINHAS_TABELA = 200_000
 const COLUNAS_SITIO = new Set(
@@ -65,9 +62,20 @@ export async function tabelaPorParticipante(
   )
   if (!owners) return null
   if ('rows' in owners) return refuse('erro.coorte.identificadores_discordam', table, arquivo, owners)
+  const { known, strangers, nameless } = partedRows(table, owners)
+  const own = { ...table, rows: known.map((row) => table.rows[row]!) }
+  const { person, visit } = owners
+  const ownersOfOwn = {
+    ...owners,
+    person: Int32Array.from(known, (row) => person[row]!),
+    visit: visit && known.map((row) => visit[row]!),
+  }
   const sessions = participantes.map(({ sessoes }) => sessoes.map(({ id }) => id))
-  const visits = await findVisits(table, owners, sessions)
-  if (visits && 'rows' in visits) return refuse('erro.coorte.visitas_discordam', table, arquivo, visits)
+  const visits = await findVisits(own, ownersOfOwn, sessions)
+  if (visits && 'rows' in visits) {
+    const rows = visits.rows.map((row) => known[row]!)
+    return refuse('erro.coorte.visitas_discordam', table, arquivo, { ...visits, rows })
+  }
   const colunas = new Map<string, number>()
   const namesakes = new Set<string>()
   table.columns.forEach((nome, i) => {
@@ -75,7 +83,39 @@ export async function tabelaPorParticipante(
     if (colunas.has(nome) || isOwnColumn(nome)) namesakes.add(nome)
     else colunas.set(nome, i)
   })
-  return { arquivo, table, colunas, namesakes, owners, visits, linhas: rowsByPerson(owners.person) }
+  const linhas = rowsByPerson(ownersOfOwn.person)
+  const times = visits ?? (linhas.size < known.length ? await findTimes(own, ownersOfOwn) : null)
+  if (times)
+    for (const rows of linhas.values()) rows.sort((a, b) => (times.time[a] ?? 0) - (times.time[b] ?? 0))
+  const order = visits ? null : (times?.column ?? null)
+  return {
+    arquivo,
+    table: own,
+    colunas,
+    namesakes,
+    owners: ownersOfOwn,
+    visits,
+    order,
+    linhas,
+    strangers,
+    nameless,
+  }
+}
+
+/** The rows of those whom the project knows, and who or what is in the others. */
+function partedRows({ rows }: TableData, { column, person, alike, below }: Owners) {
+  const known: number[] = []
+  const strangers = new Set<string>()
+  let nameless = 0
+  for (const [i, row] of rows.entries()) {
+    const cell = row[column] ?? null
+    if (person[i]! >= 0) known.push(i)
+    else if (cell !== null) strangers.add(String(cell))
+    // Spreadsheets write the rows that were emptied as well.
+    else if (!below && row.some((cell) => cell !== null)) nameless++
+  }
+  for (const text of alike.flatMap(({ texts }) => texts)) strangers.delete(text)
+  return { known, strangers, nameless }
 }
 
 function refuse(
@@ -94,46 +134,6 @@ function refuse(
 
 export function columnsOf(table: ParticipantTable | null): string[] {
   return table ? [...table.colunas.keys()] : []
-}
-
-/**
- * What a table says of the participant at this place. Each session has its own row's values; without a row only those that are the
- * same in all of the person's rows. The whole person has the first visit's.
- */
-export function toldOf(table: ParticipantTable | null, place: number, { sessoes }: CohortParticipant): Told {
-  const rows = table?.linhas.get(place)
-  if (!table || !rows) return { atributos: {}, sessoes: sessoes.map(() => ({})) }
-  const { visits } = table
-  if (!visits) {
-    const [first, other] = [cellsIn(table, rows, rows[0]!), cellsIn(table, rows, null)]
-    return {
-      atributos: first,
-      sessoes: sessoes.map((_, i) => (i === 0 || rows.length === 1 ? first : other)),
-    }
-  }
-  const rowOf = (id: string | null) =>
-    rows.find((row) => visits.sessions[visits.session[row]!] === id) ?? null
-  const first = firstVisit(
-    visits,
-    rows,
-    sessoes.map(({ id }) => id),
-  )
-  return {
-    atributos: cellsIn(table, rows, first),
-    sessoes: sessoes.map(({ id }) => cellsIn(table, rows, rowOf(id))),
-  }
-}
-
-/** The cells of one of a person's rows. Where it says nothing of what hardly changes in people, their other rows do. */
-function cellsIn({ table, colunas }: ParticipantTable, rows: number[], row: number | null): Cells {
-  const told = [...colunas].map(([coluna, i]): [string, CohortCell] => {
-    const cell = row === null ? null : table.rows[row]![i]!
-    if (cell !== null || rows.length === 1) return [coluna, cell]
-    const all = new Set<CohortCell>(rows.map((row) => table.rows[row]![i]!))
-    if (isTrait(coluna)) all.delete(null)
-    return [coluna, row !== null && !isTrait(coluna) ? null : all.size === 1 ? [...all][0]! : null]
-  })
-  return Object.fromEntries(told)
 }
 
 /** Refuses a table of which only the beginning was read. */

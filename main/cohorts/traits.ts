@@ -1,5 +1,6 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
+import { pause } from '../app'
 import { placesInTime } from './moments'
 
 /** What hardly changes in a person: rows that differ in it are of different people. */
@@ -12,6 +13,7 @@ const NAMES =
   /(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
+const SAMPLED_KEYS = 300
 /** So improbable it has to be that sexes differ by mistake. */
 const RARE = 0.05
 /** Agreement is 1 in all, 0 by chance, and about -1 where nobody keeps one of two treatments. */
@@ -50,11 +52,12 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
  * has one value after the other, as of treatments. `chance` is how probable so much agreement is among rows that fall together at
  * random.
  */
-export function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
+export async function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
   let differs = false
   let chance = 1
   for (const { values } of traits) {
     const { several, same, alike } = agreement(values, keys)
+    await pause.ifDue()
     if (several === 0) continue
     const kept = (same / several - alike) / (1 - alike)
     if (kept < HALF && kept > TAKES_TURNS && atMost(same, several, NEARLY_ALL) < RARE) differs = true
@@ -84,6 +87,40 @@ function agreement(values: CohortCell[], keys: (string | number | null)[]) {
   const same = several.filter((group) => group.same >= NEARLY_ALL * group.later).length
   const alike = [...counts.values()].reduce((sum, count) => sum + (count / known) ** 2, 0)
   return { several: several.length, same, alike: Math.min(alike, 1 - Number.EPSILON) }
+}
+
+/** How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell. */
+export function chanceOfVisits({ columns, rows }: TableData, keys: (string | null)[]): number {
+  const some = new Set([...new Set(keys)].filter((key) => key !== null).slice(0, SAMPLED_KEYS))
+  const sample = [...keys.keys()].filter((row) => some.has(keys[row]!))
+  const keysOfSample = sample.map((row) => keys[row]!)
+  const chances = columns.map((_, column) =>
+    chanceOfApart(
+      sample.map((row) => rows[row]![column] ?? null),
+      keysOfSample,
+    ),
+  )
+  return Math.min(1, columns.length * Math.min(...chances))
+}
+
+/** How probable it is by chance that no two rows of a key have the same value; 1 where two have. */
+export function chanceOfApart(values: CohortCell[], keys: (string | number | null)[]): number {
+  const counts = new Map<CohortCell, number>()
+  const groups = new Map<string | number, Set<CohortCell>>()
+  let told = 0
+  let pairs = 0
+  for (const [row, value] of values.entries()) {
+    const key = keys[row] ?? null
+    if (value === null || key === null) continue
+    const group = groups.get(key) ?? new Set()
+    if (group.has(value)) return 1
+    pairs += group.size
+    groups.set(key, group.add(value))
+    counts.set(value, (counts.get(value) ?? 0) + 1)
+    told++
+  }
+  const alike = [...counts.values()].reduce((sum, count) => sum + (count / told) ** 2, 0)
+  return Math.exp(-alike * pairs)
 }
 
 /** How probable at most so many successes are among n. */

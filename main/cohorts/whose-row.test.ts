@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import cases from '../../r-library/tests/whose-row.tsv?raw'
 import type { TableData } from '../../shared/workspace'
-import { tabelaPorParticipante, toldOf } from './participant-tables'
+import { tabelaPorParticipante } from './participant-tables'
+import { toldOf } from './told'
 
 /** Cards find the rows of files by the same cases. */
 const [, ...lines] = cases.trimEnd().split('\n')

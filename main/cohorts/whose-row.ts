@@ -2,8 +2,8 @@ import nomes from '../../r-library/lib/data/person-columns.txt?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { findMeant, type Meant } from './identifiers'
-import { keptWithin, keyOf, type Trait, traitsOf } from './traits'
+import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
+import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
 export interface Owners {
@@ -24,7 +24,7 @@ interface Candidate extends Owners {
   /** So many rows hold an identifier. */
   filled: number
   repeats: boolean
-  /** Rows with one identifier agree in sex, birth and group far beyond chance. */
+  /** Rows with one identifier agree in sex, birth and group, and differ in the visit, far beyond chance. */
   proven: boolean
   /** It only counts the rows. */
   counts: boolean
@@ -42,6 +42,7 @@ const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
+const NOTHING_KEPT = { differs: false, chance: 1 }
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
 const WITH_VISIT = [
   /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
@@ -54,12 +55,13 @@ const WITH_VISIT = [
  * The people are known, and the column that names them is the one whose values fit most of them, whatever it is called. Null when
  * none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
  */
-export async function findOwners(table: TableData, people: string[]): Promise<Owners | Disagreement | null> {
+export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
+  const people = knownPeople(ids)
   const traits = traitsOf(table)
   const called = calledColumns(table.columns)
   const found: Candidate[] = []
   for (let column = 0; column < table.columns.length; column++) {
-    const candidate = candidateIn(table, column, people, traits)
+    const candidate = await candidateIn(table, column, people, traits)
     // Beside a column that is called so, numbers of rows fit people by chance.
     const isChance = candidate?.counts && called.length > 0 && !called.includes(column)
     if (candidate && !isChance) found.push(candidate)
@@ -103,31 +105,40 @@ export function calledColumns(columns: string[]): number[] {
 }
 
 /** Null for a column that names nobody, or that fits people as ages, scores and sites may. */
-function candidateIn(
-  { columns, rows }: TableData,
+async function candidateIn(
+  table: TableData,
   column: number,
-  people: string[],
+  people: KnownPeople,
   allTraits: Trait[],
-): Candidate | null {
+): Promise<Candidate | null> {
+  const { columns, rows } = table
   const name = columns[column]!
   const cells = rows.map((row) => row[column] ?? null)
   const traits = allTraits.filter((trait) => trait.column !== column)
-  const { texts, below } = withMerged(cells.map(identifierIn), traits)
-  const read = bestReading(texts, people)
+  const identifiers = cells.map(identifierIn)
+  if (!areMostly(identifiers, cells)) return null
+  await pause.ifDue()
+  const { texts, below } = await withMerged(identifiers, traits)
+  await pause.ifDue()
+  const read = await bestReading(texts, people)
   const named = new Set(read.meant.person.values()).size
   const isCalled = calledColumns([name]).length > 0
   if (named === 0 && !(isCalled && read.meant.alike.length > 0)) return null
 
+  const distinct = new Set(read.names).size
+  const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
+  const isExact = named === 0 || read.meant.exact >= HALF * named
+  // Ages and scores are numbers, too.
+  if (!isExact && fitting < HALF && cells.every((cell) => typeof cell !== 'string')) return null
   const filled = read.names.filter((text) => text !== null).length
-  const repeats = new Set(read.names).size < NEARLY_ALL * filled
-  const kept = keptWithin(traits, read.names)
-  if (repeats && kept.differs) return null
-  const proven = repeats && kept.chance < FAR_BEYOND_CHANCE
-  const isNumber = cells.every((cell) => typeof cell !== 'string')
-  const fitting = Math.max(named / people.length, isCalled ? named / new Set(read.names).size : 0)
-  const isExact = read.meant.exact >= HALF * named
-  const needed = isExact ? 0 : repeats && !proven && !isCalled ? NEARLY_ALL : isNumber ? HALF : 0
-  if (named > 0 && fitting < needed) return null
+  const repeats = distinct < NEARLY_ALL * filled
+  await pause.ifDue()
+  const kept = repeats ? await keptWithin(traits, read.names) : NOTHING_KEPT
+  if (kept.differs) return null
+  const proven = repeats && kept.chance * chanceOfVisits(table, read.names) < FAR_BEYOND_CHANCE
+  // So are sites and visits codes, such as S1 and V2.
+  if (!isExact && !isCalled && repeats && !proven && fitting < NEARLY_ALL) return null
+  await pause.ifDue()
   return {
     column,
     person: Int32Array.from(read.names, (text) => (text === null ? -1 : (read.meant.person.get(text) ?? -1))),
@@ -142,6 +153,11 @@ function candidateIn(
   }
 }
 
+function areMostly(identifiers: (string | null)[], cells: CohortCell[]): boolean {
+  const count = (some: unknown[]) => some.reduce<number>((sum, one) => (one === null ? sum : sum + 1), 0)
+  return count(identifiers) >= HALF * count(cells)
+}
+
 /** As text; null for what is no identifier, such as 1.5. */
 function identifierIn(cell: CohortCell): string | null {
   if (typeof cell === 'number') return Number.isInteger(cell) && cell >= 0 ? String(cell) : null
@@ -149,14 +165,16 @@ function identifierIn(cell: CohortCell): string | null {
 }
 
 /** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
-function bestReading(texts: (string | null)[], people: string[]) {
+async function bestReading(texts: (string | null)[], people: KnownPeople) {
   const distinct = [...new Set(texts)].filter((text) => text !== null)
-  let best = { names: texts, visits: null as (string | null)[] | null, meant: findMeant(distinct, people) }
+  const meant = await findMeant(distinct, people)
+  let best = { names: texts, visits: null as (string | null)[] | null, meant }
+  if (distinct.every((text) => /^\d+$/.test(text))) return best
   for (const form of WITH_VISIT) {
     const parts = new Map(distinct.map((text) => [text, form.exec(text)]))
     const names = [...new Set(distinct.map((text) => parts.get(text)?.[1] ?? text))]
     if (names.length === distinct.length && best.meant.person.size > 0) continue
-    const meant = findMeant(names, people)
+    const meant = await findMeant(names, people)
     if (meant.person.size <= best.meant.person.size) continue
     const part = (i: 1 | 2) =>
       texts.map((text) => (text === null ? null : (parts.get(text)?.[i] ?? (i === 1 ? text : null))))
@@ -166,7 +184,7 @@ function bestReading(texts: (string | null)[], people: string[]) {
 }
 
 /** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
-function withMerged(texts: (string | null)[], traits: Trait[]) {
+async function withMerged(texts: (string | null)[], traits: Trait[]) {
   const filled = texts.filter((text) => text !== null)
   const gaps = texts.length - filled.length
   const unmerged = { texts, below: 0 }
@@ -176,7 +194,7 @@ function withMerged(texts: (string | null)[], traits: Trait[]) {
     last = text ?? last
     return last
   })
-  const kept = keptWithin(traits, merged)
+  const kept = await keptWithin(traits, merged)
   if (kept.differs || (gaps < texts.length / 4 && kept.chance >= FAR_BEYOND_CHANCE)) return unmerged
   return { texts: merged, below: gaps }
 }

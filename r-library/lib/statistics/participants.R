@@ -7,6 +7,7 @@
 #   column   the one that names the participants
 #   data     a row for each file, in the order of the files
 #   person   each file's participant, as the table writes them
+#   visit    the column that tells their visits, or NULL
 #   by_order whether the names told nothing, so that the first file got the first row, and so on
 #
 # The people and their sessions are sought in the files' names, then in their folders, and whose-row.R and which-visit.R tell which
@@ -16,24 +17,32 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   path <- tv_participants_path(files)
   data <- tv_read_table(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
-  if (identical(column, "participant_id")) column <- NULL
-  if (!is.null(column) && !column %in% names(data)) {
-    tv_fail(
-      "A tabela “", basename(path), "” não tem a coluna “", column, "”. Escolha a que identifica os participantes entre: ",
-      paste(utils::head(names(data), 20), collapse = ", "), "."
-    )
-  }
-  owners <- tv_row_owners(data, tv_people_in_names(files), column)
+  owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
-  stop_at_lost(files, owners, path)
-  rows <- rows_of(files, data, owners, shared, path)
+  stop_at_lost(files, owners, path, column)
+  found <- rows_of(files, data, owners, shared, path)
+  rows <- found$rows
   if (owners$below) {
     tv_warn(
       owners$below, " linhas de “", basename(path), "” sem nada em “", owners$column, "” contaram como da pessoa da linha acima, como ",
       "ficam as células mescladas."
     )
   }
-  list(path = path, column = owners$column, data = data[rows, , drop = FALSE], person = owners$name[rows], by_order = FALSE)
+  list(
+    path = path, column = owners$column, data = data[rows, , drop = FALSE], person = owners$name[rows], visit = found$visit, by_order = FALSE
+  )
+}
+
+# "participant_id" is what cards have where nobody chose.
+chosen_column <- function(data, column) if (!identical(column, "participant_id")) tv_columns(data, chosen = column)
+
+# Whom each row of a table names, as the table writes them, where it is about the people of some files. NA for nobody.
+tv_row_names <- function(data, files, column = NULL) {
+  column <- chosen_column(data, column)
+  owners <- tv_row_owners(data, tv_people_in_names(files), column)
+  if (!is.null(owners)) return(owners$name)
+  column <- c(column, tv_person_column(data))[1]
+  if (is.na(column)) rep(NA_character_, nrow(data)) else tv_named_rows(data, column)$name
 }
 
 paired_in_order <- function(files, data, path, column) {
@@ -52,14 +61,17 @@ paired_in_order <- function(files, data, path, column) {
   list(path = path, column = column, data = data, person = trimws(tv_as_text(data[[column]])), by_order = TRUE)
 }
 
-stop_at_lost <- function(files, owners, path) {
+stop_at_lost <- function(files, owners, path, column) {
   lost <- if (is.null(owners)) seq_along(files) else which(is.na(owners$file))
   if (length(lost) == 0) return(invisible())
   doubtful <- owners$alike[1]
   tv_fail(
     "Não achei em “", basename(path), "” a linha de ", some_names(basename(files)[lost]), ". ",
     if (is.null(owners)) {
-      "Nenhuma coluna tem, para cada um, um só identificador que esteja no nome dele ou na pasta do participante, como sub-01. "
+      paste0(
+        if (is.null(column)) "Nenhuma coluna" else paste0("A coluna “", column, "” não"),
+        " tem, para cada um, um só identificador que esteja no nome dele ou na pasta do participante, como sub-01. "
+      )
     } else {
       paste0("As pessoas estão na coluna “", owners$column, "”. ")
     },
@@ -235,7 +247,7 @@ tv_rows_of_files <- function(files, data, owners) {
   list(visits = visits, group = match(group, unique(group)), rows = of_group)
 }
 
-# The row of each file. Where no column tells a person's visits, as many files have as many rows in the same order, with a warning.
+# The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same order, with a warning.
 rows_of <- function(files, data, owners, shared, path) {
   found <- tv_rows_of_files(files, data, owners)
   rows <- integer(length(files))
@@ -267,7 +279,7 @@ rows_of <- function(files, data, owners, shared, path) {
       "primeira sessão, e assim por diante. Confira na tabela dos volumes."
     )
   }
-  rows
+  list(rows = rows, visit = found$visits$column)
 }
 
 some_names <- function(names) {

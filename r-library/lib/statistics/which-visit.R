@@ -12,18 +12,20 @@ tv_row_visits <- function(data, owners, session) {
   sessions <- unique(session[!is.na(session)])
   known <- !is.na(owners$row)
   if (length(sessions) == 0 || !any(known)) return(NULL)
+  back <- unique(owners$row[known & duplicated(owners$row)])
+  often_back <- length(back) > 0.1 * length(unique(owners$row[known]))
+  # Whoever has one row can't show what tells visits apart.
+  told <- if (often_back) back else unique(owners$row[known])
   scans <- unique(data.frame(person = owners$file, session = match(session, sessions)))
-  scans <- scans[!is.na(scans$session) & scans$person %in% owners$row, ]
-  needed <- min(nrow(scans), sum(known)) / 2
-  again <- anyDuplicated(owners$row[known])
+  scans <- scans[!is.na(scans$session) & scans$person %in% told, ]
+  needed <- max(if (often_back) 2 else 1, min(nrow(scans), sum(owners$row %in% told)) / 2)
   found <- list()
   for (column in names(data)) {
     is_identifier <- column == owners$column
     # Where nobody comes back, only its name tells a visit from a group.
-    if (!(if (is_identifier) !all(is.na(owners$visit)) else again || grepl(VISITS, tv_column_key(column)))) next
+    if (!(if (is_identifier) !all(is.na(owners$visit)) else often_back || grepl(VISITS, tv_column_key(column)))) next
     labels <- trimws(tv_as_text(if (is_identifier) owners$visit else data[[column]]))
     labels[!known] <- NA
-    if (is_count(labels[!is.na(labels)], length(unique(owners$row[known])))) next
     for (reading in as_sessions(labels, sessions, owners$row)) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
@@ -32,24 +34,23 @@ tv_row_visits <- function(data, owners, session) {
   if (length(found)) choose_visits(found)
 }
 
-# Visits repeat from one person to the next, unless they are dates.
-is_count <- function(labels, people) people > 1 && !anyDuplicated(labels) && anyNA(tv_read_moments(labels)$date)
-
 SUREST <- "session_id"
 VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"
 
-# The surest way of reading the column that gives most scans a row. Others that do as well have to agree.
+# The surest reading of the column that gives most scans a row. Others that do as well have to agree.
 choose_visits <- function(found) {
   by_order <- vapply(found, `[[`, NA, "by_order")
   if (!all(by_order)) found <- found[!by_order]
   placed <- vapply(found, `[[`, 0, "placed")
-  rivals <- found[placed >= 0.9 * max(placed)]
-  surest <- which(tv_column_key(vapply(rivals, `[[`, "", "column")) == SUREST)
-  if (length(surest)) return(rivals[[surest[1]]])
+  found <- found[placed >= 0.9 * max(placed)]
+  surest <- which(tv_column_key(vapply(found, `[[`, "", "column")) == SUREST)
+  if (length(surest)) return(found[[surest[1]]])
+  reading <- vapply(found, `[[`, 0, "reading")
+  rivals <- found[reading == min(reading)]
   first <- rivals[[1]]
   for (other in rivals[-1]) {
     apart <- which(first$row != other$row)
-    if (other$column == first$column || length(apart) == 0) next
+    if (length(apart) == 0) next
     tv_fail(
       "As colunas “", first$column, "” e “", other$column, "” da tabela levam a sessões diferentes, como na linha ", apart[1],
       ". Dê o nome session_id à que diz de que sessão é cada linha."
@@ -58,17 +59,19 @@ choose_visits <- function(found) {
   first
 }
 
-# How the labels of a column may mean sessions: as they are written, by what they tell of time, or else by their order alone.
+# How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by their order alone.
 as_sessions <- function(labels, sessions, person) {
   distinct <- unique(labels[!is.na(labels)])
   if (length(distinct) == 0) return(NULL)
-  means <- c(list(words = words_of(distinct)), tv_read_moments(distinct))
-  of <- c(list(words = words_of(sessions)), tv_read_moments(sessions))
+  is_count <- sum(!is.na(labels)) == length(distinct) && length(unique(person[!is.na(person)])) > 1
+  read <- function(labels) c(list(words = words_of(labels), last = words_of(sub("^.*[-_ ./]", "", labels))), tv_read_moments(labels))
+  means <- read(distinct)
+  of <- read(sessions)
   found <- lapply(names(of), function(reading) {
     if (anyNA(of[[reading]]) || anyDuplicated(of[[reading]])) return(NULL)
-    # Visits that are counted from 0 aren't sessions that are counted from 1.
-    if (reading == "number" && 0 %in% means$number && !0 %in% of$number) return(NULL)
-    list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], by_order = FALSE)
+    # Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
+    if (reading == "number" && (is_count || 0 %in% means$number && min(of$number) == 1)) return(NULL)
+    list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], reading = match(reading, names(of)), by_order = FALSE)
   })
   Filter(Negate(is.null), c(found, list(in_order(labels, distinct, sessions, person))))
 }
@@ -84,14 +87,14 @@ in_order <- function(labels, distinct, sessions, person) {
   place <- tv_places_in_time(sessions)
   if (length(sessions) < 2 || is.null(place)) return(NULL)
   moment <- if (length(distinct) == length(sessions)) tv_places_in_time(distinct)
-  if (!is.null(moment)) return(list(row = match(moment, place)[match(labels, distinct)], by_order = TRUE))
+  if (!is.null(moment)) return(list(row = match(moment, place)[match(labels, distinct)], reading = Inf, by_order = TRUE))
   day <- tv_read_moments(distinct)$date
   if (anyNA(day)) return(NULL)
   day <- ifelse(is.na(person), NA, day[match(labels, distinct)])
   row <- stats::ave(day, person, FUN = function(own) {
     if (sum(!is.na(own)) == length(sessions)) rank(own, na.last = "keep", ties.method = "first") else NA
   })
-  list(row = match(row, place), by_order = TRUE)
+  list(row = match(row, place), reading = Inf, by_order = TRUE)
 }
 
 # How many scans have exactly one row; 0 where many have several, as by a column that doesn't tell a person's visits apart.
