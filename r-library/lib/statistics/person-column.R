@@ -15,11 +15,11 @@ tv_person_column <- function(data) {
   counts <- vapply(data[names], tv_counts_rows, NA)
 
   # From the surest on.
-  several <- likeness %in% c("proven", "possible")
   order <- c(
-    which(several & called == 3), which(likeness == "unique" & called == 3 & !counts),
-    which(likeness == "proven")[order(-called[likeness == "proven"])],
-    which(several & called == 2), which(likeness == "unique" & !counts & called > 1), which(likeness == "unique" & called > 1)
+    which(likeness == "proven" & called == 3), which(likeness == "unique" & called == 3 & !counts),
+    which(likeness == "proven" & called == 2), which(likeness == "proven" & called == 1), which(likeness == "proven"),
+    which(likeness == "possible" & called == 3), which(likeness == "possible" & called == 2),
+    which(likeness == "unique" & called > 1 & !counts), which(likeness == "unique" & called > 1)
   )
   if (length(order)) names[order[1]]
 }
@@ -52,8 +52,7 @@ looks_like_people <- function(values) {
 
 # Codes and whole numbers, but no dates and moments, and no few categories.
 may_name_people <- function(values) {
-  some <- values[unique(round(seq(1, length(values), length.out = min(1000, length(values)))))]
-  some <- unique(some[!is.na(some)])
+  some <- unique(stats::na.omit(values[spread_over(values)]))
   if (length(some) < 3) return(FALSE)
   if (is.numeric(values)) all(some == trunc(some)) else !tv_names_moments(some)
 }
