@@ -42,6 +42,36 @@ for (case in cases) {
   if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
 }
 
+# Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
+# that are alike. Families, ages, scanners and scores don't.
+set.seed(2)
+of <- rep(1:40, each = 3)
+person <- function(values) values[of]
+back <- data.frame(
+  linha = 1:120, xyz = person(sample(100:999, 40)), vez = 1:3, sexo = person(sample(c("F", "M"), 40, TRUE)),
+  grupo = person(sample(c("a", "b"), 40, TRUE)), idade = person(sample(20:80, 40)), escore = round(person(rnorm(40, 50, 9)) + rnorm(120))
+)
+tidy <- data.frame(
+  aparelho = sample(35:60, 120, TRUE), familia = person(101:140), classe = person(sample(c("A", "B"), 40, TRUE)), sexo = sample(c("F", "M"), 120, TRUE),
+  idade = sample(20:80, 120, TRUE), total = round(rnorm(120, 50, 9))
+)
+tidy$parte <- round(tidy$total / 2)
+stopifnot(
+  tv_person_column(back) == "xyz", tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]) == "xyz",
+  is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
+  # Without the codes nobody knows who is who.
+  grepl("mais de uma visita \\(coluna “visita”\\).*cada linha contou como uma pessoa.*“participant_id”", tv_warn_repeated(
+    data.frame(visita = back$vez, back[4:7])
+  ))
+)
+
+# Places that each count from 1: their number alone names nobody.
+places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
+stopifnot(
+  tv_people(places) == of, is.null(tv_warn_repeated(places[places$vez == 1, ])),
+  grepl("^120 linhas são de 40 pessoas \\(colunas “polo” e “id” juntas", tv_warn_repeated(places))
+)
+
 # Rows that name nobody are each a person's own; ids that begin anew at each site may be of several people.
 visits <- data.frame(participant_id = c("01", "1", "2", NA, NA), centro = c(1, 2, 1, 1, 1))
 stopifnot(

@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
 import { api, openLab, openPath, shortPath, showInFolder, t, tellFailure, useStore } from '../shell'
-import { reloadJobs, useJobs } from './store'
+import { reloadJobs } from './store'
 
 // What people do with a run and its files. Each says itself how it went.
 
@@ -53,11 +53,11 @@ export async function cancelJob(jobId: string) {
   })
 }
 
-/** Answers whether the run is gone. The request itself doesn't say: the list does. */
+/** Answers whether the run is gone, which the request itself doesn't say. */
 export async function removeJob(jobId: string): Promise<boolean> {
   await api.jobs.remove(jobId)
   await reloadJobs()
-  const removed = !useJobs.getState().jobs.some(({ id }) => id === jobId)
+  const removed = !(await api.jobs.get(jobId)).ok
   if (removed)
     useStore.getState().toast({
       kind: 'success',

@@ -4,6 +4,7 @@
 # first, unless only the month can be), "duração" ("3 meses" before "1 ano"), "número" (T2 before T10), "significado" ("pré"
 # before "pós") or "tabela", the order of the rows. A baseline comes first, but for what was before it.
 tv_ordered_moments <- function(label) {
+  label <- tv_one_moment(label)
   levels <- unique(label)
   text <- tolower(levels)
   span <- spans_of(text)
@@ -21,6 +22,20 @@ tv_ordered_moments <- function(label) {
   by <- c(names(found)[!vapply(found, anyNA, NA)], "tabela")[1]
   if (by != "tabela") rest <- rest[order(found[[by]], phase[rest])]
   structure(factor(label, levels[c(which(first)[order(phase[first])], rest)]), by = by)
+}
+
+# Moments as each is first written: "Basal" and "basal" are one, and so are "12 meses", "12 m" and "1 ano".
+tv_one_moment <- function(label) {
+  levels <- unique(label)
+  text <- trimws(tolower(levels))
+  span <- spans_of(text)
+  rest <- text
+  for (unit in names(UNITS)) {
+    rest <- gsub(paste0(NUMBER, "\\s*(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")\\s*", NUMBER), "#", rest, perl = TRUE)
+  }
+  key <- ifelse(is.na(span), text, paste(gsub("[^\\p{L}\\p{N}#]+", " ", rest, perl = TRUE), signif(span, 6)))
+  key <- tv_without_accents(key)
+  levels[match(key, key)][match(label, levels)]
 }
 
 # Whether each of these labels says when something was: "pré", "6 meses", "12/03/2024".
@@ -82,7 +97,7 @@ dates_of <- function(text) {
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
   text <- gsub("( del? |[-/., ])+", "-", text)
   for (form in names(DATES)) {
-    if (!all(grepl(form, text, perl = TRUE))) next
+    if (length(text) == 0 || !all(grepl(form, text, perl = TRUE))) next
     order <- strsplit(DATES[[form]], "")[[1]]
     parts <- sapply(seq_along(order), function(i) as.numeric(sub(form, paste0("\\", i), text, perl = TRUE)))
     parts <- matrix(parts, length(text), dimnames = list(NULL, order))

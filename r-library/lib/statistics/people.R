@@ -40,8 +40,9 @@ merged_below <- function(text, traits) {
 parts_of <- function(text, traits) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
+  if (length(found) < 2) return(whole)
   bids <- tv_bids_entities(found)
-  if (length(found) && mean(!is.na(bids$sub)) >= 0.9) {
+  if (mean(!is.na(bids$sub)) >= 0.9) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
     return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
   }
@@ -76,7 +77,7 @@ are_visits <- function(parts, traits) {
   again >= max(3, people / 10) && (dated || visits <= people / 2) && visits > 1 && !any(tv_kept_within(traits, person)$differs)
 }
 
-# Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number may agree.
+# Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
   number <- suppressWarnings(as.numeric(gsub("\\D", "", person)))
   if (anyNA(number) || !anyDuplicated(number) || !any(tv_kept_within(traits, person)$differs)) return(NULL)
@@ -85,7 +86,10 @@ numbering_place <- function(data, column, person, traits) {
     if (max(place) < 2 || max(place) > nrow(data) / 5) next
     own <- split(number, place)
     from_one <- vapply(own, function(numbers) max(numbers) <= 1.5 * length(unique(numbers)), NA)
-    if (all(from_one) && !any(tv_kept_within(traits, paste(person, place))$differs)) return(name)
+    if (!all(from_one)) next
+    both <- paste(person, place)
+    kept <- tv_kept_within(traits, both)
+    if (!anyDuplicated(both) || !any(kept$differs) && prod(kept$chance) < 0.01) return(name)
   }
 }
 
@@ -105,6 +109,19 @@ tv_person_keys <- function(identifiers) {
 tv_one_spelling <- function(identifiers) {
   key <- tv_person_keys(identifiers)
   tv_as_text(identifiers)[match(key, key)]
+}
+
+# A table of people as a card needs it before it leaves out any row: where only each person's first row holds the code, as merged
+# cells leave it, the rows below get it too, and the result says so.
+tv_with_people <- function(data, column = tv_person_column(data)) {
+  if (is.null(column) || !anyNA(data[[column]])) return(data)
+  named <- tv_named_rows(data, column)
+  if (named$below == 0) return(data)
+  tv_warn_first(
+    named$below, " linhas sem código em “", column, "” contaram como da pessoa da linha acima, como células mescladas as deixam."
+  )
+  data[[column]] <- data[[column]][match(named$person, named$person)]
+  data
 }
 
 # A number for the person of each row. Rows that name nobody, and all without such a column, are each a person's own.
@@ -157,20 +174,25 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
 told_column <- function(named, column) {
   if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
   paste0(
-    "coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita",
-    if (named$below) paste0("; ", named$below, " linhas sem código são da pessoa da linha acima, como em células mescladas")
+    "coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita"
   )
 }
 
 # Where people come back and no column tells who is who.
 warn_of_strangers <- function(data, column) {
+  if (!is.null(column) && tv_surely_people(data, column)) return(invisible())
   visit <- tv_visit_column(data)
-  if (is.null(visit) || !is.null(column) && tv_surely_people(data, column)) return(invisible())
+  refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
+  if (is.null(visit) && length(refused) == 0) return(invisible())
   repeated$told <- "linhas: a tabela não diz de que pessoa é cada uma"
   tv_warn_first(
-    "As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha: cada ",
-    "linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha o código de cada pessoa em uma coluna ",
-    "chamada “participant_id” e execute de novo."
+    if (length(refused)) {
+      paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou grupo, e essa coluna não diz quem é quem")
+    } else {
+      paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
+    },
+    ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha um código próprio de cada pessoa ",
+    "em uma coluna chamada “participant_id” e execute de novo."
   )
 }
 
@@ -192,13 +214,13 @@ ONE_ROW <- paste(
 # people, rows and sites.
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
-  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) | tv_called(names, c(PEOPLE, "record_id", "ids", ROWS)) |
+  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) | tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) |
     grepl("(^|_)id(_|$)", tv_column_key(names))
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }
 
-ROWS <- c("registro", "linha", "row", "index", "indice")
+ROWS <- c("linha", "row", "index", "indice")
 
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {

@@ -2,15 +2,15 @@
 
 # Such columns of a table, known by their names, each as numbers from 1 on.
 tv_traits <- function(data) {
-  called <- grepl("(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob", tv_column_key(names(data))) | tv_names_group(names(data))
-  traits <- lapply(data[called], function(values) {
-    levels <- unique(values[!is.na(values)])
-    if (length(levels) > 1 && !tv_names_moments(levels)) match(tolower(values), unique(tolower(levels)))
+  keys <- tv_column_key(names(data))
+  group <- vapply(seq_along(data), function(i) tv_names_group(names(data)[i]) && !tv_names_moments(unique(stats::na.omit(data[[i]]))), NA)
+  traits <- lapply(data[grepl("(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob", keys) | group], function(values) {
+    match(tolower(values), unique(tolower(values[!is.na(values)])))
   })
-  Filter(Negate(is.null), traits)
+  Filter(function(trait) max(trait, 0, na.rm = TRUE) > 1, traits)
 }
 
-# How well the rows of one key agree in each trait. Of the values that several rows have, "kept" is the share within which (nearly)
+# How well the rows of one key agree in each trait, a row for each. Of the values that several rows have, "kept" is the share within which (nearly)
 # all rows are the same, from 0 for what chance gives to 1 for all; "chance" is how probable so many were if rows fell together by
 # chance; "differs" says that these are no single people, and "changes" that they have a value after the other, as in treatments that
 # everybody gets in turn.
@@ -30,7 +30,8 @@ tv_kept_within <- function(traits, key) {
     kept <- if (alike < 1) (same / several - alike) / (1 - alike) else 1
     data.frame(
       kept = kept, chance = stats::pbinom(same - 1, several, alike, lower.tail = FALSE),
-      differs = kept < least && stats::pbinom(same, several, 0.9) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01
+      differs = kept < least && stats::pbinom(same, several, 0.9) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01,
+      row.names = name
     )
   })
   found <- do.call(rbind, found)
