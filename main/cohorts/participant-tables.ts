@@ -125,7 +125,7 @@ function refuse(
   { columns: [a, b], rows: apart }: Disagreement,
 ): never {
   const linhas = apart.slice(0, SHOWN_ROWS).map((i) => {
-    const values = { n: `${i + 1}`, a: String(rows[i]![a]), b: String(rows[i]![b]) }
+    const values = { n: `${i + 1}`, a: String(rows[i]![a] ?? ''), b: String(rows[i]![b] ?? '') }
     return t('erro.coorte.linha_discordante', values)
   })
   const values = { arquivo, a: columns[a]!, b: columns[b]!, linhas: linhas.join('; ') }

@@ -29,6 +29,13 @@ cases <- list(
   list(id("a", "b"), c("um.nii", "dois.nii"), by_order = TRUE, expected = 1:2),
   list(id("a", "b"), c("um.nii", "dois.nii"), expected = "Não achei"),
   list(id("a", "b", "c"), c("um.nii", "dois.nii"), by_order = TRUE, expected = "2 arquivos e 3 linhas"),
+  # Numbers of people who have letters in front, beside numbers of visits.
+  list(id(3, 1, 2), paste0("P0", c(1, 2, 3), "_v", c(2, 2, 1), "_FA.nii"), expected = c(2, 3, 1)),
+  list(id("LMC-003", "LMC-001", "LMC-002"), paste0("smwc1LMC00", 1:3, ".nii"), expected = c(2, 3, 1)),
+  list(
+    c("caso\tmomento\tn", "2\tdepois\t1", "2\tantes\t2", "1\tdepois\t3", "1\tantes\t4", "3\tantes\t5"),
+    c("P1_pre_T1.nii", "P1_pos_T1.nii", "P2_pre_T1.nii", "P2_pos_T1.nii", "P3_pre_T1.nii"), expected = c(4, 3, 2, 1, 5)
+  ),
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),

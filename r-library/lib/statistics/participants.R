@@ -64,7 +64,7 @@ paired_in_order <- function(files, data, path, column) {
 stop_at_lost <- function(files, owners, path, column) {
   lost <- if (is.null(owners)) seq_along(files) else which(is.na(owners$file))
   if (length(lost) == 0) return(invisible())
-  doubtful <- owners$alike[1]
+  doubtful <- utils::head(owners$alike, 1)
   tv_fail(
     "Não achei em “", basename(path), "” a linha de ", some_names(basename(files)[lost]), ". ",
     if (is.null(owners)) {
@@ -100,22 +100,6 @@ tv_first_categories <- function(people) {
   columns[1]
 }
 
-# Whose each file is, where its name or else the nearest folder's says it in the manner of "sub-01". NA: none does.
-tv_named_people <- function(files) {
-  person <- rep(NA_character_, length(files))
-  for (level in 1:6) {
-    person <- ifelse(is.na(person), tv_bids_entities(files)$sub, person)
-    files <- dirname(files)
-  }
-  ifelse(is.na(person), NA, paste0("sub-", person))
-}
-
-# Which of some people each file belongs to, by its name or else its folders'; NA where they tell of none.
-tv_whose <- function(files, people) {
-  people <- unique(people[!is.na(people)])
-  people[tv_people_in_names(files)(people)$file]
-}
-
 # The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.
 tv_participants_path <- function(files) {
   given <- tv_param("arquivo_tabela")
@@ -131,112 +115,10 @@ tv_participants_path <- function(files) {
   )
 }
 
-# Finds whom identifiers mean among the people of some files. The function that it gives takes identifiers and gives
-#
-#   text  for each of them the first that is written alike
-#   file  for each file the number of the identifier that names its person, NA for none
-#   exact whether most are written as the files have them, and aren't mere numbers
-#   alike those of which several may mean one person, by that person
-tv_people_in_names <- function(files) {
-  own <- tv_named_people(files)
-  named <- !is.na(own)
-  people <- unique(own[named])
-  words <- telling_words(files)
-  function(texts) {
-    spelling <- tv_spelling(texts)
-    meant <- tv_meant_people(texts, people)
-    file <- match(match(own, people), meant$person, incomparables = NA)
-    if (!all(named)) file[!named] <- texts_in(lapply(words, `[`, !named), texts)
-    is_code <- !grepl("^[1-9][0-9]*$", texts[file[!named]])
-    list(
-      text = match(spelling, spelling), file = match(spelling, spelling)[file], alike = meant$alike,
-      exact = meant$exact + sum(is_code) >= (length(people) + sum(!named)) / 2
-    )
-  }
-}
-
-# The words of each file's name, then of its folders' up to the third, as texts. What all files have in common, such as
-# "con_0001.nii", tells nobody apart, and the 2 of "run-2" is nobody's.
-telling_words <- function(files) {
-  parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
-  lapply(1:4, function(level) {
-    name <- vapply(parts, function(part) part[level], "")
-    name[is.na(name) | length(unique(name)) == 1 & (level > 1 | length(files) > 1)] <- ""
-    name <- gsub("(?<![[:alnum:]])(ses|task|acq|run|echo|dir|rec|space|res|desc)-[[:alnum:]]+", " ", name, perl = TRUE)
-    words <- strsplit(words_of(name), " ")
-    common <- if (length(files) > 1) Reduce(intersect, words)
-    vapply(words, function(own) paste(setdiff(own, common), collapse = " "), "")
-  })
-}
-
-# Which of the texts each name holds as words, in the nearest of some levels; NA for none, and where it holds several. Where no name
-# holds any, as "P17" doesn't hold 17, they are sought at the place where the words of the names tell most people apart.
-texts_in <- function(levels, texts) {
-  wanted <- words_of(texts)
-  longest <- max(1, lengths(strsplit(wanted, " ")))
-  found <- rep(NA, length(levels[[1]]))
-  for (names in levels) {
-    for (i in which(is.na(found) & nzchar(names))) found[i] <- text_in(strsplit(names[i], " ")[[1]], wanted, longest)
-  }
-  if (any(!is.na(found))) return(replace(found, found == 0, NA))
-  places <- unlist(lapply(levels, function(names) {
-    words <- strsplit(names, " ")
-    lapply(seq_len(min(10, max(0, lengths(words)))), function(at) vapply(words, `[`, "", at))
-  }), recursive = FALSE)
-  at_place <- lapply(places, function(words) {
-    people <- unique(words[!is.na(words)])
-    match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
-  })
-  told <- vapply(at_place, function(text) length(unique(text[!is.na(text)])), 0)
-  if (any(told > 0)) at_place[[which.max(told)]] else found
-}
-
-# The longest run of words that is one of the wanted: "A 1" holds "1" too. 0 where several are there.
-text_in <- function(words, wanted, longest) {
-  runs <- expand.grid(from = seq_along(words), length = seq_len(min(longest, length(words))))
-  runs <- runs[runs$from + runs$length - 1 <= length(words), ]
-  text <- mapply(function(from, length) paste(words[from + seq_len(length) - 1], collapse = " "), runs$from, runs$length)
-  hits <- unique(wanted[match(text, wanted, nomatch = 0)])
-  within <- function(part, text) grepl(paste0(" ", part, " "), paste0(" ", text, " "), fixed = TRUE)
-  hits <- hits[vapply(hits, function(one) sum(within(one, hits)) == 1, NA)]
-  if (length(hits) > 1) 0 else match(hits, wanted)[1]
-}
-
-# A text as words, so that "P_007" is found in "p-7-T1": without case, marks between words and zeros in front.
-words_of <- function(text) {
-  words <- gsub("[^[:alnum:]]+", " ", tolower(text))
-  trimws(gsub("\\b0+(?=[0-9]+\\b)", "", words, perl = TRUE))
-}
-
-# What each file says of its session: in the manner of "ses-01", or all that its name or its folder tells beside the person.
-sessions_of <- function(files, texts) {
-  folders <- files
-  session <- rep(NA_character_, length(files))
-  for (level in 1:6) {
-    session <- ifelse(is.na(session), tv_bids_entities(folders)$ses, session)
-    folders <- dirname(folders)
-  }
-  if (any(!is.na(session))) return(session)
-  for (names in telling_words(files)) {
-    rest <- mapply(without_person, strsplit(names, " "), words_of(texts))
-    if (any(nzchar(rest))) return(ifelse(nzchar(rest), rest, NA))
-  }
-  session
-}
-
-# The words of a name but for those that name the person, who may be 17 in "p17".
-without_person <- function(words, person) {
-  name <- paste0(" ", paste(words, collapse = " "), " ")
-  if (grepl(paste0(" ", person, " "), name, fixed = TRUE)) return(trimws(sub(paste0(" ", person, " "), " ", name, fixed = TRUE)))
-  number <- sub("^.*\\D", "", person)
-  person <- if (nzchar(number)) grep(paste0("^\\D*0*", number, "$"), words)[1] else NA
-  paste(if (is.na(person)) words else words[-person], collapse = " ")
-}
-
 # The rows that may be each file's, by the columns that tell of people and visits. "owners" is what tv_row_owners() gives. Gives
 # "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
 tv_rows_of_files <- function(files, data, owners) {
-  session <- sessions_of(files, owners$name[match(owners$file, owners$row)])
+  session <- tv_sessions_in_names(files, owners$file)
   visits <- tv_row_visits(data, owners, session)
   visit <- if (!is.null(visits)) match(session, visits$sessions)
   group <- paste(owners$file, visit)
@@ -247,7 +129,8 @@ tv_rows_of_files <- function(files, data, owners) {
   list(visits = visits, group = match(group, unique(group)), rows = of_group)
 }
 
-# The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same order, with a warning.
+# The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same
+# order, with a warning.
 rows_of <- function(files, data, owners, shared, path) {
   found <- tv_rows_of_files(files, data, owners)
   rows <- integer(length(files))

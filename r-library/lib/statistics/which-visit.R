@@ -59,7 +59,8 @@ choose_visits <- function(found) {
   first
 }
 
-# How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by their order alone.
+# How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by
+# their order alone.
 as_sessions <- function(labels, sessions, person) {
   distinct <- unique(labels[!is.na(labels)])
   if (length(distinct) == 0) return(NULL)

@@ -65,22 +65,23 @@ owners_by <- function(column, data, traits, find, chosen) {
   # Below -0.7 nobody keeps the value, as of treatments that take turns.
   if (repeats && any(kept$differs & kept$kept > -0.7) && !chosen) return(NULL)
   proven <- repeats && prod(kept$chance) * chance_of_visits(data, read$name) < 0.01
-  fitting <- max(mean(!is.na(read$file)), if (is_called(column)) length(unique(known[!is.na(read$row[!is.na(read$name)])])) / length(unique(known)))
-  needed <- if (chosen || read$exact) 0 else if (repeats && !proven && !is_called(column)) 0.9 else if (is_number) 0.5 else 0
-  if (named > 0 && fitting < needed) return(NULL)
+  fitting <- max(mean(!is.na(read$file)), if (is_called(column)) named / length(unique(known)))
+  if (named > 0 && !chosen && !read$exact) {
+    # Ages and scores are numbers, too, and sites and visits codes, such as S1 and V2.
+    if (is_number && fitting < 0.5 || repeats && !proven && !is_called(column) && fitting < 0.9) return(NULL)
+  }
   c(read[c("row", "file", "name", "visit", "below", "alike")], list(
     column = column, named = named, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(data[[column]], column)
   ))
 }
 
-# How probable it is by chance that no two rows of a key are alike in some column of a few values, as those of a person differ in the
-# visit.
+# How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell.
 chance_of_visits <- function(data, key) {
   rows <- which(key %in% utils::head(unique(key[!is.na(key)]), 300))
   chance <- vapply(data, function(values) {
     told <- rows[!is.na(values[rows])]
     value <- match(values[told], unique(values[told]))
-    if (max(value, 0) > 20 || anyDuplicated(data.frame(key[told], value))) return(1)
+    if (anyDuplicated(data.frame(key[told], value))) return(1)
     exp(-sum((tabulate(value) / length(value))^2) * sum(choose(table(key[told]), 2)))
   }, 0)
   min(1, length(chance) * chance)
