@@ -91,9 +91,9 @@ analysis <- function() {
   tv_table("Matriz aplicada", matrix_table(transform), "Do mundo do volume ao mundo de destino, em mm.")
   if (tv_param("salvar")) {
     tv_progress(70, "Gravando")
-    tv_save_nifti(
+    tv_save_moved(
       "Volume transformado", result$data,
-      tv_derived_name(volume$path, "transformado", if (alone) "" else reference$path), result,
+      tv_derived_name(volume$path, "transformado", if (alone) "" else reference$path), result, volume, transform,
       type = if (is.double(result$data)) "float32", over = reference$path
     )
   }
