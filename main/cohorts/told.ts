@@ -1,4 +1,5 @@
-import type { CohortCell, CohortParticipant } from '../../shared/cohorts'
+import type { CohortCell, CohortParticipant, CohortSession } from '../../shared/cohorts'
+import { placesInTime } from './moments'
 import type { ParticipantTable } from './participant-tables'
 import { isTrait } from './traits'
 
@@ -19,13 +20,20 @@ export function toldOf(table: ParticipantTable | null, place: number, { sessoes 
   if (!table || !rows) return { atributos: {}, sessoes: sessoes.map(() => ({})) }
   const rowOf = table.visits ? rowsBySession(table.visits, rows) : null
   const first = rowOf && isLate(table.visits!, rows[0]!, sessoes) ? null : rows[0]!
+  const earliest = rows.length > 1 ? firstSession(sessoes) : null
   return {
     atributos: cellsIn(table, rows, first),
-    sessoes: sessoes.map(({ id }, i) => {
-      if (rowOf) return cellsIn(table, rows, rowOf(id))
-      return cellsIn(table, rows, i === 0 || rows.length === 1 ? rows[0]! : null)
+    sessoes: sessoes.map((session) => {
+      if (rowOf) return cellsIn(table, rows, rowOf(session.id))
+      return cellsIn(table, rows, !earliest || session === earliest ? rows[0]! : null)
     }),
   }
+}
+
+/** In time, where their names tell it: "ses-post" stands before "ses-pre". */
+function firstSession(sessoes: CohortSession[]): CohortSession | undefined {
+  const places = placesInTime(sessoes.map(({ id }) => id ?? ''))
+  return sessoes[places ? places.indexOf(0) : 0]
 }
 
 function rowsBySession({ sessions, session }: NonNullable<ParticipantTable['visits']>, rows: number[]) {

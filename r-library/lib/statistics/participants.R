@@ -255,6 +255,12 @@ rows_of <- function(files, data, owners, shared, path) {
   for (i in seq_along(found$rows)) {
     group <- which(found$group == i)
     own <- found$rows[[i]]
+    if (length(own) == 0) {
+      tv_fail(
+        "“", basename(path), "” não tem a linha da visita de ", some_names(basename(files[group])), " (coluna “", found$visits$column,
+        "”). Complete a tabela ou deixe esses arquivos de fora."
+      )
+    }
     if (shared && length(own) == 1) own <- rep(own, length(group))
     if (length(own) != length(group)) {
       tv_fail(
