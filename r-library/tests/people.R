@@ -15,6 +15,7 @@ cases <- list(
   list(paste0("P", twice, c("a", "b")), grupo = c("caso", "controle"), people = 24, visit = NA_character_),
   list(paste0("P", twice, c("", "_2")), people = 12, visit = c(NA, "2")),
   list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
+  list(paste0(c("V1", "V2"), "-", twice), grupo = c("caso", "caso", "controle", "controle"), people = 12, visit = c("V1", "V2")),
   # Sites with people, and groups with a number each.
   list(paste0(1:3, "-", rep(1:8, each = 3)), people = 24, visit = NA_character_),
   list(paste0(c("C", "P"), "-", twice), people = 24, visit = NA_character_)

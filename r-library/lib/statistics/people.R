@@ -51,13 +51,16 @@ parts_of <- function(text, traits) {
   for (form in WITH_VISIT) {
     fits <- grepl(form, text, perl = TRUE)
     if (mean(fits[!is.na(text)]) < 0.3) next
-    part <- function(name) sub(form, c(name = "\\1", visit = "\\2")[[name]], text[fits], perl = TRUE)
     parts <- whole
-    parts$name[fits] <- part("name")
-    parts$visit[fits] <- part("visit")
+    parts$name[fits] <- sub(form, "\\1", text[fits], perl = TRUE)
+    parts$visit[fits] <- sub(form, "\\2", text[fits], perl = TRUE)
     if (are_visits(parts, traits)) return(parts)
   }
-  whole
+  # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
+  first <- "^([^-_ ./]+)[-_ ./]+(.+)$"
+  parts <- list(name = sub(first, "\\2", text, perl = TRUE), visit = sub(first, "\\1", text, perl = TRUE))
+  proven <- all(grepl(first, found, perl = TRUE)) && prod(tv_kept_within(traits, tv_person_keys(parts$name))$chance) < 0.001
+  if (proven && are_visits(parts, traits)) parts else whole
 }
 
 # A date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.

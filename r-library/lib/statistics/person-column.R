@@ -53,7 +53,7 @@ looks_like_people <- function(values) {
 # Codes and whole numbers, but no dates and moments, and no few categories.
 may_name_people <- function(values) {
   some <- unique(stats::na.omit(values[spread_over(values)]))
-  if (length(some) < 3) return(FALSE)
+  if (length(some) < 9) return(FALSE)
   if (is.numeric(values)) all(some == trunc(some)) else !tv_names_moments(some)
 }
 
@@ -115,14 +115,16 @@ visits_apart <- function(categories, key) {
   chance <- vapply(categories, function(visit) {
     known <- !is.na(visit)
     alike <- sum((tabulate(visit) / sum(known))^2)
-    together <- paste(key, visit)[known]
-    stats::ppois(pairs_of(match(together, together)), pairs_of(key[known]) * alike)
+    both <- paste(key, visit)[known]
+    together <- pairs_of(match(both, both))
+    expected <- pairs_of(key[known]) * alike
+    if (together < expected / 2) stats::ppois(together, expected) else 1
   }, 0)
   min(1, length(categories) * chance)
 }
 
 # How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
-# many measures the middle one tells. Ranks within sex and group leave out what these explain. What goes with the code itself, as
+# many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain. What goes with the code itself, as
 # one score with another, tells nothing.
 measures_alike <- function(measures, key, traits, code) {
   later <- which(key != seq_along(key))
@@ -133,6 +135,6 @@ measures_alike <- function(measures, key, traits, code) {
     rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))
     mean(abs(rank[later] - rank[key[later]]) < 0.293, na.rm = TRUE)
   }, 0)
-  close <- stats::median(close, na.rm = TRUE)
+  close <- stats::quantile(close, 0.75, na.rm = TRUE, names = FALSE)
   if (isTRUE(close > 0.7)) stats::pbinom(close * length(later) - 1, length(later), 0.5, lower.tail = FALSE) else 1
 }
