@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../shared/jobs'
-import { api, openLab, openPath, shortPath, showInFolder, t, tellFailure, useStore } from '../shell'
+import { api, copyText, openLab, openPath, shortPath, showInFolder, t, tellFailure, useStore } from '../shell'
 import { reloadJobs } from './store'
 
 // What people do with a run and its files. Each says itself how it went.
@@ -27,6 +27,15 @@ export function openRunFolder({ jobDir }: JobRecord) {
 /** With the system's default program. */
 export function openOutput(path: string) {
   return openPath(path, 'resultados.toast.abrir_erro')
+}
+
+/** For the parameters of cards that ask for the path of a transform or a field. */
+export async function copyPath(path: string) {
+  const answer = await copyText(path)
+  if (!answer.ok) return tellFailure('resultados.toast.copiar_erro', answer.error)
+  useStore
+    .getState()
+    .toast({ kind: 'success', title: t('resultados.toast.caminho_copiado'), message: shortPath(path) })
 }
 
 export function showOutput(path: string) {
