@@ -26,7 +26,7 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string, strin
     const table = await tabelaPorParticipante(tableOf(content), use)
     const found = participantes.flatMap((participante, place) =>
       toldOf(table, place, participante).sessoes.map(({ linha }) =>
-        linha === null ? '-' : Math.floor(Number(linha)),
+        typeof linha === 'number' ? Math.floor(linha) : '-',
       ),
     )
     expect(table ? found.join(' ') : 'none').toBe(expected)
