@@ -19,11 +19,11 @@ cases <- list(
   list(id(1, 2, 10), c("sub-010/func/rest.nii", "sub-002/func/rest.nii"), expected = c(3, 2)),
   list(id("P_01", "P_1b", "01"), c("con-p01/a.nii", "P-01_T1.nii", "x_01.nii"), expected = "con-p01|a\\.nii"),
   list(id("P_01", "01", "HC7"), c("T1 hc7.nii", "P-01_T1.nii", "x_01.nii"), expected = c(3, 1, 2)),
-  list(id(2, 3), c("rest_2_3.nii"), expected = "mais de um participante"),
+  list(id(2, 3), c("rest_2_3.nii"), expected = "um só identificador"),
   # The number of a contrast is nobody's.
   list(id("sub-01", "sub-02"), paste0("sub-0", 2:1, "/ses-1/func/con_0001.nii"), expected = 2:1),
   list(id(1, 2), c("2/con_0001.nii", "1/con_0001.nii"), expected = 2:1),
-  list(id("01", "1"), "sub-01.nii", expected = "parecidos demais"),
+  list(id("01", "1"), "sub-01.nii", expected = "“01” e “1” podem ser de sub-01"),
   # Somebody else's table: its order must not count.
   list(id("sub-01", "sub-02"), c("sub-03.nii", "sub-04.nii"), by_order = TRUE, expected = "sub-03"),
   list(id("a", "b"), c("um.nii", "dois.nii"), by_order = TRUE, expected = 1:2),
