@@ -9,7 +9,7 @@ export {
   varrerSaida,
   varrerTexto,
 } from './outgoing'
-export { areOne, combined, differ, disguise, haveOtherNames, type Person, personOf } from './people'
+export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

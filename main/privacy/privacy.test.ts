@@ -7,6 +7,7 @@ import { useHost } from '../app'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 import { identifiesPeople } from './headings'
 import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
+import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
 
@@ -48,6 +49,23 @@ describe('pseudonyms', () => {
     const { pseudonimo } = pseudonimoDe('lobo', 'SUBJ01')
     start()
     expect(pseudonimoDe('lobo', 'SUBJ01').pseudonimo).toBe(pseudonimo)
+  })
+
+  test('stay with those who had them before codes in their names told them apart', () => {
+    const told = (name: string) => personOf({ name, number: 'AVC', birthDate: '19700105', sex: 'F' })
+    const earlier = (...names: string[]) => {
+      const { words, sex, ...person } = disguise(oneOf(names.map(told))!, SEED)
+      return { person, sessoes: [] }
+    }
+    withSeed(SEED, {
+      avc: { pseudonimo: 'LMC-33333333', ...earlier('AVC_S01') },
+      'avc (2)': { pseudonimo: 'LMC-44444444', ...earlier('Miguel^Ana', 'Miguel Müller^Ana') },
+    })
+    const given = (name: string) => pseudonimoDe('lobo', 'AVC', '', told(name)).pseudonimo
+    for (const name of ['Miguel^Ana', 'Müller^Ana', 'Miguel^Ana']) expect(given(name)).toBe('LMC-44444444')
+    expect(given('AVC_S01')).toBe('LMC-33333333')
+    expect(given('AVC_S02')).not.toBe('LMC-33333333')
+    expect(given('AVC S1')).toBe('LMC-33333333')
   })
 
   test('a damaged file stays as it is, and nothing may leave', async () => {

@@ -117,33 +117,40 @@ find_person <- function(chosen) {
   if (is.null(first)) tv_fail("O primeiro arquivo escolhido não é DICOM ou está danificado. Escolha outro e execute de novo.")
   files <- if (alone) list.files(dirname(chosen), full.names = TRUE) else chosen
   files <- files[!dir.exists(files)]
-  people <- vector("list", length(files))
+  told <- rep(NA_character_, length(files))
   for (i in seq_along(files)) {
     if (i %% 100 == 0) tv_progress(1 + 9 * i / length(files), "Lendo de quem são os arquivos")
-    people[[i]] <- c(identity_of(files[i]), list(NULL))[1:2]
+    told[i] <- c(identity_of(files[i]), NA)[1]
   }
-  readable <- !vapply(people, function(one) is.null(one[[1]]), NA)
+  readable <- !is.na(told)
   if (!alone && !all(readable)) {
     tv_fail(
       "O ", which(!readable)[1], "º arquivo escolhido não é DICOM ou está danificado. Tire-o ou copie-o de novo, e execute."
     )
   }
-  same <- readable
-  same[readable] <- vapply(people[readable], is_same_person, NA, first)
+  # Most files of a folder say the same.
+  tellings <- unique(c(first, told[readable]))
+  parts <- strsplit(paste0(tellings, "\n"), "\n", fixed = TRUE, useBytes = TRUE)
+  people <- lapply(parts, function(part) do.call(tv_dicom_person, as.list(tv_dicom_texts(part[1:4], part[5]))))
+  its <- tv_same_as_first(people)
+  same <- told %in% tellings[its]
   if (!alone && !all(same)) {
     tv_fail(
-      "Há arquivos de mais de uma pessoa: o ", which(!same)[1], "º escolhido não é da mesma que o primeiro. Escolha os de uma só ",
-      "e execute de novo."
+      "Há arquivos de mais de uma pessoa: o ", which(!same)[1], "º escolhido difere do primeiro no nome, no número, no sexo ou na data ",
+      "de nascimento. Escolha os de uma só. Se for a mesma, com dados escritos de outro modo, execute cada sessão à parte com o mesmo ",
+      "pseudônimo."
     )
   }
-  names <- unique(vapply(people[same], `[[`, "", "name"))
-  numbers <- unique(vapply(people[same], `[[`, "", "number"))
+  names <- unique(vapply(parts[its], `[`, "", 1))
+  numbers <- unique(vapply(parts[its], `[`, "", 2))
   # Some write the name there too.
   named <- !grepl("[0-9]", numbers, useBytes = TRUE)
   names <- c(names, numbers[named])
   numbers <- numbers[!named]
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
+    nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
+    numberless = !any(vapply(people[its], function(one) nzchar(one$number), NA)),
     words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5),
     numbers = pattern_of(NULL, numbers, 3)
   )
@@ -157,19 +164,13 @@ read_elements <- function(place, person) {
   c(set, name = name)
 }
 
+# The name, number, birth date and sex as they are stored, and in which characters, a line each.
 identity_of <- function(path) {
   set <- tv_dicom_elements(path, until = 0x0010)
   if (is.null(set)) return(NULL)
   value <- function(tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
-  list(name = value(0x00100010), number = value(0x00100020))
-}
-
-# The number tells people apart. Names are written in several ways; one who has none of the other's words is another person.
-is_same_person <- function(one, other) {
-  if (nzchar(one$number) && nzchar(other$number) && tolower_ascii(one$number) != tolower_ascii(other$number)) return(FALSE)
-  words <- lapply(list(one$name, other$name), words_in)
-  if (lengths(words)[1] == 0 || lengths(words)[2] == 0) return(nzchar(one$number) == nzchar(other$number))
-  any(words[[1]] %in% words[[2]])
+  texts <- vapply(c(0x00100010, 0x00100020, 0x00100030, 0x00100040, 0x00080005), value, "")
+  paste(gsub("\n", " ", texts, fixed = TRUE, useBytes = TRUE), collapse = "\n")
 }
 
 # The words of names as they may stand in other texts: with or without accents, in the encodings of DICOM.
@@ -436,7 +437,8 @@ rewrite <- function(set, plan, copy, rules, person) {
   told <- plan$action != "manter" & !set$tags %in% MARKS | action == "cobrir"
   stayed <- plan$leaf & action %in% c("manter", "escolhido", "cobrir") & (plan$type %in% TEXTS | plan$private) & set$end >= set$from
   burnt <- "YES" %in% texts_of(set, which(set$tags == 0x00280301 & set$depth == 0)) || has_plane_in_pixels(set)
-  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt)
+  exam <- c(texts_of(set, which(set$tags == 0x0020000d & set$depth == 0)), "")[1]
+  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt, exam = exam)
 }
 
 # Old files keep planes over the image in bits of its pixels.
@@ -505,6 +507,14 @@ report <- function(done, folder, person, copies, rules) {
   stayed <- counted(unlist(lapply(done, `[[`, "stayed")), rules)
   burnt <- vapply(done, `[[`, NA, "burnt")
 
+  exams <- length(unique(vapply(done, `[[`, "", "exam")))
+  if (person$nameless && if (person$numberless) copies > 1 else exams > 1) {
+    tv_warn_first(
+      if (person$numberless) "Nenhum destes arquivos traz nome nem número de pessoa: nada neles diz se são de uma só. " else
+        "Nenhum destes arquivos traz nome de pessoa: só o número, que um projeto inteiro pode ter, diz que os exames são de uma só. ",
+      "Confira antes de usar as cópias."
+    )
+  }
   tv_metric("Cópias", copies)
   tv_text("Resultado", c(
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),

@@ -501,8 +501,7 @@ value_at <- function(set, at, type) {
   if (type != "text" && type != "number") {
     return(tv_read_numbers(bytes, type, size %/% WIDTHS[[type]], set$endian, ""))
   }
-  text <- rawToChar(bytes[bytes != 0])
-  if (!validUTF8(text)) text <- iconv(text, characters_of(set), "UTF-8", sub = "?")
+  text <- tv_dicom_texts(rawToChar(bytes[bytes != 0]), characters_of(set))
   parts <- strsplit(text, "\\", fixed = TRUE)[[1]]
   if (type == "number") return(suppressWarnings(as.numeric(parts)))
   parts <- gsub("^ +| +$", "", parts)
@@ -513,14 +512,5 @@ WIDTHS <- c(raw = 1, uint16 = 2, uint32 = 4, float32 = 4, float64 = 8)
 
 characters_of <- function(set) {
   at <- match(TAGS[["characters"]], set$tags)
-  declared <- if (is.na(at)) raw(0) else set$bytes[2 * (set$from[at] - 1) + seq_len(set$size[at])]
-  known <- vapply(names(CHARACTERS), function(name) length(grepRaw(name, declared, fixed = TRUE)) > 0, NA)
-  c(CHARACTERS[known], "latin1")[[1]]
+  if (is.na(at)) "" else rawToChar(Filter(as.logical, set$bytes[2 * (set$from[at] - 1) + seq_len(set$size[at])]))
 }
-
-# What the names of character sets hold in DICOM, and their names for iconv().
-CHARACTERS <- c(
-  "IR 100" = "latin1", "IR 101" = "latin2", "IR 109" = "ISO-8859-3", "IR 110" = "ISO-8859-4",
-  "IR 144" = "ISO-8859-5", "IR 127" = "ISO-8859-6", "IR 126" = "ISO-8859-7", "IR 138" = "ISO-8859-8",
-  "IR 148" = "ISO-8859-9", "IR 13" = "SHIFT_JIS", "GB18030" = "GB18030", "GBK" = "GBK"
-)

@@ -89,6 +89,17 @@ results <- run(files[1], semente = "s")
 stopifnot(length(taken()) == 2, grepl("1 arquivo de outras pessoas", text_named(results)), !grepl("Souza", tv_to_json(results)))
 stopifnot(grepl("danificado: 1 arquivo da pasta", text_named(results)))
 
+# Where nothing tells people apart, the first lines say so.
+nobody <- file.path(folder, "anonimos", c("a.dcm", "b.dcm"))
+dir.create(dirname(nobody[1]))
+born <- function(...) {
+  dates <- paste0("PatientBirthDate=", c(...))
+  for (i in 1:2) ask_python("cards/desidentificar-dicom.py", "fill", ct, nobody[i], "PatientName=ANONYMOUS", "PatientID=", dates[i])
+  text_named(run(nobody[1], semente = "s"))
+}
+stopifnot(startsWith(born("", ""), "Nenhum destes arquivos traz nome nem número"), length(taken()) == 2)
+stopifnot(grepl("1 arquivo de outras pessoas", born("19700105", "19800403")), length(taken()) == 1)
+
 refused <- function(pattern, files, ...) {
   expect_refusal(pattern, "desidentificar-dicom", files, ...)
   stopifnot(length(list.files(tv_out_dir(), "P-01|incompleto")) == 0)
