@@ -131,21 +131,31 @@ describe('what must not leave', () => {
       'contexto.tabelas[1].colunas[0].niveis',
       'contexto.tabelas[1].amostra',
     ])
+    const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
+    const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
+    expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
+    tabelas[0]!.colunas = [record(48213)]
+    expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toHaveLength(1)
     expect(descreverAchados(found.slice(2))).toBe(
       'contexto.tabelas[1].amostra: coluna que identifica pessoas (No••, cp•)',
     )
   })
 })
 
-test('headings identify people however their words are written, and measures that contain one don’t', () => {
-  const telling = `Nome completo|E-mail|Date of birth|First name|Fecha de nacimiento|Nº do prontuário|Telefone de contato
-    |nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|Nome da mãe|Correo electrónico|Nombre y apellidos|ID do paciente
-    |Data de nascimento (dd/mm/aaaa)|Celular/WhatsApp|Responsável legal|NHC`
-  const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name
-    |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id`
-  const found = (headings: string) => headings.split('|').map((heading) => identifiesPeople(heading.trim()))
-  expect(found(telling)).toEqual(Array(19).fill(true))
-  expect(found(plain)).toEqual(Array(14).fill(false))
+test('headings identify people whatever stands beside the word, unless it is said of something else', () => {
+  const telling = `Nome completo|E-mail|Date of birth|First name|Nº do prontuário|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name
+    |Correo electrónico|Nombre y apellidos|ID do paciente|Celular/WhatsApp|Responsável legal|NHC|Qual é o seu nome?|Nome/Prontuário
+    |Nome do acompanhante|PatientsName|Hospital number|D.N.|Patient name test|Nome no exame|Geburtsdatum|Date de naissance|患者氏名
+    |Дата рождения|record_id`
+  const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name|nome do teste
+    |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
+    |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id`
+  const wrong = (headings: string, expected: boolean) =>
+    headings
+      .split('|')
+      .map((heading) => heading.trim())
+      .filter((heading) => identifiesPeople(heading) !== expected)
+  expect([...wrong(telling, true), ...wrong(plain, false)]).toEqual([])
 })
 
 test('a consent serves once, and for a time', () => {
