@@ -11,6 +11,15 @@ tv_dicom_texts <- function(stored, declared = "") {
   stored
 }
 
+# A text in the characters in which "like" is stored; NULL where those change within it.
+tv_dicom_written <- function(text, like, declared = "") {
+  readable <- tv_dicom_texts(like, declared)
+  for (set in unique(c("UTF-8", SETS))) {
+    same <- tryCatch(iconv(readable, "UTF-8", set, toRaw = TRUE)[[1]], error = function(e) NULL)
+    if (identical(same, charToRaw(like))) return(iconv(text, "UTF-8", set))
+  }
+}
+
 # By the end of their names in DICOM.
 SETS <- c(
   "100" = "latin1", "101" = "ISO-8859-2", "109" = "ISO-8859-3", "110" = "ISO-8859-4", "144" = "ISO-8859-5", "127" = "ISO-8859-6",
@@ -53,7 +62,7 @@ in_upper_half <- function(text, mark) {
 
 # What reads as UTF-8 is hardly ever Latin 1, whatever the file declares.
 in_utf8 <- function(text, set) {
-  if (set %in% c("", "latin1")) set <- if (validUTF8(text)) "UTF-8" else "latin1"
+  if (set %in% c("", "latin1", "UTF-8")) set <- if (validUTF8(text)) "UTF-8" else "latin1"
   # Not every system knows all.
   known <- tryCatch(iconv(text, set, "UTF-8", sub = "?"), error = function(e) iconv(text, "latin1", "UTF-8"))
   Encoding(known) <- "UTF-8"
