@@ -4,7 +4,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputOrigins, InputsRecord, OriginStep, RecordedFile } from '../../shared/rigor'
 import { currentDigest, paths } from '../app'
 import { convertedFrom } from '../convert'
-import { getJob, jobDirFor } from '../jobs'
+import { getJob, jobDirFor, takesIdentitiesOut } from '../jobs'
 import { gravarJsonAtomico } from './content'
 import { ARQUIVO_ENTRADAS, lerEntradas } from './inputs'
 
@@ -48,7 +48,13 @@ export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | u
     const record = job && (await lerEntradas(job.id))
     const from = record ? filesOf(record) : await filesAt(source)
     const run = job && { id: job.id, scriptId: job.scriptId, scriptTitle: job.scriptTitle }
-    steps.set(made, { made, from: from.map((each) => each.arquivo), ...(run && { run }) })
+    const deidentified = job && (await takesIdentitiesOut(job))
+    steps.set(made, {
+      made,
+      from: from.map((each) => each.arquivo),
+      ...(run && { run }),
+      ...(deidentified && { deidentified }),
+    })
     // What lies behind that run may be gone by now; it has noted it.
     for (const step of record?.origins?.steps ?? []) steps.set(step.made, step)
     for (const first of record?.origins?.files ?? []) add(first)
@@ -71,7 +77,7 @@ function runThatMade(path: string): JobRecord | null {
 }
 
 /** null for a file that lies elsewhere. */
-function runFolderOf(path: string): string | null {
+export function runFolderOf(path: string): string | null {
   const [id = ''] = relative(paths.jobsDir(), path).split(sep)
   return id && id !== '..' && !isAbsolute(id) ? jobDirFor(id) : null
 }

@@ -4,7 +4,7 @@
 #'   pessoa, conforme parte do perfil básico do PS3.15, e grava cópias com um pseudônimo estável,
 #'   um relatório por atributo e a conferência do que foi gravado. Não toca nos pixels.
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
-#' O registro desta execução guarda os nomes dos arquivos de origem, como o de toda execução. Não o publique junto com as cópias: esses nomes podem identificar a pessoa.
+#' O registro desta execução, neste computador, guarda os nomes dos arquivos de origem, que podem identificar a pessoa. O pacote de proveniência e o relatório dão a cada um deles só um número e o começo do seu resumo SHA-256.
 #' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa ou uma palavra de algum nome do cabeçalho, ela é coberta com X. O resultado lista os atributos em que ficaram textos.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
