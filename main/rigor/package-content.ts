@@ -112,7 +112,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
       ])),
       ...(ambiente ? [json('ambiente.json', ambiente)] : []),
       ...saida,
-      ...nameReviews(reviews),
+      ...(await withoutNames(names, nameReviews(reviews))),
       ...members,
       json('validacao-local.json', { registros: await validationsOf(used) }),
     ],

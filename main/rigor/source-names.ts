@@ -33,13 +33,13 @@ export class SourceNames {
     const sources = new Set<string>()
     const files = [...job.inputFiles, ...(read ? filesOf(read) : []).map(({ arquivo }) => arquivo)]
     if (await takesIdentitiesOut(job)) for (const path of files) sources.add(path)
-    const made = new Set(Array.from(sources, placeOf))
+    const made = new Set([...sources].flatMap((path) => [path, placeOf(path)]))
     // Each step stands before those that lie behind it.
     for (const { made: here, from, run, deidentified } of read?.origins?.steps ?? []) {
       if (!deidentified && !secretParameter({ id: run?.scriptId ?? '' }) && !made.has(here)) continue
       for (const path of from) {
         sources.add(path)
-        made.add(placeOf(path))
+        made.add(path).add(placeOf(path))
       }
     }
     if (!sources.size) return new SourceNames(new Map())
