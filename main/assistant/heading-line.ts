@@ -58,11 +58,14 @@ function isCommon(heading: string): boolean {
 /** Roughly how often a line of the list itself would differ so much from the others in this column. */
 function chanceOf({ heading, values }: Column, isDoubtful: boolean): number {
   const isName = mayBeName(heading) && !isCommon(heading)
-  if (values.every(hasDigit)) return hasDigit(heading) ? 1 : isName || isDoubtful ? 0.5 : 0.05
+  if (values.every(hasDigit)) {
+    if (hasDigit(heading) || (isName && isDoubtful)) return 1
+    return isName || isDoubtful ? 0.5 : 0.05
+  }
   if (values.includes(heading)) return Number.POSITIVE_INFINITY
   // "Maria Souza" above "Rui Lima".
   if (isName && values.filter(mayBeName).length * 2 > values.length) return 20
-  if (values.every(mayBeName)) return 1 / (values.length + 1)
+  if (values.every(mayBeName)) return 0.5
   const times = new Map<string, number>()
   for (const value of values) times.set(value, (times.get(value) ?? 0) + 1)
   const once = [...times.values()].filter((n) => n === 1).length

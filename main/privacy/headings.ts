@@ -11,7 +11,8 @@ const TELLING = [
     words:
       list(`nome name nombre nom naam sobrenome surname apellido lastname firstname fullname forename middlename vorname
       nachname familienname prenom cognome nominativo voornaam achternaam iniciais initials iniciales apelido nickname apodo
-      имя фамилия отчество фио الاسم اسم`),
+      namn fornamn efternamn navn fornavn etternavn nimi sukunimi imie nazwisko jmeno prijmeni nume prenume isim soyad soyadi nama
+      имя фамилия отчество фио ονομα επωνυμο ονοματεπωνυμο الاسم اسم שם नाम`),
     others:
       list(`test teste prueba recall recuerdo evocacao naming learning aprendizagem fluency fluencia generation scale escala
       questionnaire questionario cuestionario instrument instrumento form formulario file arquivo archivo fichero folder pasta
@@ -29,7 +30,7 @@ const TELLING = [
   {
     words:
       list(`nascimento nascido nascida nasc nascto nascim birth birthdate birthday dob nacimiento nacido nacida naissance
-      geburtsdatum geburtstag geboren geboortedatum nascita рождения الميلاد`),
+      geburtsdatum geburtstag geboren geboortedatum nascita fodelsedatum fodselsdato syntymaaika urodzenia narozeni nasterii dogum lahir рождения γεννησης الميلاد לידה`),
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
@@ -38,7 +39,7 @@ const TELLING = [
   {
     words:
       list(`telefone telefono telephone telefon phone celular cellphone whatsapp email correo courriel endereco address adresse
-      direccion domicilio logradouro anschrift indirizzo телефон адрес هاتف`),
+      direccion domicilio logradouro anschrift indirizzo telefonnummer telefoon puhelin adresa adres телефон адрес τηλεφωνο διευθυνση هاتف טלפון`),
     others:
       list(`por by via uso use usage time tempo tiempo hour hora frequency frequencia frecuencia addiction dependencia vicio mirada gaze
       movimiento movimento gradiente giro lectura viento memory ip`),
