@@ -141,8 +141,9 @@ find_person <- function(chosen) {
       "pseudônimo."
     )
   }
-  names <- unlist(lapply(parts[its], function(part) tv_dicom_texts(part[1], part[5])))
-  numbers <- unique(vapply(parts[its], `[`, "", 2))
+  read <- lapply(parts[its], function(part) tv_dicom_texts(part[1:2], part[5]))
+  names <- vapply(read, `[`, "", 1)
+  numbers <- unique(vapply(read, `[`, "", 2))
   # Some write the name there too.
   named <- !grepl("[0-9]", numbers, useBytes = TRUE)
   names <- c(names, numbers[named])

@@ -77,7 +77,8 @@ for (case in list(
   c("ISO_IR 100", "Concei\u00e7\u00e3o^Ana", "cr\u00e2nio C O N C E I C A O", "X+")
 )) {
   ask_python(
-    "cards/desidentificar-dicom.py", "fill", ct, foreign, paste0(c("SpecificCharacterSet=", "PatientName=", "SeriesDescription="), case[1:3])
+    "cards/desidentificar-dicom.py", "fill", ct, foreign,
+    paste0(c("SpecificCharacterSet=", "PatientName=", "SeriesDescription=", "PatientID="), case[c(1:3, 2)])
   )
   run(foreign, semente = "s", reter_descricoes = TRUE)
   left <- tv_dicom_texts(value(taken(), 0x0008103e), case[1])
