@@ -344,6 +344,7 @@ pairwise <- function(groups, test, correction) {
     "Graus de liberdade", "p", "p corrigido"
   )
   if (family == "mann_whitney") table$`Graus de liberdade` <- NULL
+  if (correction == "nenhuma") table$`p corrigido` <- NULL
   table
 }
 

@@ -80,8 +80,8 @@ analysis <- function() {
   )
   answer <- if (confounding$blocked) "recusada" else if (found$any) "indicada" else "não indicada"
 
-  left_out <- tv_out_of(length(study$rows), study$total)
-  tv_metric("Harmonização", answer, description = if (!is.null(left_out)) paste(length(study$rows), left_out, "linhas"))
+  rows <- tv_site_rows(study)
+  tv_metric("Harmonização", answer, description = if (rows != study$total) paste(rows, "de", study$total, "linhas"))
   tv_metric(
     "Medidas que mudam com o sítio", found$any,
     description = paste0("de ", found$measures, "; ", parts_of(found))
@@ -103,12 +103,14 @@ analysis <- function() {
   tv_plot_sites(
     "Distribuição por sítio", study$measures[, order, drop = FALSE], study$site, most = tv_param("max_graficos")
   )
-  tv_table("Efeito do sítio", data.frame(
+  table <- data.frame(
     Medida = names, Linhas = colSums(!is.na(study$measures))[order], `Eta² parcial` = effects$eta, F = effects$f,
     `Graus de liberdade` = effects$df, `Graus de liberdade do erro` = effects$df_error, p = effects$p,
     `p corrigido` = corrected[order, 1], `Razão entre desvios-padrão` = effects$spread,
     `p da dispersão` = effects$p_spread, `p da dispersão corrigido` = corrected[order, 2], check.names = FALSE
-  ), paste(
+  )
+  if (method == "none") table <- table[!grepl("corrigido", names(table))]
+  tv_table("Efeito do sítio", table, paste(
     tv_site_model(study, !confounding$blocked),
     "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis, entre os que têm pelo menos",
     tv_least_for_spread, "linhas."
@@ -154,10 +156,10 @@ report <- function(study, confounding, found, answer) {
       indicada = paste0(
         "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas mudam com o sítio (", parts_of(found), ")."
       ),
-      "Não há indicação para harmonizar: nenhuma medida muda com o sítio além do acaso."
+      "Não há indicação para harmonizar: não se mostrou que alguma medida mude com o sítio."
     ),
     if (answer == "não indicada") {
-      "Isso não mostra que os sítios são iguais: com poucas linhas, um efeito pode escapar."
+      "Isso não quer dizer que os sítios são iguais: com poucas linhas, um efeito pode escapar."
     },
     if (answer == "indicada" && tv_param("correcao") == "nenhuma") {
       paste0(
@@ -197,14 +199,13 @@ parts_of <- function(found) paste0("no nível ", found$level, if (found$compared
 methods <- function(study, confounding, compared) {
   before <- c(study$columns$covariates, if (!confounding$blocked) study$columns$effect)
   correction <- c(
-    bh = "correção de Benjamini-Hochberg", bonferroni = "correção de Bonferroni", holm = "correção de Holm",
-    nenhuma = "sem correção"
+    bh = "com correção de Benjamini-Hochberg entre todos os testes", bonferroni = "com correção de Bonferroni entre todos os testes",
+    holm = "com correção de Holm entre todos os testes", nenhuma = "sem correção dos valores de p"
   )[[tv_param("correcao")]]
   paste0(
-    "O efeito de sítio (", nlevels(study$site), " sítios, ", length(study$rows), " observações) foi avaliado em cada ",
+    "O efeito de sítio (", nlevels(study$site), " sítios, ", tv_site_rows(study), " observações de cada medida) foi avaliado em cada ",
     "medida por um modelo linear", if (length(before)) paste0(" com ", tv_enumeration(before), " antes do sítio"),
-    " (teste F, eta² parcial)", if (compared) " e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos", ", com ", correction,
-    " entre todos os testes.",
+    " (teste F, eta² parcial)", if (compared) " e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos", ", ", correction, ".",
     if (!is.null(confounding$share)) {
       paste0(
         " O confundimento entre sítio e ", study$columns$effect, " foi medido por ", confounding$name, " = ",

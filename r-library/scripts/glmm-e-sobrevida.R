@@ -471,14 +471,17 @@ choose_model <- function(outcome, design, cluster, curves) {
     if (!found$converged) {
       tv_warn("O ajuste não convergiu bem, e as estimativas são incertas. Use menos preditores ou junte categorias raras.")
     }
-    sentences <- c(sentences, if (found$spread < 1e-3) {
-      paste0("Os conjuntos de “", column, "” não diferem além do acaso.")
-    } else {
+    gain <- 2 * (found$loglik - fit_outcome(outcome, design$x, family = family)$loglik)
+    # A standard deviation can't lie below 0, and chance alone puts it there in half of the studies.
+    p <- if (gain < 1e-6) 1 else stats::pchisq(gain, 1, lower.tail = FALSE) / 2
+    spread <- paste0("desvio-padrão de ", tv_number(round(found$spread, 3)), " em escala logarítmica, ", tv_p(p))
+    sentences <- c(sentences, if (p < 0.05) {
       paste0(
-        "Os conjuntos de “", column, "” diferem com desvio-padrão de ", tv_number(found$spread),
-        " em escala logarítmica: um conjunto típico multiplica ou divide ", MULTIPLIED[[outcome$kind]], " por ",
-        tv_number(exp(found$spread)), "."
+        "Os conjuntos de “", column, "” diferem (", spread, "): um conjunto típico multiplica ou divide ",
+        MULTIPLIED[[outcome$kind]], " por ", tv_number(exp(found$spread)), "."
       )
+    } else {
+      paste0("Não se mostrou que os conjuntos de “", column, "” difiram (", spread, ").")
     })
   }
   name <- c(binomial = "logística", poisson = "de Poisson", negative = "binomial negativa")[[family]]
