@@ -180,7 +180,7 @@ check_record <- function(files, study) {
   if (!same) {
     tv_warn("O diagnóstico foi feito com outra coluna de sítio ou de efeito, e não diz nada sobre esta harmonização.")
   } else if (record$harmonizacao == "não indicada") {
-    tv_warn("O diagnóstico não indicou harmonizar esta tabela: nenhuma medida mudava com o sítio além do acaso.")
+    tv_warn("O diagnóstico não indicou harmonizar esta tabela: não se mostrou que alguma medida mudasse com o sítio.")
   } else if (record$harmonizacao == "recusada") {
     tv_warn(
       "O diagnóstico recusou esta tabela com o limite de ", percent(record$confundimento$bloqueio), "; aqui ele foi ",
