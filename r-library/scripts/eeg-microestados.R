@@ -127,6 +127,13 @@ check_channels <- function(recording) {
     recording$channels <- recording$channels[!dead, ]
   }
   channels <- recording$channels
+  pairs <- tv_is_pair(channels$label)
+  if (any(pairs)) {
+    tv_fail(
+      "São diferenças entre dois eletrodos, que não cabem em uma topografia: ", tv_listed(channels$label[pairs], 5), ". Exporte o ",
+      "registro com uma referência comum, ou escolha canais de um só eletrodo."
+    )
+  }
   if (nrow(channels) < 4) {
     tv_fail("Uma topografia precisa de pelo menos 4 canais com sinal, e há ", nrow(channels), ". Inclua mais canais.")
   }

@@ -47,7 +47,7 @@ export function parseBrainVisionHeader(sections: Map<string, Section>): BrainVis
   if (channelCount < 1 || channelCount > MAX_SIGNALS) {
     throw new Refusal('corrupt-header', t('erro.sinal.brainvision_sem_numero_canais'))
   }
-  const intervalMicroseconds = toNumber(common('samplinginterval')) ?? 0
+  const intervalMicroseconds = parseNumberField(common('samplinginterval')) ?? 0
   if (intervalMicroseconds <= 0) {
     throw new Refusal('corrupt-header', t('erro.sinal.brainvision_sem_intervalo'))
   }
@@ -79,7 +79,7 @@ function parseBrainVisionChannels(
     const [name, , resolution, unit] = splitValue(lineOf(`ch${i + 1}`) ?? '')
     return {
       name: name?.trim() || `Ch${i + 1}`,
-      resolution: toNumber(resolution) || 1,
+      resolution: parseNumberField(resolution) || 1,
       unit: unit?.trim() || 'µV',
     }
   })
@@ -87,11 +87,6 @@ function parseBrainVisionChannels(
 
 function fileName(value: string | undefined): string | undefined {
   return value && unescapeBrainVision(value).trim()
-}
-
-/** Some writers have a decimal comma. */
-function toNumber(text: string | undefined): number | undefined {
-  return parseNumberField(text?.replace(',', '.'))
 }
 
 function unsupported(sentence: string): Refusal {

@@ -23,6 +23,7 @@ export async function readClock(
   const isStartAndStep = times.length === 2 && samples !== 2
   const seconds = isStartAndStep ? times[1]! : meanStep(times)
   if (Number.isFinite(seconds) && seconds > 0) {
+    if (!isStartAndStep) partEqualTimes(times, seconds)
     return { starts: isStartAndStep ? times.subarray(0, 1) : times, seconds }
   }
   const values = { conjunto, passo: formatNumber(seconds) }
@@ -44,13 +45,26 @@ function meanStep(times: Float64Array): number {
   return (times[steps]! - times[0]! - paused) / (steps - pauses)
 }
 
-/** The middle one of some thousand. */
+/** The middle one of some thousand. Where times are rounded, neighbours may be equal: their steps tell nothing. */
 function usualStep(times: Float64Array): number {
-  const steps = times.length - 1
-  const count = Math.min(steps, 2001)
-  const some = Float64Array.from({ length: count }, (_, i) => {
-    const at = Math.floor((i * steps) / count)
-    return times[at + 1]! - times[at]!
-  })
-  return some.sort()[count >> 1]!
+  const steps = new Float64Array(times.length - 1)
+  let known = 0
+  for (let i = 0; i < steps.length; i++) {
+    const step = times[i + 1]! - times[i]!
+    if (step > 0) steps[known++] = step
+  }
+  const count = Math.min(known, 2001)
+  const some = Float64Array.from({ length: count }, (_, i) => steps[Math.floor((i * known) / count)]!)
+  return some.sort()[count >> 1] ?? 0
+}
+
+/** Samples that were rounded to the same time follow one another from there. */
+function partEqualTimes(times: Float64Array, seconds: number): void {
+  let first = times[0]!
+  let since = 0
+  for (let i = 1; i < times.length; i++) {
+    since = times[i] === first ? since + 1 : 0
+    if (since === 0) first = times[i]!
+    else times[i] = first + since * seconds
+  }
 }
