@@ -92,6 +92,7 @@ analysis <- function() {
   recording <- tv_chosen_signal(inputs$recording, used = tv_is_electrode)
   recording <- tv_first_seconds(recording, tv_param("duracao_maxima_s"))
   plan <- plan_of(recording$rate)
+  if (!is.null(plan$design)) tv_check_filter(recording, plan$design)
   channels <- recording$channels
   kind <- tv_types_of(channels)
   electrode <- kind %in% c("EEG", "SEEG", "ECOG")

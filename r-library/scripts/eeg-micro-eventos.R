@@ -92,6 +92,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   inputs <- sort_inputs(tv_files())
   recording <- tv_brain_channels(tv_chosen_signal(inputs$recording))
+  tv_check_length(recording, 10, "o fundo com que os eventos são comparados")
   stages <- if (is.null(inputs$stages)) own_stages(recording$events) else tv_sleep_stages(inputs$stages)
   plan <- plan_of(recording, stages)
   blocks <- blocks_of(recording, plan)

@@ -162,6 +162,7 @@ zero_sum_reader <- function(recording, stretches) {
   low <- tv_param("faixa_min_hz")
   high <- tv_param("faixa_max_hz")
   filter <- if (low > 0 || high > 0) tv_design_filter(recording$rate, if (low > 0) low, if (high > 0) high)
+  if (!is.null(filter)) tv_check_filter(recording, filter)
   margin <- (max(1, length(filter$kernel)) - 1) / 2
   if (max(stretches$count) <= 2 * margin) {
     tv_warn("O trecho é mais curto que o filtro, de ", tv_number(2 * margin / recording$rate), " s: as bordas pesam no resultado.")

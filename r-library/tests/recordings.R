@@ -49,8 +49,12 @@ stopifnot(
 averages <- recording("some-ave.fif")
 stopifnot(
   of(averages$channels, "label")[1] == "a name of more than fifteen letters",
-  length(averages$annotations) == 2
+  of(averages$annotations, "onset")[2:3] == 2, of(averages$annotations, "label")[3] == "boundary"
 )
+cut <- recording("some-epo.fif")
+labels <- of(cut$annotations, "label")
+count <- sum(startsWith(labels, "Época"))
+stopifnot(count > 10, sum(labels == "1") == count, sum(labels == "boundary") == count - 1)
 transform <- "/usr/lib/python3/dist-packages/mne/data/fsaverage/fsaverage-trans.fif"
 expect_unreadable("sem sinais", "ler-fif", transform)
 unlink(at("int_raw-1.fif"))

@@ -48,8 +48,10 @@ tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & ev
 
 tv_is_pause <- function(labels) grepl("^(New Segment|boundary)", labels)
 
-# Marks that are no events: pauses, and what was marked as bad or as the edge of a cut, as MNE does.
-tv_is_remark <- function(labels) tv_is_pause(labels) | grepl("^(bad|edge)([ _]|$)", labels, ignore.case = TRUE)
+# Marks that are no events: pauses, where epochs begin, and what was marked as bad or as the edge of a cut, as MNE does.
+tv_is_remark <- function(labels) {
+  tv_is_pause(labels) | grepl("^Época [0-9]+$", labels) | grepl("^(bad|edge)([ _]|$)", labels, ignore.case = TRUE)
+}
 
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
 # resting one, labelled with the code. "recording" is opened with all its channels; "channel" in the answer is the name of
@@ -93,6 +95,12 @@ tv_stretches <- function(recording, label = NULL) {
   if (nrow(stretches) == 0) {
     tv_fail("Todo o trecho escolhido está marcado como ruim (“BAD”) ou parado. Escolha outro, ou confira as marcas no visualizador.")
   }
+  tv_cut_at_breaks(stretches, recording)
+}
+
+# Stretches (from and to in seconds) as those parts of them in which the recorder didn't pause.
+tv_cut_at_breaks <- function(stretches, recording) {
+  if (nrow(stretches) == 0) return(stretches)
   cuts <- lapply(seq_len(nrow(stretches)), function(i) {
     inside <- recording$breaks[recording$breaks > stretches$from[i] & recording$breaks < stretches$to[i]]
     data.frame(from = c(stretches$from[i], inside), to = c(inside, stretches$to[i]))

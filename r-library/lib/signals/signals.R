@@ -104,6 +104,7 @@ refuse_other_units <- function(onset, file, recording) {
 # The part of a recording that the parameters inicio_min and duracao_min ask for: its first sample, from 0, and the number of
 # samples. It lasts "least" seconds or more.
 tv_chosen_span <- function(recording, least) {
+  tv_check_length(recording, least, "esta análise")
   rate <- recording$rate
   first <- round(60 * tv_param("inicio_min") * rate)
   samples <- recording$samples - first
