@@ -32,6 +32,11 @@ for (name in c("plain.edf", "whole.vhdr", "bands.vhdr", "converted")) {
   stopifnot(identical(piece$data, tv_read_signal(opened)$data[rows, wanted]))
 }
 
+stopifnot(
+  identical(tv_read_signal(given("comma.edf"))$data, tv_read_signal(given("plain.edf"))$data),
+  tv_read_signal(given("below.vhdr"))$data[1, ] == c(0.1, 0.5, 2)
+)
+
 # After a pause the samples go on and the clock has jumped.
 paused <- tv_read_signal(given("paused.edf"), data = FALSE)
 stopifnot(
@@ -101,6 +106,7 @@ cut <- function(name, bytes) {
   writeBin(readBin(given(name), "raw", bytes), path)
   path
 }
+refuses("Fp1,,0,1,.*vírgula decimal", given("comma.vhdr"))
 refuses("ritmo", written("Cz,Oz", "1,2", "3,4"))
 refuses("1000 amostras.*200 Hz", written("t,Cz", "0,1", "0.001,2", "0.002,3"), rate = 200)
 refuses("informe a taxa de amostragem, 250 Hz", milliseconds, time = "ms")

@@ -76,7 +76,12 @@ function parseBrainVisionChannels(
   lineOf: (key: string) => string | undefined,
 ): BrainVisionChannel[] {
   return Array.from({ length: count }, (_, i) => {
-    const [name, , resolution, unit] = splitValue(lineOf(`ch${i + 1}`) ?? '')
+    const linha = lineOf(`ch${i + 1}`) ?? ''
+    const [name, , resolution, unit] = splitValue(linha)
+    // No unit is a number: a decimal comma has parted the resolution.
+    if (/^\d+(e[-+]?\d+)?$/i.test(unit?.trim() ?? '')) {
+      throw new Refusal('corrupt-header', t('erro.sinal.brainvision_virgula_decimal', { linha }))
+    }
     return {
       name: name?.trim() || `Ch${i + 1}`,
       resolution: parseNumberField(resolution) || 1,

@@ -97,11 +97,16 @@ header_of <- function(path) {
   header
 }
 
-# The file that the header names, in its own folder, else the one with the header's name.
+# The file that the header names, if it lies in the header's folder, else the one with the header's name.
 companion <- function(path, declared, extensions) {
   if (is.na(declared)) return(sibling(path, extensions))
-  named <- file.path(dirname(path), basename(gsub("\\", "/", comma(declared), fixed = TRUE)))
-  if (file.exists(named)) named else sibling(path, extensions)
+  declared <- gsub("\\", "/", comma(declared), fixed = TRUE)
+  folder <- normalizePath(dirname(path), "/")
+  # Recorded on another machine, it may name a folder of there.
+  named <- c(if (grepl("^(/|[A-Za-z]:)", declared)) declared else file.path(folder, declared), file.path(folder, basename(declared)))
+  inside <- startsWith(normalizePath(named, "/", FALSE), paste0(sub("/$", "", folder), "/"))
+  named <- named[inside & file.exists(named) & !dir.exists(named)]
+  if (length(named)) named[1] else sibling(path, extensions)
 }
 
 sibling <- function(path, extensions) {
@@ -134,6 +139,14 @@ describe_channels <- function(header, number) {
   parts <- strsplit(paste0(lines, ",,,,"), ",", fixed = TRUE)
   part <- function(k) trimws(comma(vapply(parts, `[`, "", k)))
   resolution <- tv_leading_number(part(3))
+  # No unit is a number: a decimal comma has parted the resolution.
+  parted <- grepl("^[0-9]+(e[-+]?[0-9]+)?$", part(4), ignore.case = TRUE)
+  if (any(parted)) {
+    tv_fail(
+      "A linha de canal “", lines[parted][1], "” do arquivo .vhdr tem uma vírgula decimal, e a vírgula separa os campos. Troque-a por um ",
+      "ponto, ou exporte o registro de novo."
+    )
+  }
   data.frame(
     label = ifelse(nzchar(part(1)), part(1), paste0("Ch", seq_len(number))),
     resolution = ifelse(is.na(resolution) | resolution == 0, 1, resolution),

@@ -46,7 +46,10 @@ opened <- function(path, data, channels, rate, events, breaks = numeric(0), ...)
 clock_of <- function(time) {
   steps <- diff(time)
   paused <- steps > 2.5 * stats::median(steps[steps > 0])
-  step <- mean(steps[!paused])
+  changes <- which(steps != 0)
+  # Of rounded times only those that change are near the true ones.
+  known <- if (length(changes) < length(steps)) seq_along(steps) > changes[1] & seq_along(steps) <= max(changes, 0) else TRUE
+  step <- mean(steps[!paused & known])
   time <- time + (sequence(rle(time)$lengths) - 1) * step
   list(
     rate = 1 / step, breaks = which(paused) * step,
