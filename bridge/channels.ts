@@ -44,6 +44,7 @@ export const CHANNELS = {
 
   imgNifti: 'img:nifti',
   imgNiftiOutline: 'img:nifti-outline',
+  imgIsMask: 'img:is-mask',
   imgNiftiVolume: 'img:nifti-volume',
   imgDicomScan: 'img:dicom-scan',
   imgDicomFrame: 'img:dicom-frame',
@@ -140,6 +141,8 @@ export const CHANNELS = {
   jobCancel: 'job:cancel',
   jobList: 'job:list',
   jobGet: 'job:get',
+  jobFindInBatches: 'job:find-in-batches',
+  jobBelongings: 'job:belongings',
   jobDelete: 'job:delete',
   jobExportReport: 'job:export-report',
   jobStorage: 'job:storage',

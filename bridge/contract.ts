@@ -23,7 +23,16 @@ import type {
   VoxelSeries,
   VoxelSeriesRequest,
 } from '../shared/imaging'
-import type { JobEvent, JobRecord, JobRequest, JobStorageUsage, StartedJob } from '../shared/jobs'
+import type {
+  FoundJobs,
+  JobBelongings,
+  JobEvent,
+  JobQuery,
+  JobRecord,
+  JobRequest,
+  JobStorageUsage,
+  StartedJob,
+} from '../shared/jobs'
 import type {
   ModelCatalogEntry,
   ModelCompatibilityInput,
@@ -130,6 +139,7 @@ export interface Requests {
 
   imgNifti: Result<[path: string], StoredVolume>
   imgNiftiOutline: Result<[path: string], NiftiOutline>
+  imgIsMask: Result<[path: string], boolean>
   imgNiftiVolume: Result<[path: string, timeIndex: number], NiftiFrame>
   imgDicomScan: Result<[path: string], DicomSeries[]>
   imgDicomFrame: Result<[path: string, frame: number | null], DicomFrame>
@@ -229,6 +239,8 @@ export interface Requests {
   jobCancel: Void<[id: string]>
   jobList: Value<[limit: number | null], JobRecord[]>
   jobGet: Result<[id: string], JobRecord>
+  jobFindInBatches: Result<[query: JobQuery, limit: number], FoundJobs>
+  jobBelongings: Result<[id: string], JobBelongings>
   jobDelete: Void<[id: string]>
   jobExportReport: Result<[id: string], { path: string }>
   jobStorage: Value<[], JobStorageUsage>

@@ -8,7 +8,19 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRequest } from '../../shared/jobs'
 import type { RecordedFile } from '../../shared/rigor'
 import { dataOf, paths, useHost } from '../app'
-import { filesLeft, getJob, handToJobs, jobDirFor, newRecord, removeJob, runJob, saveJob } from '../jobs'
+import { dicomFile } from '../imaging/dicom/fixture'
+import {
+  belongings,
+  exportReport,
+  filesLeft,
+  getJob,
+  handToJobs,
+  jobDirFor,
+  newRecord,
+  removeJob,
+  runJob,
+  saveJob,
+} from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { checkAnalysisWeights, congelarPeso, findProjectsWith, frozenWeights, pastaDoModelo } from './frozen'
 import { lerEntradas } from './inputs'
@@ -16,6 +28,7 @@ import { montarPacote } from './package'
 import { reunirDaExecucao } from './package-content'
 import { compararReexecucao } from './rerun'
 import { finishRecords, followRun, recordWritten } from './run-record'
+import { hiderOfSources } from './source-names'
 
 const MODEL = 'synthstroke'
 const resources = resolve(import.meta.dirname, '../..')
@@ -254,6 +267,39 @@ test('frozen weights are looked at when R starts, and by a script that makes up 
   expect((await run({ code: computed, inputFiles: [elsewhere] })).job.state).toBe('succeeded')
 })
 
+test('what leaves beside copies without identities names their sources by number and digest', async () => {
+  handToJobs({ hiderOfSources })
+  const folder = join(root, 'estudo', 'Souza "Ana" 1970', 'Maria')
+  mkdirSync(folder, { recursive: true })
+  const image = { x00080060: 'MR', x00280002: 1, x00280010: 1, x00280011: 1, x00280100: 16, x00280101: 16 }
+  const pixels = { x00100010: 'Souza^Ana', x00100020: '77031', x7fe00010: new Uint8Array(2) }
+  const scan = join(folder, 'é Souza.dcm')
+  const scanned = dicomFile({ ...image, ...pixels })
+  writeFileSync(scan, scanned)
+  writeFileSync(join(folder, '2.dcm'), dicomFile({ ...image, ...pixels, x00200013: '2' }))
+  const scriptId = 'desidentificar-dicom'
+  const params = { pseudonimo: 'P-01', semente: 's' }
+  const first = await run({ scriptId, inputFiles: [scan], params })
+  expect(first.job.error).toBeUndefined()
+  expect(first.job.inputFiles).toEqual([scan])
+
+  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), atlas]
+  const second = await run({ code: copy, inputFiles })
+  const left: string[] = []
+  for (const { job } of [first, second]) {
+    const { path } = dataOf(await montarPacote('job', job.id))
+    left.push(execFileSync('unzip', ['-p', path], { encoding: 'latin1' }))
+    left.push(readFileSync(dataOf(await exportReport(job.id)).path, 'latin1'))
+    // What lies behind later runs is known from their own records then.
+    await removeJob(job.id)
+  }
+  for (const text of left) expect(text).not.toMatch(/souza|maria|1970|77031/i)
+  const digest = createHash('sha256').update(scanned).digest('hex')
+  for (const text of left.slice(0, 3)) expect(text).toContain(digest.slice(0, 12))
+  expect(left[2]).toContain('estudo/atlas.csv')
+})
+
 test('a result is traced back to the files of the person, through runs and conversions', async () => {
   const scan = put(join(root, 'estudo', '1.dcm'), 'scan')
   const converted = put(join(paths.cacheDir(), 'convertidos', 'k', '1.csv'), '1')
@@ -284,4 +330,44 @@ test('a result is traced back to the files of the person, through runs and conve
   )
   expect(document).toContain('`1.csv`: conversão de `1.dcm`, `atlas.csv`')
   expect(document).toContain(`| \`${scan}\` | \`${digest('scan')}\` | 4 |`)
+})
+
+test('what a person drew or corrected in a run’s folder is not certified as its result', async () => {
+  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const first = await run({ code: copy })
+  const result = join(first.job.jobDir, 'out', 'atlas.csv')
+  const drawn = put(join(first.job.jobDir, 'out', 'atlas_mascara.csv'), 'mask')
+  const hashRevisada = createHash('sha256').update('mask').digest('hex')
+  put(
+    join(first.job.jobDir, 'out', 'atlas_mascara.revisao.json'),
+    `{"modelId":"m","hashRevisada":"${hashRevisada}"}`,
+  )
+
+  const steps = async (inputFiles: string[]) =>
+    (await run({ code: copy, inputFiles })).read('entradas.json').origins
+  const { files, steps: passed } = await steps([result, drawn])
+  expect(files).toMatchObject([{ arquivo: atlas }])
+  expect(passed).toMatchObject([
+    { made: first.job.jobDir, from: [atlas] },
+    {
+      made: drawn,
+      from: [atlas],
+      byHand: true,
+      run: { id: first.job.id },
+      review: expect.stringContaining('.revisao.json'),
+    },
+  ])
+  expect(passed[0]).not.toHaveProperty('byHand')
+
+  writeFileSync(result, 'corrected')
+  const later = await run({ code: copy, inputFiles: [result] })
+  const { path } = dataOf(await montarPacote('job', later.job.id))
+  const document = execFileSync('unzip', ['-p', path, 'PROVENIENCIA.md'], { encoding: 'utf8' })
+  expect(document).toContain(
+    `\`atlas.csv\`: feito ou alterado à mão depois de “teste” (\`teste\`, execução \`${first.job.id}\`)`,
+  )
+  expect(await belongings(first.job.id)).toEqual({
+    byHand: ['atlas.csv', 'atlas_mascara.csv', 'atlas_mascara.revisao.json'],
+    usedBy: 2,
+  })
 })

@@ -44,7 +44,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_read_table(tv_file())
+  data <- tv_with_people(tv_read_table(tv_file()))
   column <- tv_columns(data, "desfecho")
   chosen <- unique(tv_columns(data, "preditores"))
   if (column %in% chosen) {
@@ -91,7 +91,11 @@ analysis <- function() {
   )
   probability <- tv_means_of(cross_validate(model, predictors, case, person, folds, tv_param("n_repeticoes")), unit)
   trained <- fit(model, predictors, case, person)
-  case <- case[!duplicated(unit)]
+  first <- !duplicated(unit)
+  case <- case[first]
+  tv_warn_of_unlike_groups(list(
+    class = case + 1, names = c(outcome$no, outcome$yes), column = column, data = data[complete, , drop = FALSE][first, , drop = FALSE]
+  ))
 
   tv_show_classifier(
     probability, case, column, outcome, tv_param("limiar"), NAMES[[model]],

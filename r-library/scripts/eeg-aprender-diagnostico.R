@@ -112,8 +112,8 @@ analysis <- function() {
 
 # --- Who and which recordings ---
 
-# The table of the participants: its folder (root), a row for each who has a diagnosis, with their identifier (id), the
-# columns of the diagnosis and the site, and the identifiers of everybody.
+# The table of the participants: its folder (root) with the recordings (files), a row for each who has a diagnosis, with their
+# identifier (id), the column of the diagnosis, and the identifiers of everybody.
 participants <- function() {
   path <- tv_file()
   if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) {
@@ -123,8 +123,8 @@ participants <- function() {
   }
   data <- tv_read_table(path)
   column <- tv_columns(data, "grupo")
-  # A table may name the same person once with “sub-” and once without.
-  id <- sub("^sub-", "", trimws(as.character(data[[tv_columns(data, "sujeito")]])))
+  files <- recordings_in(dirname(path))
+  id <- tv_row_names(data, files$path, tv_param("sujeito"))
   group <- tv_labels(data[[column]])
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
@@ -133,16 +133,20 @@ participants <- function() {
   if (length(twice)) tv_fail("“", id[twice[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
   kept <- kept[!duplicated(id[kept])]
   list(
-    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = tv_site_column(data),
+    root = dirname(path), files = files, column = column, data = data[kept, , drop = FALSE], id = id[kept],
     everybody = unique(id[!is.na(id)])
   )
 }
 
+recordings_in <- function(root) {
+  files <- tv_bids_files(root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
+  files <- files[grepl("(\\.(edf|bdf|vhdr|set|fif)|(^|/)sinal\\.json)$", files$path, ignore.case = TRUE), ]
+  files[tv_bids_entities(files$path)$modality %in% c("eeg", NA), ]
+}
+
 # The participants' EEG recordings: a data frame of path and person, the number of the participant.
 recordings_of <- function(people) {
-  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
-  files <- files[grepl("(\\.(edf|bdf|vhdr|set|fif)|(^|/)sinal\\.json)$", files$path, ignore.case = TRUE), ]
-  files <- files[tv_bids_entities(files$path)$modality %in% c("eeg", NA), ]
+  files <- people$files
   filter <- tv_param("filtro")
   if (!is.null(filter)) {
     # A converted recording has its name from the folder.
@@ -167,7 +171,7 @@ recordings_of <- function(people) {
   if (length(without)) {
     tv_warn(
       "Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (",
-      tv_listed(people$data[[tv_param("sujeito")]][without], 5), ")."
+      tv_listed(people$id[without], 5), ")."
     )
   }
   found <- data.frame(path = file.path(people$root, paths), person = person)[known, ]
@@ -299,7 +303,7 @@ learn <- function(people, found, used, features, network, provenance) {
     model = tv_available_learner(tv_param("classificador")), keep = 0, classes = length(groups$names),
     pca = tv_param("reducao") == "pca", seed = tv_param("seed")
   )
-  apart <- warn_of_devices(people, used, groups, network)
+  unlike <- warn_of_devices(people, used, groups, network)
   slow <- used$rate < network$rate * 0.999
   if (any(slow)) {
     tv_warn(
@@ -322,11 +326,9 @@ learn <- function(people, found, used, features, network, provenance) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     tv_told_predictions(
-      measured, rows, method$model, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos")
+      measured, rows, method$model, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos"),
+      unlike
     ),
-    if (apart && !isTRUE(p >= 0.05)) {
-      "Antes de acreditar nesse acerto, leia os avisos: os grupos podem ter sido gravados de modos diferentes."
-    },
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate,
       " Hz, sem a média e a deriva de cada canal", if (isTRUE(network$average)) " e com a referência média destes canais", ". ",
@@ -354,39 +356,19 @@ learn <- function(people, found, used, features, network, provenance) {
   ))
 }
 
-# A network sees the amplifier before the disease. Gives whether something told the groups' recordings apart.
+# What a network sees of the amplifier. Gives whether something told the groups' recordings apart.
 warn_of_devices <- function(people, used, groups, network) {
   person <- sort(unique(used$person))
-  first <- match(person, used$person)
+  groups$data <- people$data[person, , drop = FALSE]
+  groups$column <- people$column
   # A clock may give 512.0013 Hz.
-  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first]), "Hz"))
-  if (!is.null(people$site)) kinds[[people$site]] <- as.character(people$data[[people$site]][person])
-  class <- factor(groups$names[groups$class], groups$names)
-  apart <- FALSE
-  for (kind in names(kinds)) {
-    counts <- table(kinds[[kind]], class)
-    # A site that everybody shares tells nothing, nor one of each person's own.
-    if (nrow(counts) < 2 || nrow(counts) == sum(counts) || tv_confounding(kinds[[kind]], class)$share < 0.05) next
-    apart <- TRUE
-    shares <- t(t(counts) / as.vector(table(class)))
-    most <- which.max(apply(shares, 1, function(share) diff(range(share))))
-    tv_warn(
-      "Os grupos foram gravados de modos diferentes (", kind, "): “", rownames(counts)[most], "” vale para ",
-      tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))),
-      ". A rede percebe o aparelho antes da doença, e o acerto pode vir dele."
-    )
-  }
-  amplitude <- tapply(used$amplitude, used$person, mean)
+  rates <- paste(tv_number(used$rate[match(person, used$person)]), "Hz")
+  amplitude <- list(
+    values = as.vector(tapply(used$amplitude, used$person, mean)), what = "no tamanho do sinal", unit = "µV",
+    why = "Um amplificador com outro ganho ou outro filtro faria o mesmo, e o acerto pode vir dele."
+  )
   # Where each channel is its own measure, the network doesn't see how large it is.
-  if (!is.na(network$scale) && stats::kruskal.test(amplitude, class)$p.value < 0.05) {
-    apart <- TRUE
-    tv_warn(
-      "Os grupos já diferem no tamanho do sinal: a amplitude mediana é de ",
-      tv_enumeration(paste(tv_number(tapply(amplitude, class, stats::median)), "µV em", levels(class))),
-      ". Um amplificador com outro ganho ou outro filtro faria o mesmo, e o acerto pode vir dele."
-    )
-  }
-  apart
+  tv_warn_of_unlike_groups(groups, list(`taxa de amostragem` = rates), if (!is.na(network$scale)) list(amplitude))
 }
 
 tv_run(analysis())

@@ -1,7 +1,8 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useEffect, useState } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
 import type { Artifact } from '../../shared/jobs'
 import {
+  api,
   Button,
   baseName,
   Empty,
@@ -9,12 +10,13 @@ import {
   IconButton,
   kindIcon,
   number,
+  openLab,
   openViewer,
   Tag,
   useI18n,
 } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
-import { openOutput, showOutput } from './actions'
+import { copyPath, openOutput, showOutput } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura } from './attachment'
 import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
@@ -94,6 +96,7 @@ function Description({ artifact }: { artifact: Artifact }) {
 
 function TableArtifact({ artifact }: { artifact: Artifact }) {
   const { t, tn } = useI18n()
+  const { path } = artifact
   const { columns, rows, totalRows } = artifact.table!
   return (
     <section>
@@ -102,6 +105,15 @@ function TableArtifact({ artifact }: { artifact: Artifact }) {
           {tn('resultados.tabela.linhas', totalRows)} · {tn('resultados.tabela.colunas', columns.length)}
         </span>
         <span className="spacer" />
+        {path && (
+          <IconButton
+            size="sm"
+            title={t('resultados.acao.juntar_no_laboratorio')}
+            onClick={() => openLab({ added: [path] })}
+          >
+            ⚗
+          </IconButton>
+        )}
       </ArtifactHead>
       <Description artifact={artifact} />
       <ResultTable columns={columns} rows={rows} />
@@ -186,6 +198,9 @@ function FileList({ files, inputFiles }: { files: Artifact[]; inputFiles: string
 function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: string[] }) {
   const { t } = useI18n()
   const { title, path, description } = artifact
+  const attachment = anexoDoArtefato(artifact, inputFiles)
+  const isOverlay = attachment?.param === 'overlay'
+  const isMask = useIsMask(isOverlay ? path : undefined)
   const name = (
     <span className="name" title={descricaoVisivel(description) ?? undefined}>
       <Icon>{path ? kindIcon(tipoDoCaminho(path)) : '📄'}</Icon>
@@ -197,8 +212,6 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
   )
   if (!path) return <div>{name}</div>
 
-  const attachment = anexoDoArtefato(artifact, inputFiles)
-  const isOverlay = attachment?.param === 'overlay'
   const base = baseName(attachment?.base)
   const names = { mascara: baseName(path), base }
   const { path: opened, ...over } = rotaDeAbertura(path, attachment)
@@ -211,7 +224,7 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
     <div>
       {name}
       <span className="buttons">
-        {isOverlay && (
+        {isMask && (
           <>
             <Button
               size="sm"
@@ -244,6 +257,9 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
             {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
           </Tag>
         )}
+        <IconButton size="sm" title={t('resultados.acao.copiar_caminho')} onClick={() => copyPath(path)}>
+          📋
+        </IconButton>
         <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showOutput(path)}>
           📁
         </IconButton>
@@ -253,4 +269,20 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
       </span>
     </div>
   )
+}
+
+/** Only labels can be reviewed, or compared with others. */
+function useIsMask(path: string | undefined): boolean {
+  const [mask, setMask] = useState<string>()
+  useEffect(() => {
+    if (!path) return
+    let isWanted = true
+    api.img.isMask(path).then((answer) => {
+      if (isWanted && answer.ok && answer.data) setMask(path)
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [path])
+  return path !== undefined && mask === path
 }
