@@ -25,7 +25,7 @@ tv_read_measures <- function(path) {
   unread <- list()
   for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data))) {
     said <- tv_said(data[[name]])
-    numbers <- if (said$numeric) with_point(said$number[!is.na(said$number)], table$separator, read$commas)
+    numbers <- if (said$numeric) with_point(said$number[!is.na(said$number)], table$separator, read$mark)
     if (is.null(numbers)) {
       data[[name]][said$nothing] <- NA
     } else {
@@ -82,7 +82,7 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
   chosen
 }
 
-# The data frame of a table's cells, and whether some column has decimal commas.
+# The data frame of a table's cells, and the decimal "mark" of all its columns.
 written <- function(table) {
   # Long tables repeat themselves: each value is looked at once.
   columns <- lapply(seq_along(table$header), function(j) {
@@ -93,34 +93,35 @@ written <- function(table) {
     text[short[tolower(text[short]) %in% MISSING]] <- NA
     list(text = text, place = match(cells, values))
   })
-  commas <- any(vapply(columns, function(column) writes_commas(column$text), NA))
-  data <- lapply(columns, function(column) typed(column$text, column$place, table$separator, commas)[column$place])
+  mark <- decimal_mark(lapply(columns, `[[`, "text"))
+  data <- lapply(columns, function(column) typed(column$text, column$place, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
-  list(data = data, commas = commas)
+  list(data = data, mark = mark)
 }
 
-typed <- function(text, place, separator, commas) {
+typed <- function(text, place, separator, mark) {
   present <- which(!is.na(text))
   if (length(present) == 0) return(text)
-  numbers <- with_point(text[present], separator, commas, function() sum(!is.na(text[place])))
+  numbers <- with_point(text[present], separator, mark, function() sum(!is.na(text[place])))
   if (is.null(numbers)) return(text)
   replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }
 
 # A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes
-# 1480.58 as 1480,58 or 1.480,58. "commas" says that the table has decimal commas, "count" how many cells there are.
-with_point <- function(cells, separator, commas, count = function() length(cells)) {
+# 1480.58 as 1480,58 or 1.480,58. "mark" is the decimal mark of the table, if known, and "count" tells how many cells there are.
+with_point <- function(cells, separator, mark, count = function() length(cells)) {
   numbers <- is_number(cells)
   # Most columns need no second look.
   if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20))))) return(cells)
+  if (are_thousands(cells, separator, mark == ",", count)) {
+    return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
+  }
+  # English programs write 1,480.58.
+  if (separator != ";" && are_thousands(chartr(".,", ",.", cells), separator, mark == ".", count)) {
+    return(gsub(",", "", cells, fixed = TRUE))
+  }
   comma <- has_comma(cells)
   thousands <- has_thousands(cells)
-  if (any(thousands) && all(parts_thousands(cells))) {
-    # Beside "850" or "12,5" the point of "1.480" parts thousands; so it does where other columns have decimal commas. Elsewhere a few
-    # numbers may look so by chance.
-    beside <- !all(thousands) && (separator == ";" || count() >= 20)
-    if (commas || beside) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
-  }
   if (all(numbers)) return(cells)
   if (!all(numbers | comma | thousands)) return(NULL)
   if (any(thousands & grepl(",", cells, fixed = TRUE))) {
@@ -137,18 +138,33 @@ has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+([eE][+-]?[0-9]
 
 has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
 
+# Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is known to have
+# decimal commas. Elsewhere many cells have to look so: a few do by chance, and 0 always does.
+are_thousands <- function(cells, separator, commas, count) {
+  thousands <- has_thousands(cells)
+  if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
+  if (commas || separator == ";" && !all(thousands)) return(TRUE)
+  any(!thousands & cells != "0") && count() >= 20 && length(unique(cells)) >= 10
+}
+
 # Whether each cell may stand in a column whose points part thousands.
 parts_thousands <- function(cells) {
   has_thousands(cells) | grepl("^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
-# Whether most of a column's different cells are numbers, some with decimal commas, which "1,512" alone doesn't tell.
-writes_commas <- function(cells) {
-  comma <- grepl(",", cells, fixed = TRUE)
-  if (!any(grepl("^[+-]?([0-9]+,([0-9]{1,2}|[0-9]{4,})|0,[0-9]+)$", cells[comma]))) return(FALSE)
-  cells <- cells[!is.na(cells)]
-  mean(is_number(cells) | has_comma(cells) | has_thousands(cells)) > 0.5
+# The decimal mark that most columns show, where some cell has a comma. "1,512" shows none: it may be a thousand and a half.
+decimal_mark <- function(columns) {
+  if (!any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
+  count <- function(mark) {
+    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0[", mark, "][0-9]+)$")
+    sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
+  }
+  commas <- count(",")
+  points <- count(".")
+  if (commas + points == 0) "" else if (commas >= points) "," else "."
 }
+
+is_some_number <- function(cells) is_number(cells) | has_comma(cells) | has_thousands(cells)
 
 # A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
 # rounding would merge people.
