@@ -314,6 +314,7 @@ function splitQuoted(record: string, separator: string): string[] {
 async function typedRows(texts: string[][], width: number, separator: number): Promise<Cell[][]> {
   const rows: Cell[][] = []
   const numeric = new Uint8Array(width).fill(1)
+  let hasCommas = false
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
@@ -323,28 +324,27 @@ async function typedRows(texts: string[][], width: number, separator: number): P
       } else {
         row[column] = text
         if (numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
+        if (!numeric[column] && !hasCommas) hasCommas = text.includes(',')
       }
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const columns = Array.from({ length: width }, (_, column) => {
-    const present = rows.filter((row) => row[column] !== null)
-    return { column, present, cells: present.map((row) => row[column] as string) }
-  })
-  const mark = decimalMark(columns.map(({ cells }) => cells))
-  await pause.ifDue()
-  for (const { column, present, cells } of columns) {
-    const withPoint = pointWriter(cells, numeric[column] === 1, separator, mark)
+  const presentIn = (column: number) => rows.filter((row) => row[column] !== null)
+  const cellsOf = (present: Cell[][], column: number) => present.map((row) => row[column] as string)
+  const columns = hasCommas ? [...numeric.keys()].map((column) => cellsOf(presentIn(column), column)) : []
+  const mark = decimalMark(columns)
+  for (let column = 0; column < width; column++) {
+    const present = presentIn(column)
+    const withPoint = pointWriter(cellsOf(present, column), numeric[column] === 1, separator, mark)
     if (withPoint) for (const row of present) row[column] = Number(withPoint(row[column] as string))
     await pause.ifDue()
   }
   return rows
 }
 
-/** The decimal mark that most columns show, where some cell has a comma. "1,512" shows none: it may be a thousand and a half. */
+/** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
 function decimalMark(columns: string[][]): ',' | '.' | null {
-  if (!columns.some((cells) => cells.some((cell) => cell.includes(',')))) return null
   const count = (clear: RegExp) =>
     columns.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
@@ -372,7 +372,8 @@ function pointWriter(
   if (areThousands(cells, separator, mark === ',')) return withoutThousands
   if (isNumeric) return (cell) => cell
   // English programs write 1,480.58.
-  if (separator !== SEMICOLON && areThousands(cells.map(swapMarks), separator, mark === '.')) {
+  const isEnglish = separator !== SEMICOLON && cells.some((cell) => cell.includes(','))
+  if (isEnglish && areThousands(cells.map(swapMarks), separator, mark === '.')) {
     return (cell) => cell.replaceAll(',', '')
   }
   if (!cells.every(isSomeNumber)) return null
@@ -391,9 +392,8 @@ function pointWriter(
  * known to have decimal commas. Elsewhere many cells have to look so: a few do by chance, and 0 always does.
  */
 function areThousands(cells: string[], separator: number, hasCommas: boolean): boolean {
-  if (!cells.every(partsThousands)) return false
+  if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
   const others = cells.filter((cell) => !WITH_THOUSANDS.test(cell))
-  if (others.length === cells.length) return false
   if (hasCommas || (separator === SEMICOLON && others.length > 0)) return true
   return others.some((cell) => cell !== '0') && cells.length >= 20 && new Set(cells).size >= 10
 }

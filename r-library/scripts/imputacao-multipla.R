@@ -237,7 +237,7 @@ tell_deciding_row <- function(data, study, logistic) {
   tv_tell_deciding_case(data, tv_design(data, study$predictors), study$outcome, function(rows) {
     found <- fit(data[rows, , drop = FALSE], study, logistic)
     list(coefficients = found$estimate[-1], variance = diag(found$variance[-1], length(found$terms)))
-  }, if (logistic) "a razão de chances" else "o coeficiente", if (logistic) exp else identity)
+  }, if (logistic) "a razão de chances" else "o coeficiente", if (logistic) exp else identity, study$data)
 }
 
 # The same model on those who miss nothing of it.

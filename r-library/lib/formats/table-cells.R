@@ -30,7 +30,8 @@ tv_table_cells <- function(path, whole = FALSE) {
   header <- cells_of(lines[1], separator)
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
   cells <- split_cells(lines[-1], separator, length(header))
-  if (any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
+  quoted <- length(grepRaw("\"", bytes, fixed = TRUE)) > 0
+  if (quoted && any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
   again <- duplicated(header)
   if (any(again)) {
     tv_warn(

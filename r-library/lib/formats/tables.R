@@ -15,11 +15,13 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
-  remarks <- tv_remark_rows(read$data)
-  if (any(remarks)) {
-    table$cells <- table$cells[!remarks, , drop = FALSE]
+  for (remarks in list(tv_explaining_rows, tv_total_rows)) {
+    found <- remarks(read$data)
+    if (!any(found)) next
+    table$cells <- table$cells[!found, , drop = FALSE]
+    rows <- attr(read$data, "row.names")[!found]
     read <- written(table)
-    attr(read$data, "row.names") <- which(!remarks)
+    attr(read$data, "row.names") <- rows
   }
   data <- read$data
   unread <- list()
@@ -33,7 +35,8 @@ tv_read_measures <- function(path) {
       data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))
     }
   }
-  structure(data, unread = unread)
+  sum <- tv_sum_row(data)
+  structure(if (any(sum)) data[!sum, , drop = FALSE] else data, unread = unread)
 }
 
 # How tables write that a value is missing.

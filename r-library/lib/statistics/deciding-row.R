@@ -60,16 +60,13 @@ without_rows <- function(y, x, column, rows) {
   list(slope = slope, error = error, r = sum(own * outcome) / sqrt(sum(own^2) * sum(outcome^2)))
 }
 
-# The few rows, two or more, whose values lie further from all others than these span; none where there are no such.
+# The few rows, three or more, with one value that lies further from all others than these span; none where there are no such.
 tv_rows_apart <- function(values) {
-  for (side in c(1, -1)) {
-    order <- order(side * values, decreasing = TRUE)
-    sorted <- side * values[order]
-    last <- sorted[length(sorted)]
-    for (few in seq_len(length(values) %/% 5)[-1]) {
-      next_one <- sorted[few + 1]
-      if (next_one > last && sorted[few] - next_one > next_one - last) return(order[seq_len(few)])
-    }
+  for (end in range(values, na.rm = TRUE)) {
+    rows <- which(values == end)
+    if (length(rows) < 3 || length(rows) > length(values) / 5) next
+    others <- range(values[-rows], na.rm = TRUE)
+    if (diff(others) > 0 && min(abs(end - others)) > diff(others)) return(rows)
   }
   integer(0)
 }
@@ -94,10 +91,11 @@ tv_tell_deciding_value <- function(data, variable, group, groups) {
 
 # The same for a regression whose every fit takes time: says first which row decides how a predictor counts. "fit" gives
 # coefficients and variance of the model on some rows of the predictors "x", whose columns are called like those of "data" where
-# they are numbers. "outcome" names the outcome's columns, "effect" and "scale" tell how people read a coefficient.
-tv_tell_deciding_case <- function(data, x, outcome, fit, effect, scale = identity) {
+# they are numbers. "outcome" names the outcome's columns, "effect" and "scale" tell how people read a coefficient. In
+# "measured" gaps are still open that somebody's value may have filled in "data".
+tv_tell_deciding_case <- function(data, x, outcome, fit, effect, scale = identity, measured = data) {
   suspects <- function(distance) if (max(distance) > 0.1 * sum(distance)) which.max(distance)
-  together <- function(name) Filter(length, list(tv_rows_apart(data[[name]])))
+  together <- function(name) Filter(length, list(tv_rows_apart(measured[[name]])))
   numbers <- Filter(function(name) is.numeric(data[[name]]) && length(unique(data[[name]])) > 2, c(colnames(x), outcome))
   far <- unlist(lapply(intersect(outcome, numbers), function(name) suspects((data[[name]] - mean(data[[name]]))^2)))
   all <- NULL
@@ -126,11 +124,9 @@ tv_tell_deciding_case <- function(data, x, outcome, fit, effect, scale = identit
 tv_tell_deciding_row <- function(data, row, columns, changed) {
   values <- unlist(lapply(columns, function(name) {
     value <- unique(data[[name]][row])
-    if (length(value) == 1 || length(row) > 1 && length(tv_rows_apart(data[[name]]))) {
-      paste(name, "=", tv_enumeration(if (is.numeric(value)) vapply(value, tv_number, "", 6) else value))
-    }
+    if (length(value) == 1) paste(name, "=", if (is.numeric(value)) tv_number(value, 6) else value)
   }))
-  values <- if (length(values)) paste0(" (", paste(values, collapse = "; "), ")")
+  values <- paste0(" (", paste(values, collapse = "; "), ")")
   if (length(row) > 1) {
     return(tv_warn_first(
       length(row), " linhas da tabela", values, " decidem juntas: sem elas, ", changed, ". Confira se não é um código de dado ausente. ",

@@ -38,13 +38,12 @@ codes_among_texts <- function(values) {
 
 codes_among_numbers <- function(values, data) {
   codes <- codes_apart(values)
-  # A table writes what is missing in one way: −1 just below 0 is told by other columns, where it stands apart.
-  below <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
-  if (length(below) && length(below) < 4 && all(vapply(below, looks_like_code, NA))) {
-    elsewhere <- unlist(lapply(Filter(function(other) is.numeric(other) && any(other %in% below), data), codes_apart))
-    if (all(below %in% elsewhere)) codes <- c(codes, below)
-  }
-  codes
+  # A table writes what is missing in one way: −1 just below 0 is told by as many codes further below, or by other columns.
+  near <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
+  if (length(near) == 0 || length(near) > 3 || !all(vapply(near, looks_like_code, NA))) return(codes)
+  company <- length(near) == 1 && sum(values %in% near) <= sum(values %in% codes[codes < 0])
+  others <- if (!company) Filter(function(other) is.numeric(other) && any(other %in% near), data)
+  if (company || all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
 }
 
 # The numbers at either end of a column that look like codes and lie where its others hardly reach.

@@ -68,45 +68,27 @@ tv_row_columns <- function(data) {
   union(tv_person_column(data), names[tv_names_site(names) | tv_called(names, visit) | grepl("(^|_)ids?(_|$)", tv_column_key(names))])
 }
 
-# Which rows of a table are none: units or explanations below the headings, and totals, of which the result begins to tell.
-tv_remark_rows <- function(data) {
-  remark <- logical(nrow(data))
-  texts <- data[vapply(data, is.character, NA)]
-  if (nrow(data) < 4 || length(texts) == 0) return(remark)
-  first <- 1
-  while (first < 4 && explains(data, texts, first)) first <- first + 1
-  remark[seq_len(first - 1)] <- TRUE
-
-  total <- logical(nrow(data))
-  for (values in texts) {
-    found <- unique(values)
-    found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
-    # Among few kinds "total" is one of them, as beside "parcial".
-    if (length(found) && length(unique(values)) > length(found) + nrow(data) / 4) total <- total | values %in% found
+# Marks lines of units or explanations below the headings.
+tv_explaining_rows <- function(data) {
+  found <- logical(nrow(data))
+  for (row in seq_len(min(3, nrow(data) - 3))) {
+    if (!explains(data, row)) break
+    found[row] <- TRUE
   }
-  total <- total | is_sum(data, which(!remark & !total))
-  if (any(total)) {
-    tv_warn_first(
-      tv_counted(sum(total), "linha ficou de fora por ser um total", "linhas ficaram de fora por serem totais"), ": ",
-      tv_listed(which(total) + 1, 5), " do arquivo."
-    )
-  }
-  remark | total
+  found
 }
 
-TOTAL <- "^((sub-? ?)?total|totais|totales|gesamt|summe|soma|suma|media|mean|average|promedio|mittelwert|mediana|median|desvio[ -]padrao)\\b"
-
 # Whether a row holds a text where the others below have numbers, and nothing as the others have it.
-explains <- function(data, texts, row) {
+explains <- function(data, row) {
+  texts <- vapply(data, is.character, NA)
+  if (!any(texts) || !all(vapply(data[row, !texts, drop = FALSE], is.na, NA))) return(FALSE)
   below <- seq(row + 1, min(nrow(data), row + 1000))
-  if (any(!vapply(data[row, !names(data) %in% names(texts), drop = FALSE], is.na, NA))) return(FALSE)
   strange <- FALSE
-  for (values in texts) {
+  for (values in data[texts]) {
     cell <- values[row]
     if (is.na(cell)) next
-    said <- tv_said(c(cell, values[below]))
     if (tv_said(values[below])$numeric) {
-      if (!said$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
+      if (!tv_said(values[c(row, below)])$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
       strange <- TRUE
     } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
       return(FALSE)
@@ -115,15 +97,39 @@ explains <- function(data, texts, row) {
   strange
 }
 
-# Marks the last row where it names nobody and its numbers are the sums of those above.
-is_sum <- function(data, rows) {
-  last <- rows[length(rows)]
-  above <- rows[-length(rows)]
-  found <- logical(nrow(data))
-  numbers <- vapply(data, is.numeric, NA)
-  filled <- !vapply(data[last, ], is.na, NA)
-  if (length(above) < 5 || any(filled & !numbers) || !any(filled) || all(filled)) return(found)
-  sums <- vapply(data[above, filled, drop = FALSE], sum, 0, na.rm = TRUE)
-  own <- vapply(data[last, filled, drop = FALSE], identity, 0)
-  replace(found, last, all(abs(own - sums) <= 1e-6 * abs(sums)) && all(own != 0))
+# Marks rows that are called totals or means, and says so first.
+tv_total_rows <- function(data) {
+  total <- logical(nrow(data))
+  for (values in data[vapply(data, is.character, NA)]) {
+    found <- unique(values)
+    found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
+    # Among few kinds "total" is one of them, as beside "parcial".
+    if (length(found) && length(unique(values)) > length(found) + nrow(data) / 4) total <- total | values %in% found
+  }
+  tell_totals(data, total)
+}
+
+TOTAL <- "^((sub-? ?)?total|totais|totales|gesamt|summe|soma|suma|media|mean|average|promedio|mittelwert|mediana|median|desvio[ -]padrao)\\b"
+
+tell_totals <- function(data, total) {
+  if (any(total)) {
+    tv_warn_first(
+      "Totais não são pessoas, e ficaram de fora: ", tv_counted(sum(total), "linha", "linhas"), " da tabela (",
+      tv_listed(rownames(data)[total], 5), ")."
+    )
+  }
+  total
+}
+
+# Marks the last row where it has no texts and its numbers are the sums of those above, and says so first.
+tv_sum_row <- function(data) {
+  last <- nrow(data)
+  total <- logical(last)
+  if (last < 6) return(total)
+  filled <- !vapply(data[last, , drop = FALSE], is.na, NA)
+  if (!any(filled) || all(filled) || !all(vapply(data[filled], is.numeric, NA))) return(total)
+  own <- unlist(data[last, filled])
+  sums <- colSums(data[-last, filled, drop = FALSE], na.rm = TRUE)
+  total[last] <- all(own != 0 & abs(own - sums) <= 1e-6 * abs(sums))
+  tell_totals(data, total)
 }
