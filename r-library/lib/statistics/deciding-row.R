@@ -5,7 +5,7 @@
 # the other rows allows. NULL when there is none, else list(row, slope, r): slope and correlation with it ("all") and
 # without, where nothing may be left to estimate (NA).
 #
-# With "together" several rows may be the answer: equal ones, far from all others, hide one another.
+# With "together" several rows may be the answer: equal ones apart from all others hide one another.
 tv_deciding_row <- function(y, x, column = ncol(x), together = FALSE) {
   others <- qr(x[, -column, drop = FALSE])
   df <- length(y) - others$rank - 2
@@ -60,13 +60,15 @@ without_rows <- function(y, x, column, rows) {
   list(slope = slope, error = error, r = sum(own * outcome) / sqrt(sum(own^2) * sum(outcome^2)))
 }
 
-# The few rows, three or more, with one value that lies further from all others than these span; none where there are no such.
+# The few rows, three or more, with one value at an end that stands apart: alone below 0, or with a wider gap to the others than any
+# between these. None where there are no such.
 tv_rows_apart <- function(values) {
   for (end in range(values, na.rm = TRUE)) {
     rows <- which(values == end)
-    if (length(rows) < 3 || length(rows) > length(values) / 5) next
-    others <- range(values[-rows], na.rm = TRUE)
-    if (diff(others) > 0 && min(abs(end - others)) > diff(others)) return(rows)
+    if (length(rows) < 3 || length(rows) > length(values) / 10) next
+    others <- sort(unique(values[-rows]))
+    if (length(others) < 2) next
+    if (end < 0 && others[1] >= 0 || min(abs(end - others)) > max(diff(others))) return(rows)
   }
   integer(0)
 }

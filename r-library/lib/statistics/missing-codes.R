@@ -38,12 +38,12 @@ codes_among_texts <- function(values) {
 
 codes_among_numbers <- function(values, data) {
   codes <- codes_apart(values)
-  # A table writes what is missing in one way: −1 just below 0 is told by as many codes further below, or by other columns.
   near <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
   if (length(near) == 0 || length(near) > 3 || !all(vapply(near, looks_like_code, NA))) return(codes)
-  company <- length(near) == 1 && sum(values %in% near) <= sum(values %in% codes[codes < 0])
-  others <- if (!company) Filter(function(other) is.numeric(other) && any(other %in% near), data)
-  if (company || all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
+  # Just below 0 only company tells codes from values: as many of them further below, or the same ones in another column.
+  if (length(near) == 1 && sum(values %in% near) <= sum(values %in% codes[codes < 0])) return(c(codes, near))
+  others <- Filter(function(other) is.numeric(other) && any(other %in% near), data)
+  if (all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
 }
 
 # The numbers at either end of a column that look like codes and lie where its others hardly reach.
@@ -88,7 +88,7 @@ chance_of <- function(values, from, side) {
   # Databases write nines where no value can be.
   if (grepl("^(-9+|999+)$", side * from) && (below_zero || from - edge > edge - lowest)) return(0)
 
-  step <- if (all(others == trunc(others))) 1 else 0
+  step <- stats::median(diff(sort(unique(others))))
   skewed <- side > 0 && lowest >= 0 && edge - middle > 2 * (middle - lowest)
   scale <- if (skewed) log1p else identity
   reach <- max(scale(edge) - scale(middle), (scale(edge) - scale(lowest)) / 4, scale(edge) - scale(edge - step))

@@ -64,14 +64,14 @@ are_classes <- function(values, number) all(values != number) && length(unique(v
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
 tv_row_columns <- function(data) {
   names <- names(data)
-  visit <- c("visitas?", "visits?", "sessao", "sesion", "session", "ses", "consulta", "retorno", "onda", "wave", "viscode")
+  visit <- c("visita", "visit", "sessao", "sesion", "session", "ses", "consulta", "retorno", "onda", "wave", "viscode")
   union(tv_person_column(data), names[tv_names_site(names) | tv_called(names, visit) | grepl("(^|_)ids?(_|$)", tv_column_key(names))])
 }
 
 # Marks lines of units or explanations below the headings.
 tv_explaining_rows <- function(data) {
   found <- logical(nrow(data))
-  for (row in seq_len(min(3, nrow(data) - 3))) {
+  for (row in seq_len(min(3, max(0, nrow(data) - 3)))) {
     if (!explains(data, row)) break
     found[row] <- TRUE
   }
