@@ -140,6 +140,8 @@ export const CHANNELS = {
   jobCancel: 'job:cancel',
   jobList: 'job:list',
   jobGet: 'job:get',
+  jobFindInBatches: 'job:find-in-batches',
+  jobBelongings: 'job:belongings',
   jobDelete: 'job:delete',
   jobExportReport: 'job:export-report',
   jobStorage: 'job:storage',

@@ -23,7 +23,16 @@ import type {
   VoxelSeries,
   VoxelSeriesRequest,
 } from '../shared/imaging'
-import type { JobEvent, JobRecord, JobRequest, JobStorageUsage, StartedJob } from '../shared/jobs'
+import type {
+  FoundJobs,
+  JobBelongings,
+  JobEvent,
+  JobQuery,
+  JobRecord,
+  JobRequest,
+  JobStorageUsage,
+  StartedJob,
+} from '../shared/jobs'
 import type {
   ModelCatalogEntry,
   ModelCompatibilityInput,
@@ -229,6 +238,8 @@ export interface Requests {
   jobCancel: Void<[id: string]>
   jobList: Value<[limit: number | null], JobRecord[]>
   jobGet: Result<[id: string], JobRecord>
+  jobFindInBatches: Result<[query: JobQuery, limit: number], FoundJobs>
+  jobBelongings: Result<[id: string], JobBelongings>
   jobDelete: Void<[id: string]>
   jobExportReport: Result<[id: string], { path: string }>
   jobStorage: Value<[], JobStorageUsage>

@@ -273,6 +273,8 @@ export function createBridge({ invoke, on }: Transport) {
       list: (limit?: number | null) => value('jobList', typeof limit === 'number' ? limit : null),
       storage: () => value('jobStorage'),
       get: (id: string) => result('jobGet', id),
+      findInBatches: (...args: Args<'jobFindInBatches'>) => result('jobFindInBatches', ...args),
+      belongings: (id: string) => result('jobBelongings', id),
       remove: (id: string) => perform('jobDelete', id),
       exportReport: (id: string) => result('jobExportReport', id),
       onEvent: subscription('jobEvent'),

@@ -25,7 +25,7 @@ test('a run that stays after its removal is told so, and two clicks ask once', a
   // Once it is gone, the next one takes its place.
   await page.evaluate(`lumacrest.jobs.list().then((jobs) => {
     const others = jobs.filter(({ id }) => id !== '6b3e7c50')
-    fake.answer({ jobList: () => others })
+    fake.answer({ jobList: () => others, jobGet: () => ({ ok: false, error: 'gone' }) })
   })`)
   await confirm.click()
   await page.getByText('Execução excluída').waitFor()

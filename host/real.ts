@@ -152,7 +152,6 @@ export function createHost(options: HostOptions): RealHost {
   }
 
   function answer(from: AppWindow, channel: string, value: unknown): unknown {
-    if (channel === 'host:paths') return from.pathsOfFiles(value as string)
     if (channel.startsWith('host:')) return dialogs.answer(channel, value)
     const handler = handlers.get(channel)
     if (!handler) throw new Error(`No handler for "${channel}"`)

@@ -370,7 +370,7 @@ export class AppWindow implements Win {
   }
 
   /** Where the files of a file field in the page lie; the page itself is not told by the browser. */
-  async pathsOfFiles(fieldId: string): Promise<string[]> {
+  private async pathsOfFiles(fieldId: string): Promise<string[]> {
     const field = `document.getElementById(${JSON.stringify(fieldId)}).files`
     const paths: string[] = []
     const { value: count } = await this.#page!.evaluate(`${field}.length`)

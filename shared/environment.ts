@@ -16,6 +16,8 @@ export interface EnvironmentSnapshot {
   naoConsultado: EnvironmentPart[]
   /** Those of the R packages of which only this run's own code knew: where they are missing, nobody asked for them. */
   loaded: string[]
+  /** All R packages that the run had loaded when it ended; older records don't say. */
+  inUse?: string[]
 }
 
 export interface EnvironmentDifference {

@@ -114,6 +114,9 @@ export const ENDINGS = {
   /** Files of a published dataset that the Viewer shows as they were downloaded. */
   published: words('nii nii.gz dcm edf bdf vhdr png jpg jpeg tsv csv json txt'),
 
+  /** Tables in a program's own format, which it can save as CSV. */
+  spreadsheet: words('xlsx xls xlsm xlsb ods numbers'),
+
   /** File dialogs, which know only endings of one part: "gz" stands for "nii.gz". */
   dialog: {
     nifti: words('nii gz hdr img'),

@@ -64,6 +64,40 @@ export interface JobRecord {
   batchId?: string
 }
 
+/** What is sought among runs; what is empty fits any. */
+export interface JobQuery {
+  /** In lower case. */
+  text: string
+  state: JobState | ''
+  scriptId: string
+  /** The cards whose title holds the text, in the language in which it is read. */
+  titled: string[]
+}
+
+export function fitsQuery(job: JobRecord, { text, state, scriptId, titled }: JobQuery): boolean {
+  if ((state && job.state !== state) || (scriptId && job.scriptId !== scriptId)) return false
+  return !text || titled.includes(job.scriptId) || nameParts(job).includes(text)
+}
+
+function nameParts({ label, scriptTitle, scriptId, id, inputFiles }: JobRecord): string {
+  const files = inputFiles.map((path) => path.split(/[\\/]/).at(-1))
+  return [label, scriptTitle, scriptId, id, ...files].join(' ').toLowerCase()
+}
+
+export interface FoundJobs {
+  /** The newest ones. */
+  jobs: JobRecord[]
+  total: number
+}
+
+/** What goes with a run's folder when it is deleted. */
+export interface JobBelongings {
+  /** Files that somebody made or changed there, from the folder of its outputs. */
+  byHand: string[]
+  /** How many other runs started from files of the folder. */
+  usedBy: number
+}
+
 export type LogLevel = 'info' | 'warn' | 'error'
 
 export type JobEvent = { jobId: string } & (

@@ -103,6 +103,9 @@ export interface DownloadDatasetRequest {
 }
 
 /** Which downloads: all of a whole version. */
+/** What a whole version is cut at when its request names no limit. */
+export const WHOLE_VERSION_FILES = 500
+
 export interface WholeVersionId {
   datasetId: string
   tag: string

@@ -77,12 +77,16 @@ export interface InputOrigins {
   steps: OriginStep[]
 }
 
-/** One run, or one conversion, on the way from there. */
+/** One run, one conversion, or one person's work on what a run had left, on the way from there. */
 export interface OriginStep {
-  /** The run's folder, or the converted file. */
+  /** The run's folder, the converted file, or the one that somebody put or changed in a run's folder. */
   made: string
   from: string[]
   run?: { id: string; scriptId: string; scriptTitle: string }
+  /** The run didn't leave it so. */
+  byHand?: true
+  /** The record of the review from which it came. */
+  review?: string
 }
 
 export interface InputsCheckResult {

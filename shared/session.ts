@@ -1,3 +1,6 @@
+/** The longest name of an object that a file becomes. */
+export const MAX_OBJECT_NAME = 64
+
 export interface RSessionObject {
   name: string
   className: string

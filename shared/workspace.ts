@@ -1,5 +1,8 @@
 import type { ImageKind } from './files'
 
+/** Longer names are cut. */
+export const MAX_PROJECT_NAME = 160
+
 export interface Project {
   id: string
   name: string

@@ -95,8 +95,9 @@ export function headerOf(card) {
 
 /** Where the header as the application reads it says something else than the card. */
 export function differences(card, header) {
-  const { models = [], ...entry } = catalogEntry(card)
-  const expected = { ...entry, tags: [...models, ...(entry.tags ?? [])] }
+  const { models = [], tags: own = [], ...entry } = catalogEntry(card)
+  const tags = [...models, ...own]
+  const expected = { ...entry, ...(tags.length ? { tags } : {}) }
   const keys = new Set([...Object.keys(expected), ...Object.keys(header)])
   const said = (value) => JSON.stringify(value, (_, part) => (isPlain(part) ? sorted(part) : part))
   return [...keys].flatMap((key) => {

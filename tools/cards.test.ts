@@ -74,6 +74,8 @@ test('a text file gives the header, and the texts in three languages', () => {
     tags: ['wmh-synthseg', 'eeg', 'espectro'],
     references: ['doi: 10.1/x', 'Silva 2001.'],
   })
+  const bare = parseCard('um-dois', CARD.replace(/^(tags|models):.*\n/gm, ''))
+  expect(differences(bare, parseScriptHeader(headerOf(bare)))).toEqual([])
   expect(header.params![0]).toMatchObject({ min: 1, max: 9, step: 2, required: true, default: 3 })
   expect(header.params![1]!.options).toContainEqual({ value: 'b', label: 'Bê, ou outro' })
   expect(header.params![2]!.help!.length).toBeLessThanOrEqual(400)

@@ -5,7 +5,6 @@ import type { PageMenuItem } from '../menu-data'
 export interface PageWindow {
   onMenu(listener: (menu: PageMenuItem[]) => void): () => void
   chooseItem(id: string): void
-  pathsOf(files: File[]): Promise<string[]>
   guardLeaving(guard: LeaveGuard | null): void
   /** Sends any request by its channel, also those that `lumacrest` has no member for. */
   invoke(channel: string, args: unknown[]): Promise<unknown>

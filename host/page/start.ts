@@ -1,7 +1,6 @@
 import { createBridge } from '../../bridge/lumacrest'
 import { answer, connect, listen, request, tell, uploads } from './connection'
 import { coverPage, showMessage } from './dialogs'
-import { pathsOf } from './file-paths'
 import { askForPath } from './folder-browser'
 import type { PageWindow } from './global'
 import { installGuards } from './guards'
@@ -17,7 +16,7 @@ if (window === top && location.protocol === 'http:' && location.pathname !== '/b
 function start(): void {
   connect()
   expose('lumacrest', createBridge({ invoke: request, on: listen }))
-  const pageWindow: PageWindow = { onMenu, chooseItem, pathsOf, guardLeaving, invoke: request }
+  const pageWindow: PageWindow = { onMenu, chooseItem, guardLeaving, invoke: request }
   expose('lumacrestWindow', pageWindow)
 
   receiveMenu()

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
-import type { FileFilter } from '../../shared/files'
+import { ENDINGS, type FileFilter } from '../../shared/files'
 import { chooseFile, chooseFolder, createMainWindow, pickFiles, saveFile, useHost } from '.'
 
 let host: FakeHost
@@ -62,7 +62,8 @@ test('unusable filters give way to those of the dialog', async () => {
   expect(lastOptions()).toMatchObject({ filters: [{ name: 'Volumes', extensions: ['NII', 'gz', '*'] }] })
   await pickFiles(given.slice(1))
   const { filters } = lastOptions() as { filters: FileFilter[] }
-  expect(filters.map(({ extensions }) => extensions.length)).toEqual([34, 1, 4, 3, 10, 9, 2, 6])
+  const groups = Object.values(ENDINGS.dialog)
+  expect(filters.map(({ extensions }) => extensions)).toEqual([groups.flat(), ['*'], ...groups])
   await chooseFile(given.slice(1))
   expect(lastOptions()).toMatchObject({ filters: [{ name: 'Todos os arquivos', extensions: ['*'] }] })
 })

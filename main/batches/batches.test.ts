@@ -68,6 +68,7 @@ beforeEach(async () => {
     vi.spyOn(console, level).mockImplementation(() => {})
   folder = mkdtempSync(join(tmpdir(), 'lote-'))
   useHost(createFakeHost({ folders: { resources: root, app: root } }))
+  paths.ensureDirs()
   // What a run has read is known only once it has left its records.
   registrarRigor(() => [])
   findProjectsWith((id) => listProjects().find((project) => project.id === id))
@@ -97,7 +98,7 @@ async function ended(lote: BatchRecord): Promise<BatchRecord> {
   return obterLote(lote.id)!
 }
 
-const run = async (params?: object) => ended(dataOf(await rodarLote(request(params))))
+const run = async (params?: object) => ended(dataOf(await rodarLote({ ...request(params), paralelismo: 4 })))
 const states = ({ itens }: BatchRecord) => itens.map(({ estado }) => estado).join(' ')
 const read = ({ saida }: BatchRecord, name: string) => readFileSync(join(saida!, name), 'utf8')
 
@@ -143,11 +144,23 @@ sub-02,,${second},,três,,0.428571428571429
   expect(read(lote, 'falhas.csv')).toMatch(
     /sub-03,,erro,O volume está incompleto.*\nsub-04,,erro,"?Falta ""T1w""/,
   )
-  expect(JSON.parse(read(lote, 'resumo.json')).contagem).toMatchObject({ total: 4, ok: 2, erro: 2 })
+  expect(JSON.parse(read(lote, 'resumo.json'))).toMatchObject({
+    contagem: { total: 4, ok: 2, erro: 2 },
+    paralelismo: { valor: 2 },
+  })
   // The list has no outputs of them, a job's own record has.
   expect(listJobs().find(({ id }) => id === first)).toMatchObject({ batchId: lote.id, artifacts: [] })
   expect(getJob(first!)!.artifacts).toHaveLength(3)
 })
+
+/** As if a run had loaded a package that has been updated since. */
+function loaded(jobId: string, name: string, version: string): void {
+  const file = join(getJob(jobId)!.jobDir, 'ambiente.json')
+  const record = JSON.parse(readFileSync(file, 'utf8'))
+  record.inUse = [name]
+  record.pacotesR[name] = version
+  writeFileSync(file, JSON.stringify(record))
+}
 
 test('nothing runs twice, unless its files, parameters, card or results are no longer the same', async () => {
   const context = scan('sub-01').replace('T1w.nii.gz', 'context.tsv')
@@ -160,6 +173,7 @@ test('nothing runs twice, unless its files, parameters, card or results are no l
     [() => write(context, 'label'), 'ok pulado erro erro'],
     [() => {}, 'ok ok erro erro', { fator: 3 }],
     [() => removeJob(current.itens[1]!.jobId!), 'pulado ok erro erro'],
+    [() => loaded(current.itens[0]!.jobId!, 'nlme', '0.1'), 'ok pulado erro erro'],
     [() => write(join(paths.scriptsUserDir(), 'palavras.R'), `${CARD}# outra versão\n`), 'ok ok erro erro'],
   ]
   let current = first
@@ -260,6 +274,10 @@ test('a batch goes on, and keeps its results, after its profile and workspace ha
     createFakeHost({ folders: { resources: root, app: root, userData, documents: `${documents} novo` } }),
   )
 
+  // Until somebody says where the workspace is now, none takes its place unnoticed.
+  expect(await retomarLote(before.id)).toMatchObject({ ok: false, code: 'PASTA_AUSENTE' })
+  expect(await rodarLote(request())).toMatchObject({ ok: false, code: 'PASTA_AUSENTE' })
+  paths.setWorkspaceDir(paths.defaultWorkspaceDir())
   write(scan('sub-03'), 'bom')
   const after = await ended(dataOf(await retomarLote(before.id)))
   expect([after.estado, states(after)]).toEqual(['concluido', 'ok ok ok erro'])

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import type { BatchItem, BatchRecord, BatchRequest } from '../../shared/batches'
 import type { IpcResult } from '../../shared/result'
 import { type ScriptCode, secretParameter } from '../../shared/scripts'
 import { isRecord, textoDe } from '../../shared/values'
-import { envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
-import { getJob } from '../jobs'
+import { envelope, log, paths, Refusal, recusar, requireAnswers, t } from '../app'
+import { getJob, installedVersions } from '../jobs'
 import { readScript } from '../scripts'
 import { chaveDeCache, validResult } from './cache'
 import { type BatchCohort, carregarCoorte } from './cohort'
@@ -33,6 +34,7 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
     const cartao = await requireCard(scriptId, params)
     const queue = await montarItens(coorte, Object.keys(mapeamento))
     if (queue.length === 0) recusar('erro.lote.coorte_vazia', undefined, 'COORTE_VAZIA')
+    requireWorkspace()
     if (queue.length > MAX_ITEMS) recusar('erro.lote.itens_demais', { teto: `${MAX_ITEMS}` }, 'ITENS_DEMAIS')
 
     const id = randomUUID()
@@ -68,6 +70,7 @@ export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
       const coorte = await requireCohort(lote.cohortId)
       const cartao = await requireCard(lote.scriptId, lote.params)
       await requireAnswers(lote.saida)
+      requireWorkspace()
       const papeis = Object.keys(await mapeamentoDoRegistro(lote))
       if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
       const { terminadoEm, ...others } = lote
@@ -131,6 +134,12 @@ async function requireCohort(id: string): Promise<BatchCohort> {
   return coorte
 }
 
+/** With its drive away, a new folder would take its place unnoticed. */
+function requireWorkspace(): void {
+  const pasta = paths.workspaceDir()
+  if (!existsSync(pasta)) recusar('erro.lote.pasta_de_trabalho_ausente', { pasta }, 'PASTA_AUSENTE')
+}
+
 /** The card, when a batch can run it with these parameters. */
 export async function requireCard(id: string, params: Record<string, unknown>): Promise<ScriptCode> {
   const card = await readScript(id)
@@ -152,6 +161,7 @@ async function withoutOutdated(
 ): Promise<BatchRecord['itens']> {
   const collection = await lerColeta(lote)
   const ambiente = await descreverAmbiente(cartao.meta, cartao.code, lote.params)
+  const versionOf = installedVersions()
   const fresh = new Map(built.map((prepared) => [chaveDoItem(prepared.item), prepared]))
   const isCurrent = async (item: BatchItem) => {
     const key = chaveDoItem(item)
@@ -160,7 +170,7 @@ async function withoutOutdated(
     // Whoever has left the cohort since has no files there any more.
     const entradas = fresh.get(key)?.entradas ?? getJob(item.jobId ?? '')?.inputFiles ?? []
     const material = materialOf(cartao, ambiente, lote, { entradas, papeis })
-    return (await validResult(await chaveDeCache(material), material))?.jobId === item.jobId
+    return (await validResult(await chaveDeCache(material), material, versionOf))?.jobId === item.jobId
   }
   const itens: BatchRecord['itens'] = []
   for (const item of lote.itens) {

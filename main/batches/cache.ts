@@ -4,6 +4,7 @@ import { extname } from 'node:path'
 import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
 import { createStore, currentDigest, encodeRecords } from '../app'
+import type { VersionOf } from '../jobs'
 import { inputMarks, wouldReadTheSame } from '../rigor'
 import { haveFiles, resultsOf } from './output'
 
@@ -37,12 +38,13 @@ export function buscarNoCache(chave: string): BatchCacheEntry | null {
 export async function validResult(
   chave: string | null,
   { entradas }: Pick<CacheMaterial, 'entradas'>,
+  versionOf: VersionOf,
 ): Promise<BatchCacheEntry | null> {
   const stored = chave ? buscarNoCache(chave) : null
   const known = stored && { ...stored, artefatos: resultsOf(stored) }
   if (!known || !(await haveFiles(known.artefatos))) return null
   const inputFiles = entradas.map(([, path]) => path)
-  return (await wouldReadTheSame(known.jobId, inputFiles)) ? known : null
+  return (await wouldReadTheSame(known.jobId, inputFiles, versionOf)) ? known : null
 }
 
 export function guardarNoCache(entry: BatchCacheEntry): void {

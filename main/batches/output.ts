@@ -16,7 +16,7 @@ import {
   writeFileAtomic,
   writeLargeFileAtomic,
 } from '../app'
-import { getJob } from '../jobs'
+import { getJob, MAX_SIMULTANEOS } from '../jobs'
 import { isNumericLiteral } from '../workspace'
 import { agregar, type Cell, slugificar, type Table } from './aggregate'
 import { csvLine } from './csv'
@@ -245,8 +245,9 @@ function batchSummary(lote: BatchRecord, { ambiente, estimativa, plano, chaves, 
       pendentes: count('pendente', 'rodando'),
     },
     paralelismo: {
-      valor: plano.valor,
-      motivo: plano.motivo,
+      // More wait in the queue of all jobs.
+      valor: Math.min(plano.valor, MAX_SIMULTANEOS),
+      motivo: plano.valor > MAX_SIMULTANEOS ? 'fila' : plano.motivo,
       tetoMemoriaPorTrabalhadorBytes: plano.tetoPorTrabalhadorBytes,
       memoriaConsideradaBytes: plano.memoriaConsideradaBytes,
       nota: t('lote.resumo.teto_admissao'),

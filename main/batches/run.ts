@@ -2,7 +2,7 @@ import type { BatchItem, BatchRecord } from '../../shared/batches'
 import { messageOf } from '../../shared/result'
 import type { ScriptCode } from '../../shared/scripts'
 import { emit, log, t } from '../app'
-import { cancelJob, getJob, jobEnd, runJob } from '../jobs'
+import { cancelJob, getJob, installedVersions, jobEnd, runJob } from '../jobs'
 import { type CacheMaterial, chaveDeCache, guardarNoCache, validResult } from './cache'
 import { descreverAmbiente } from './environment'
 import { chaveDoItem, hasResult, type PreparedItem } from './items'
@@ -77,6 +77,7 @@ class BatchRun {
   private readonly places: Map<string, number>
   private collection: Collection = new Map()
   private contexto!: RunContext
+  private readonly versionOf = installedVersions()
 
   constructor(
     private lote: BatchRecord,
@@ -142,7 +143,7 @@ class BatchRun {
     const chave = await chaveDeCache(material)
     if (chave) this.contexto.chaves.set(key, chave)
     const { participanteId, sessaoId } = item
-    const known = await validResult(chave, material)
+    const known = await validResult(chave, material, this.versionOf)
     if (known) {
       const { jobId, artefatos } = known
       this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })

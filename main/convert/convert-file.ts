@@ -76,7 +76,7 @@ async function convert(path: string, options: ConvertRequest): Promise<Conversio
   const running = inFlight.get(key)
   if (options.force !== true) {
     if (running) return running
-    const cached = await lerResultado(folder, true).catch(() => null)
+    const cached = await lerResultado(folder, reader, true).catch(() => null)
     if (cached) {
       publish(conversion, {
         state: 'concluida',
@@ -177,7 +177,7 @@ async function executarConversao(conversion: Conversion): Promise<ConversionResu
     const script = await prepare(conversion)
     progress = 100
     await runReader(conversion, script)
-    const result = await lerResultado(conversion.folder, false)
+    const result = await lerResultado(conversion.folder, conversion.reader, false)
     publish(conversion, { state: 'concluida', progress, message: t('conversao.concluida') })
     return result
   } catch (error) {

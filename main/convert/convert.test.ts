@@ -96,7 +96,13 @@ describe('a conversion with R', () => {
     expect(first).toEqual(second)
     expect(first).toMatchObject({
       ok: true,
-      data: { kind: 'signal', reader: 'teste', notes: ["medição 'a'.fif"], cached: false, meta: { n: 1 } },
+      data: {
+        kind: 'signal',
+        reader: 'leitor de FIF',
+        notes: ["medição 'a'.fif"],
+        cached: false,
+        meta: { n: 1 },
+      },
     })
     expect(readdirSync(join(paths.cacheDir(), 'convertidos'))).toHaveLength(1)
     expect(first.ok && (await convertedFrom(first.data.path))).toMatchObject({ files: [source] })

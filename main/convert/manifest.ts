@@ -3,6 +3,7 @@ import { isAbsolute, join, resolve } from 'node:path'
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
 import { isRecord, trimmed } from '../../shared/values'
 import { fileReasonOf, isPathInside, Refusal, t } from '../app'
+import { type Reader, readerName } from './readers'
 
 export const MANIFEST_FILE = 'conversao.json'
 const MAX_MANIFEST_BYTES = 8 * 1024 * 1024
@@ -13,7 +14,11 @@ const KINDS: ConvertedKind[] = ['nifti', 'signal', 'surface', 'raster', 'table']
 const invalid = (sentence: string) => new Refusal('manifesto-invalido', sentence)
 
 /** What a reader left in its output folder. */
-export async function lerResultado(folder: string, cached: boolean): Promise<ConversionResult> {
+export async function lerResultado(
+  folder: string,
+  reader: Reader,
+  cached: boolean,
+): Promise<ConversionResult> {
   const manifest = await lerManifesto(join(folder, MANIFEST_FILE))
   const kind = KINDS.find((known) => known === manifest.kind)
   if (!kind) {
@@ -33,11 +38,17 @@ export async function lerResultado(folder: string, cached: boolean): Promise<Con
     path,
     kind,
     sourceFormat: textOf(manifest.sourceFormat) || t('conversao.sem_formato'),
-    reader: textOf(manifest.reader) || t('conversao.sem_leitor'),
-    notes: notesOf(manifest.notes),
+    reader: readerName(reader),
+    notes: [...shownOn(manifest.meta), ...notesOf(manifest.notes)],
     cached,
     meta: { ...(isRecord(manifest.meta) ? manifest.meta : {}), saidaDir: folder, arquivos },
   }
+}
+
+/** A map alone has no shape, and is shown on a surface from its own folder. */
+function shownOn(meta: unknown): string[] {
+  if (!isRecord(meta) || !textOf(meta.superficie)) return []
+  return [t('conversao.mapa_sobre', { mapa: textOf(meta.mapa), superficie: textOf(meta.superficie) })]
 }
 
 async function lerManifesto(path: string): Promise<Record<string, unknown>> {

@@ -3,8 +3,19 @@ import type { TextKey } from '../../shared/i18n'
 import { Refusal, t } from '../app'
 import type { Signature, Target } from './target'
 
+type ReaderScript =
+  | 'ler-eeglab'
+  | 'ler-fif'
+  | 'ler-ctf'
+  | 'ler-kit-bti'
+  | 'ler-snirf'
+  | 'ler-superficie'
+  | 'converter-volume'
+  | 'converter-raster'
+  | 'converter-dicom'
+
 export interface Reader {
-  script: string
+  script: ReaderScript
   /** A name, or the key of one that differs between the languages. */
   label: string
   /** Reads a file together with those beside it. */
@@ -56,6 +67,11 @@ const WITHOUT_READER = new Map(
     gdf: 'GDF (.gdf)',
   } satisfies Record<(typeof ENDINGS.withoutReader)[number], string>),
 )
+
+/** The reader itself, which people hear of with what it has made. */
+export function readerName({ script }: Reader): string {
+  return t(`conversao.leitor.${script}`)
+}
 
 export function labelOf({ label }: Reader): string {
   return nameOf(label)

@@ -82,14 +82,14 @@ function without(ids: ReadonlySet<string>): JobRecord[] {
 function takeList(records: JobRecord[], isToWrite = true): void {
   history().records = records
   if (isToWrite) writeList()
-  noteChange()
+  for (const listener of listeners) listener()
 }
 
-let noteChange = () => {}
+const listeners = new Set<() => void>()
 
 /** Calls back after every change of the list. */
 export function onHistoryChange(listener: () => void): void {
-  noteChange = listener
+  listeners.add(listener)
 }
 
 /**

@@ -6,9 +6,12 @@ export {
   compararAmbientes,
   environmentSince,
   gravarAmbienteDaExecucao,
+  installedVersions,
   lerAmbienteDaExecucao,
   normalizarAmbiente,
   recordLoadedPackages,
+  type VersionOf,
+  wouldLoadTheSame,
 } from './environment'
 export { emitirEstado, emitirEvento } from './events'
 export { runJob, runRawR } from './executor'
@@ -34,12 +37,14 @@ export {
 export { modelosDoCartao, semComentariosR } from './models'
 export { placeNow } from './moved'
 export { handToJobs } from './neighbours'
-export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
+export { cancelJob, getQueuedJobs, getRunningJobs, MAX_SIMULTANEOS } from './queue'
 export { jobFolders } from './record-file'
 export { isFinal, newRecord } from './records'
 export { exportReport } from './report'
 export { readJobResults } from './results'
 export { JOB_LOG_FILE, type RunLog, readRunLog } from './run-log'
 export { jobsStorageUsage } from './storage'
-export { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
+export { findInBatches, getJob, listJobs, removeJob, saveJob, updateJob } from './store'
+export { isOwnFile } from './strays'
 export { getJobTimeoutMs, setJobTimeoutMs } from './time-limit'
+export { belongings } from './worth-keeping'

@@ -10,6 +10,7 @@ import { readScript } from '../scripts'
 /** What is checked and made ready before a job gets a folder. */
 
 export const LIMITE_CODIGO = 4_000_000
+/** More than the page may name: other capabilities run cards on whole cohorts. */
 const MAX_ARQUIVOS_ENTRADA = 2000
 const MAX_PARAMETROS = 400
 const LONGEST_LABEL = 160

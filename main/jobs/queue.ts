@@ -16,7 +16,7 @@ import { after, descreverLimite } from './time-limit'
 
 /** The one queue of R jobs: two run, the others wait in order of arrival. */
 
-const MAX_SIMULTANEOS = 2
+export const MAX_SIMULTANEOS = 2
 
 const ativos = new Map<string, ActiveJob>()
 const fila: JobTask[] = []

@@ -1,9 +1,11 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
-import { type JobRequest, MAX_ARQUIVOS_ENTRADA } from '../../shared/jobs'
+import { JOB_STATES, type JobQuery, type JobRequest, MAX_ARQUIVOS_ENTRADA } from '../../shared/jobs'
 import { success } from '../../shared/result'
+import { lista, textoDe } from '../../shared/values'
 import {
   exigirId,
+  exigirInteiro,
   exigirObjeto,
   exigirTexto,
   listaDeTextos,
@@ -18,9 +20,22 @@ import {
   textoOpcional,
   withoutUndefined,
 } from '../app'
-import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
+import {
+  belongings,
+  cancelJob,
+  exportReport,
+  findInBatches,
+  getJob,
+  jobsStorageUsage,
+  listJobs,
+  removeJob,
+  runJob,
+  runRawR,
+} from '.'
 
 const MAX_PARAMETROS = 200
+/** As many runs of batches as are ever kept. */
+const MOST_FOUND = 5000
 const MAX_PARAMETER_NAME = 120
 
 export function registrarJobs(): void {
@@ -49,8 +64,24 @@ export function registrarJobs(): void {
     const job = getJob(exigirId(id, 'campo.execucao'))
     return success(job ?? recusar('erro.ipc.execucao_nao_encontrada', undefined, 'not-found'))
   })
+  registrarResult(CHANNELS.jobFindInBatches, async ([query, limit]) =>
+    success(findInBatches(parseQuery(query), exigirInteiro(limit, 'campo.limite', 1, MOST_FOUND))),
+  )
+  registrarResult(CHANNELS.jobBelongings, async ([id]) =>
+    success(await belongings(exigirId(id, 'campo.execucao'))),
+  )
   registerAction(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
   registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'campo.execucao')))
+}
+
+function parseQuery(valor: unknown): JobQuery {
+  const { text, state, scriptId, titled } = exigirObjeto(valor, 'campo.parametros_busca')
+  return {
+    text: textoDe(text).toLowerCase(),
+    state: JOB_STATES.find((known) => known === state) ?? '',
+    scriptId: textoDe(scriptId),
+    titled: lista(titled).map(textoDe).filter(Boolean),
+  }
 }
 
 function validarPedidoDeJob(valor: unknown): JobRequest {

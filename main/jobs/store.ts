@@ -1,4 +1,4 @@
-import type { JobRecord } from '../../shared/jobs'
+import { type FoundJobs, fitsQuery, type JobQuery, type JobRecord } from '../../shared/jobs'
 import { log } from '../app'
 import { jobDirFor, removerPasta } from './folders'
 import { allJobs, dropJob, findJob, keepJob, writeList } from './history'
@@ -16,6 +16,12 @@ export function listJobs(limit = MAX_JOBS_DEFAULT): JobRecord[] {
   return allJobs()
     .filter(({ batchId }) => !batchId || forBatches-- > 0)
     .slice(0, places)
+}
+
+/** Among all runs of batches, of which the list has the newest only. */
+export function findInBatches(query: JobQuery, limit: number): FoundJobs {
+  const found = allJobs().filter((job) => job.batchId && fitsQuery(job, query))
+  return { jobs: found.slice(0, limit), total: found.length }
 }
 
 export function getJob(id: string): JobRecord | null {

@@ -14,6 +14,11 @@ const OWN_FILES = new RegExp(
     '(results|record|outputs|entradas|ambiente|start|decisao-pre-execucao|ficha-modelo.*)\\.json)(\\.tmp)?$',
 )
 
+/** Tells by its name whether a file of a job's folder belongs to the run itself, and is no output. */
+export function isOwnFile(name: string): boolean {
+  return OWN_FILES.test(name)
+}
+
 interface Strays {
   /** Where a file lies now that the script knows by another path. */
   placeOf: (path: string) => string
@@ -31,7 +36,7 @@ export async function moveStrays(jobDir: string): Promise<Strays> {
     : []
   for (const entry of entries) {
     const { name } = entry
-    if (OWN_FILES.test(name) || name.startsWith('.') || !(entry.isFile() || entry.isDirectory())) continue
+    if (isOwnFile(name) || name.startsWith('.') || !(entry.isFile() || entry.isDirectory())) continue
     const place = join(out, unusedName(out, name))
     try {
       await mkdir(out, { recursive: true })

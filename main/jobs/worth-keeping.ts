@@ -1,6 +1,6 @@
 import { basename, isAbsolute, sep } from 'node:path'
 import { ARQUIVO_DA_CHAVE } from '../../shared/cohorts'
-import type { JobRecord } from '../../shared/jobs'
+import type { JobBelongings, JobRecord } from '../../shared/jobs'
 import { allJobs, findJob } from './history'
 import { filesLeft, type LeftFile } from './left'
 import { neighbours } from './neighbours'
@@ -32,8 +32,20 @@ function jobsIn(values: unknown[]): string[] {
   return paths.flatMap((path) => path.split(sep).filter((name) => findJob(name)))
 }
 
+/** What somebody should know before a job's folder is deleted. */
+export async function belongings(id: string): Promise<JobBelongings> {
+  // The list lacks the results of batches.
+  const job = readRecord(id) ?? findJob(id)
+  const files = job ? await filesLeft(job) : []
+  return {
+    byHand: files.filter(isWork).map(({ relativo }) => relativo),
+    usedBy: allJobs().filter((other) => jobsBehind(other).includes(id)).length,
+  }
+}
+
+const isWork = ({ state }: LeftFile) => state === 'later' || state === 'changed'
+
 async function holdsMoreThanResults(job: JobRecord): Promise<boolean> {
-  const isWork = ({ state }: LeftFile) => state === 'later' || state === 'changed'
   if (!(await filesLeft(job)).some(isWork)) return false
   // The list lacks the results of batches.
   return !job.batchId || (await filesLeft(readRecord(job.id) ?? job)).some(isWork)

@@ -1,9 +1,8 @@
-import type { SnapshotFile } from '../../shared/openneuro'
+import { type SnapshotFile, WHOLE_VERSION_FILES } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
 import { envelope, log, Refusal, t } from '../app'
 import { getSnapshotFiles } from './search'
 
-const DEFAULT_MAX_FILES = 500
 const HARD_MAX_FILES = 5000
 const MAX_TREE_DEPTH = 12
 const MAX_TREE_REQUESTS = 400
@@ -31,7 +30,7 @@ export interface VersionFiles {
 export function coletarArquivos(
   datasetId: string,
   tag: string,
-  maxFiles = DEFAULT_MAX_FILES,
+  maxFiles = WHOLE_VERSION_FILES,
   goOn = () => {},
 ): Promise<IpcResult<VersionFiles>> {
   return envelope(async () => {

@@ -6,6 +6,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { IpcResult } from '../../shared/result'
 import { dataOf, paths, useHost } from '../app'
+import { gravarLote } from '../batches/store'
 import { emendar, selar } from './amendments'
 import { canonico } from './canonical'
 import { dataValida } from './dates'
@@ -259,6 +260,50 @@ test('each result is labelled with the first reason that holds', async () => {
   obterPlano(id)!.conteudo.hipoteses[0]!.texto = 'Outra'
   expect(dataOf(await rotular(id, { hipotese: 'h1' })).motivo).toBe('selo_quebrado')
   expect(await codeOf(amended(id, { notas: 'x' }))).toBe('SELO_QUEBRADO')
+})
+
+test('of a batch its own record tells when it ran and with which parameters', async () => {
+  const card = (alfa: number) =>
+    `#' id: analise\n#' title: Análise\n#' category: preparacao\n#' param: alfa | Alfa | number | ${alfa} | min=0\n`
+  const id = await sealed()
+  const { seladoEm } = obterPlano(id)!.selo!
+  const told = {
+    scriptId: 'analise',
+    desfecho: 'volume',
+    iniciadaEm: '2999-01-01',
+    especificacao: { ajuste: 'idade', limiar: 3 },
+  }
+  const cases = [
+    // The card's default counts for what a batch leaves out.
+    [{ ajuste: 'idade', limiar: 3 }, 0.05, '2998-01-01', 'confirmatoria'],
+    [{ ajuste: 'idade', limiar: 3 }, 0.1, '2998-01-01', 'outra_especificacao'],
+    [{ ajuste: 'idade', limiar: 2 }, 0.05, '2998-01-01', 'outra_especificacao'],
+    [
+      { ajuste: 'idade', limiar: 3 },
+      0.05,
+      new Date(Date.parse(seladoEm) - 1).toISOString(),
+      'registrada_depois',
+    ],
+  ] as const
+  mkdirSync(paths.scriptsUserDir(), { recursive: true })
+  for (const [i, [params, alfa, criadoEm, motivo]] of cases.entries()) {
+    writeFileSync(join(paths.scriptsUserDir(), 'analise.R'), card(alfa))
+    const batchId = `b${i}`
+    gravarLote({
+      id: batchId,
+      cohortId: 'c',
+      cohortNome: 'c',
+      scriptId: 'analise',
+      scriptTitulo: 'A',
+      criadoEm,
+      estado: 'concluido',
+      itens: [],
+      params,
+    })
+    dataOf(await registrarExecucao(id, { ...told, batchId }))
+    const { linhas } = dataOf(await blocoDeRelatorio(id, undefined))
+    expect(linhas.at(-1)!.rotulo.motivo).toBe(motivo)
+  }
 })
 
 test('the multiverse becomes a step of a protocol', async () => {

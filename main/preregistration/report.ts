@@ -1,6 +1,8 @@
 import type { IpcResult } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { envelope, recusar, t } from '../app'
+import { obterLote } from '../batches'
+import { readScript } from '../scripts'
 import { dataValida } from './dates'
 import { labellerOf, type ResultLabel } from './labels'
 import { conteudoVigente, gravar, requirePlan } from './plans'
@@ -25,9 +27,12 @@ export interface PreRegReport {
   paragrafos: string[]
 }
 
-/** Notes on the plan that a batch was run for it. */
+/**
+ * Notes on the plan that a batch was run for it. Of a batch that is known here, its own record tells when it ran and with which
+ * parameters.
+ */
 export function registrarExecucao(id: unknown, valor: unknown): Promise<IpcResult<PreRegistrationPlan>> {
-  return envelope(() => {
+  return envelope(async () => {
     const plano = requirePlan(id)
     const given = isRecord(valor) ? valor : {}
     const batchId = identificador(given.batchId)
@@ -39,11 +44,23 @@ export function registrarExecucao(id: unknown, valor: unknown): Promise<IpcResul
       scriptId,
       iniciadaEm: dataValida(given.iniciadaEm) ?? now,
       especificacao: orNull(escalares(given.especificacao)),
+      ...(await recordedBatch(batchId)),
       desfecho: identificador(given.desfecho) || null,
     }
     const others = plano.execucoes.filter((one) => one.batchId !== batchId)
     return gravar({ ...plano, atualizadoEm: now, execucoes: [...others, run] })
   })
+}
+
+async function recordedBatch(batchId: string): Promise<Partial<PlanRun>> {
+  const batch = obterLote(batchId)
+  if (!batch) return {}
+  const { scriptId, criadoEm, params } = batch
+  const card = await readScript(scriptId)
+  // What a batch leaves out has the card's default.
+  const defaults = card.ok ? card.data.meta.params.map((param) => [param.name, param.default]) : []
+  const choices = escalares({ ...Object.fromEntries(defaults), ...params })
+  return { scriptId, iniciadaEm: criadoEm, especificacao: orNull(choices) }
 }
 
 /** Labels the given results, or else the runs recorded on the plan. */

@@ -187,7 +187,7 @@ function parseOrigins(
 ): InputOrigins {
   const parsed = lista(steps)
     .filter(isRecord)
-    .map(({ made, from, run }) => ({
+    .map(({ made, from, run, byHand, review }) => ({
       made: place(textoDe(made)),
       from: lista(from).map(textoDe).filter(Boolean).map(place),
       ...(isRecord(run) && {
@@ -197,6 +197,8 @@ function parseOrigins(
           scriptTitle: textoDe(run.scriptTitle),
         },
       }),
+      ...(byHand === true && { byHand: true as const }),
+      ...(textoDe(review) && { review: place(textoDe(review)) }),
     }))
   return { files: parseRecordedFiles(files), steps: parsed }
 }

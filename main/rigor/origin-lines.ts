@@ -11,12 +11,15 @@ const MOST_NAMES = 3
 /** The way back from what a run read to the person's own files, for readers of its package. */
 export function originLines({ files, steps }: InputOrigins, read: string[]): string[] {
   const used = [...new Set([...read, ...steps.flatMap(({ from }) => from)])]
+  const alone = new Set(steps.map(({ made }) => made))
+  const madeBy = ({ made }: OriginStep) =>
+    used.filter((path) => path === made || (!alone.has(path) && isPathInside(path, made)))
   return [
     `## ${t('rigor.doc.secao_origens')}`,
     '',
     t('rigor.doc.aviso_origens'),
     '',
-    ...steps.slice(0, MOST_STEPS).map((step) => `- ${stepLine(step, used)}`),
+    ...steps.slice(0, MOST_STEPS).map((step) => `- ${stepLine(step, madeBy(step))}`),
     ...rest(steps.length - MOST_STEPS).map((more) => `- ${more}`),
     '',
     row(t('rigor.doc.col_arquivo'), 'SHA-256', t('rigor.doc.col_bytes')),
@@ -33,12 +36,15 @@ export function originLines({ files, steps }: InputOrigins, read: string[]): str
   ]
 }
 
-function stepLine({ made, from, run }: OriginStep, used: string[]): string {
-  const feito = names(used.filter((path) => isPathInside(path, made)))
+function stepLine({ from, run, byHand, review }: OriginStep, made: string[]): string {
+  const feito = names(made)
   const arquivos = names(from)
   if (!run) return t('rigor.doc.origem_conversao', { feito, arquivos })
   const { id, scriptId, scriptTitle: titulo } = run
-  return t('rigor.doc.origem_execucao', { feito, titulo, cartao: code(scriptId), id: code(id), arquivos })
+  const values = { feito, titulo, cartao: code(scriptId), id: code(id), arquivos }
+  if (!byHand) return t('rigor.doc.origem_execucao', values)
+  const reviewed = review ? ` ${t('rigor.doc.origem_revisao', { registro: names([review]) })}` : ''
+  return t('rigor.doc.origem_manual', values) + reviewed
 }
 
 function names(files: string[]): string {

@@ -4,9 +4,10 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputOrigins, InputsRecord, OriginStep, RecordedFile } from '../../shared/rigor'
 import { currentDigest, paths } from '../app'
 import { convertedFrom } from '../convert'
-import { getJob, jobDirFor } from '../jobs'
+import { filesLeft, getJob, isOwnFile, jobDirFor, type LeftFile } from '../jobs'
 import { gravarJsonAtomico } from './content'
 import { ARQUIVO_ENTRADAS, lerEntradas } from './inputs'
+import { reviewOf } from './review'
 
 /** The files from which these were made, by runs and conversions; or these themselves. */
 export async function originsOf(files: string[]): Promise<string[]> {
@@ -32,14 +33,18 @@ export async function originsOf(files: string[]): Promise<string[]> {
 export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | undefined> {
   const files = new Map<string, RecordedFile>()
   const steps = new Map<string, OriginStep>()
+  const isResult = resultTest()
   const add = (file: RecordedFile) => files.set(`${file.arquivo} ${file.sha256}`, file)
   const open = filesOf(read)
   const own = new Set(open)
   for (const file of open) {
     const { arquivo } = file
-    const made = runFolderOf(arquivo) ?? arquivo
-    if (steps.has(made) || made === jobDirFor(read.jobId)) continue
+    const folder = runFolderOf(arquivo)
+    if (folder === jobDirFor(read.jobId)) continue
     const job = runThatMade(arquivo)
+    const byHand = job !== null && !(await isResult(job, file))
+    const made = byHand ? arquivo : (folder ?? arquivo)
+    if (steps.has(made)) continue
     const source = job ? startOf(job) : await convertedFrom(arquivo)
     if (!source) {
       if (!own.has(file)) add(file)
@@ -48,7 +53,12 @@ export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | u
     const record = job && (await lerEntradas(job.id))
     const from = record ? filesOf(record) : await filesAt(source)
     const run = job && { id: job.id, scriptId: job.scriptId, scriptTitle: job.scriptTitle }
-    steps.set(made, { made, from: from.map((each) => each.arquivo), ...(run && { run }) })
+    steps.set(made, {
+      made,
+      from: from.map((each) => each.arquivo),
+      ...(run && { run }),
+      ...(byHand && { byHand, ...(await reviewBehind(file)) }),
+    })
     // What lies behind that run may be gone by now; it has noted it.
     for (const step of record?.origins?.steps ?? []) steps.set(step.made, step)
     for (const first of record?.origins?.files ?? []) add(first)
@@ -74,6 +84,25 @@ function runThatMade(path: string): JobRecord | null {
 function runFolderOf(path: string): string | null {
   const [id = ''] = relative(paths.jobsDir(), path).split(sep)
   return id && id !== '..' && !isAbsolute(id) ? jobDirFor(id) : null
+}
+
+/** Tells whether a run itself left in its folder what was read there, or whether somebody made or changed it later. */
+function resultTest() {
+  const left = new Map<string, Map<string, LeftFile>>()
+  return async (job: JobRecord, { arquivo, sha256 }: RecordedFile): Promise<boolean> => {
+    if (isOwnFile(relative(job.jobDir, arquivo))) return true
+    if (!left.has(job.id)) {
+      left.set(job.id, new Map((await filesLeft(job)).map((file) => [file.caminho, file])))
+    }
+    const result = left.get(job.id)!.get(arquivo)
+    return result?.sha256 && sha256 ? result.sha256 === sha256 : result?.state === 'same'
+  }
+}
+
+/** The record of the review that left this very file. */
+async function reviewBehind({ arquivo, sha256 }: RecordedFile): Promise<Pick<OriginStep, 'review'>> {
+  const review = await reviewOf(arquivo)
+  return review && (!sha256 || review.record.hashRevisada === sha256) ? { review: review.path } : {}
 }
 
 function startOf({ inputFiles, startedAt }: JobRecord) {

@@ -38,11 +38,16 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
 
 /** null when the mask has none that can be read. */
 export function lerRevisao(mascara: unknown): Promise<IpcResult<MaskReviewRecord | null>> {
-  return envelope(async () => {
-    const caminho = requireMask(mascara)
-    const simple = join(dirname(caminho), ARQUIVO_REVISAO_SIMPLES)
-    return (await lerRevisaoDe(caminhoDaRevisao(caminho))) ?? (await lerRevisaoDe(simple))
-  })
+  return envelope(async () => (await reviewOf(requireMask(mascara)))?.record ?? null)
+}
+
+/** The same with the place of the record. */
+export async function reviewOf(mascara: string): Promise<{ path: string; record: MaskReviewRecord } | null> {
+  for (const path of [caminhoDaRevisao(mascara), join(dirname(mascara), ARQUIVO_REVISAO_SIMPLES)]) {
+    const record = await lerRevisaoDe(path)
+    if (record) return { path, record }
+  }
+  return null
 }
 
 function requireMask(valor: unknown): string {

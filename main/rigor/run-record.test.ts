@@ -8,7 +8,17 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRequest } from '../../shared/jobs'
 import type { RecordedFile } from '../../shared/rigor'
 import { dataOf, paths, useHost } from '../app'
-import { filesLeft, getJob, handToJobs, jobDirFor, newRecord, removeJob, runJob, saveJob } from '../jobs'
+import {
+  belongings,
+  filesLeft,
+  getJob,
+  handToJobs,
+  jobDirFor,
+  newRecord,
+  removeJob,
+  runJob,
+  saveJob,
+} from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { checkAnalysisWeights, congelarPeso, findProjectsWith, frozenWeights, pastaDoModelo } from './frozen'
 import { lerEntradas } from './inputs'
@@ -284,4 +294,44 @@ test('a result is traced back to the files of the person, through runs and conve
   )
   expect(document).toContain('`1.csv`: conversão de `1.dcm`, `atlas.csv`')
   expect(document).toContain(`| \`${scan}\` | \`${digest('scan')}\` | 4 |`)
+})
+
+test('what a person drew or corrected in a run’s folder is not certified as its result', async () => {
+  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const first = await run({ code: copy })
+  const result = join(first.job.jobDir, 'out', 'atlas.csv')
+  const drawn = put(join(first.job.jobDir, 'out', 'atlas_mascara.csv'), 'mask')
+  const hashRevisada = createHash('sha256').update('mask').digest('hex')
+  put(
+    join(first.job.jobDir, 'out', 'atlas_mascara.revisao.json'),
+    `{"modelId":"m","hashRevisada":"${hashRevisada}"}`,
+  )
+
+  const steps = async (inputFiles: string[]) =>
+    (await run({ code: copy, inputFiles })).read('entradas.json').origins
+  const { files, steps: passed } = await steps([result, drawn])
+  expect(files).toMatchObject([{ arquivo: atlas }])
+  expect(passed).toMatchObject([
+    { made: first.job.jobDir, from: [atlas] },
+    {
+      made: drawn,
+      from: [atlas],
+      byHand: true,
+      run: { id: first.job.id },
+      review: expect.stringContaining('.revisao.json'),
+    },
+  ])
+  expect(passed[0]).not.toHaveProperty('byHand')
+
+  writeFileSync(result, 'corrected')
+  const later = await run({ code: copy, inputFiles: [result] })
+  const { path } = dataOf(await montarPacote('job', later.job.id))
+  const document = execFileSync('unzip', ['-p', path, 'PROVENIENCIA.md'], { encoding: 'utf8' })
+  expect(document).toContain(
+    `\`atlas.csv\`: feito ou alterado à mão depois de “teste” (\`teste\`, execução \`${first.job.id}\`)`,
+  )
+  expect(await belongings(first.job.id)).toEqual({
+    byHand: ['atlas.csv', 'atlas_mascara.csv', 'atlas_mascara.revisao.json'],
+    usedBy: 2,
+  })
 })

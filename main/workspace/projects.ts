@@ -3,7 +3,7 @@ import { basename, join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { IpcResult } from '../../shared/result'
 import { lista, trimmed } from '../../shared/values'
-import type { Project, ProjectCreateRequest } from '../../shared/workspace'
+import { MAX_PROJECT_NAME, type Project, type ProjectCreateRequest } from '../../shared/workspace'
 import {
   chooseFolder,
   createStore,
@@ -117,7 +117,10 @@ async function register(request: ProjectCreateRequest): Promise<Project> {
   const description = trimmed(request.description)
   const project: Project = {
     id: randomUUID(),
-    name: (trimmed(request.name) || basename(rootPath) || t('erro.projeto.sem_nome')).slice(0, 160),
+    name: (trimmed(request.name) || basename(rootPath) || t('erro.projeto.sem_nome')).slice(
+      0,
+      MAX_PROJECT_NAME,
+    ),
     rootPath,
     ...(description ? { description: description.slice(0, 2000) } : {}),
     datasetId: trimmed(request.datasetId) || null,

@@ -6,9 +6,12 @@
 
 local(envir = new.env(parent = baseenv()), {
   folder <- Sys.getenv("TV_LIB_DIR")
+  # In the person's profile, this may say how their own files are written.
+  given <- options(encoding = "native.enc")
   for (module in c("base64.R", "json.R")) {
     eval(parse(file.path(folder, "formats", module), encoding = "UTF-8", keep.source = FALSE))
   }
+  options(given)
 
   answer <- function(id, code = NULL) {
     began <- proc.time()[["elapsed"]]
@@ -191,7 +194,7 @@ local(envir = new.env(parent = baseenv()), {
 
   # Whoever else reads the standard input, like a program that the code starts, finds it empty instead of waiting in it
   # for ever.
-  requests <- file("stdin", "r")
+  requests <- file("stdin", "r", encoding = "native.enc")
   if (.Platform$OS.type == "unix") {
     parallel:::closeFD(0L)
     nothing <- file("/dev/null", "rb") # takes the place that has become free

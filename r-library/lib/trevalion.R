@@ -15,6 +15,8 @@ local({
   # Above the library stand the search path's packages, never the objects of the script: a script that calls
   # its own variable or function "mean" does not change what the library does.
   library <- new.env(parent = parent.env(globalenv()))
+  # In somebody's profile, this may say how their own files are written.
+  given <- options(encoding = "native.enc")
   modules <- grep("^(?!leitores/).+/", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
   for (module in modules) {
     own <- new.env(parent = library)
@@ -26,6 +28,8 @@ local({
       assign(name, get(name, own), library)
     }
   }
+
+  options(given)
 
   attach(library, name = "trevalion", warn.conflicts = FALSE)
 })

@@ -98,9 +98,9 @@ analysis <- function() {
 
   tv_progress(65, "Gravando")
   if (tv_param("salvar")) {
-    tv_save_nifti(
+    tv_save_moved(
       "Volume transformado", result$data,
-      tv_derived_name(volume$path, if (modulated) "modulado" else "transformado", target$path), result,
+      tv_derived_name(volume$path, if (modulated) "modulado" else "transformado", target$path), result, volume, NULL,
       type = if (is.double(result$data)) "float32", over = if (!alone) target$path
     )
   }

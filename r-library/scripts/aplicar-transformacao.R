@@ -91,9 +91,9 @@ analysis <- function() {
   tv_table("Matriz aplicada", matrix_table(transform), "Do mundo do volume ao mundo de destino, em mm.")
   if (tv_param("salvar")) {
     tv_progress(70, "Gravando")
-    tv_save_nifti(
+    tv_save_moved(
       "Volume transformado", result$data,
-      tv_derived_name(volume$path, "transformado", if (alone) "" else reference$path), result,
+      tv_derived_name(volume$path, "transformado", if (alone) "" else reference$path), result, volume, transform,
       type = if (is.double(result$data)) "float32", over = reference$path
     )
   }
@@ -124,6 +124,7 @@ whole_transform <- function(volume) {
     },
     parametros = typed_transform(volume)
   )
+  check_direction(volume)
   second <- tv_param("compor_com")
   invert <- tv_param("inverter")
   if (invert == "segunda" && is.null(second)) {
@@ -134,6 +135,17 @@ whole_transform <- function(volume) {
   if (invert == "segunda") second <- solve(second)
   whole <- second %*% first
   if (invert == "total") solve(whole) else whole
+}
+
+# A transform moves the volume that was registered. Its reference is moved by the inverse.
+check_direction <- function(volume) {
+  path <- tv_param("arquivo_transformacao")
+  is_plain <- tv_param("fonte") == "arquivo" && !is.null(path) && tv_param("inverter") %in% c("nao", "segunda")
+  if (!is_plain || !identical(tv_end_of(path, volume$path), "referencia")) return()
+  tv_fail(
+    "“", basename(volume$path), "” é a referência da transformação “", basename(path), "”, que leva outro volume até ele. Para levá-lo ",
+    "ao espaço do outro, escolha a inversão da transformação; para levar o outro, troque a ordem dos arquivos."
+  )
 }
 
 asked <- function(name, what) {

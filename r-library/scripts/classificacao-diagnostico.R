@@ -91,7 +91,11 @@ analysis <- function() {
   )
   probability <- tv_means_of(cross_validate(model, predictors, case, person, folds, tv_param("n_repeticoes")), unit)
   trained <- fit(model, predictors, case, person)
-  case <- case[!duplicated(unit)]
+  first <- !duplicated(unit)
+  case <- case[first]
+  tv_warn_of_unlike_groups(list(
+    class = case + 1, names = c(outcome$no, outcome$yes), column = column, data = data[complete, , drop = FALSE][first, , drop = FALSE]
+  ))
 
   tv_show_classifier(
     probability, case, column, outcome, tv_param("limiar"), NAMES[[model]],

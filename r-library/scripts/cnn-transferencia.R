@@ -53,6 +53,7 @@ analysis <- function() {
   weights <- weights_file()
   tv_require_python("torch", "numpy")
   people <- tv_diagnosed_files(tv_param("coluna_rotulo"))
+  tv_warn_of_scanners(people)
   fold <- tv_diagnosis_folds(people$class)
   size <- tv_param("tamanho")
   files <- tempfile(c("cortes-", "vistos-"))

@@ -113,7 +113,7 @@ analysis <- function() {
 # --- Who and which recordings ---
 
 # The table of the participants: its folder (root), a row for each who has a diagnosis, with their identifier (id), the
-# columns of the diagnosis and the site, and the identifiers of everybody.
+# column of the diagnosis, and the identifiers of everybody.
 participants <- function() {
   path <- tv_file()
   if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) {
@@ -133,7 +133,7 @@ participants <- function() {
   if (length(twice)) tv_fail("“", id[twice[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
   kept <- kept[!duplicated(id[kept])]
   list(
-    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = tv_site_column(data),
+    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept],
     everybody = unique(id[!is.na(id)])
   )
 }
@@ -299,7 +299,7 @@ learn <- function(people, found, used, features, network, provenance) {
     model = tv_available_learner(tv_param("classificador")), keep = 0, classes = length(groups$names),
     pca = tv_param("reducao") == "pca", seed = tv_param("seed")
   )
-  apart <- warn_of_devices(people, used, groups, network)
+  unlike <- warn_of_devices(people, used, groups, network)
   slow <- used$rate < network$rate * 0.999
   if (any(slow)) {
     tv_warn(
@@ -322,11 +322,9 @@ learn <- function(people, found, used, features, network, provenance) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     tv_told_predictions(
-      measured, rows, method$model, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos")
+      measured, rows, method$model, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos"),
+      unlike
     ),
-    if (apart && !isTRUE(p >= 0.05)) {
-      "Antes de acreditar nesse acerto, leia os avisos: os grupos podem ter sido gravados de modos diferentes."
-    },
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate,
       " Hz, sem a média e a deriva de cada canal", if (isTRUE(network$average)) " e com a referência média destes canais", ". ",
@@ -354,39 +352,19 @@ learn <- function(people, found, used, features, network, provenance) {
   ))
 }
 
-# A network sees the amplifier before the disease. Gives whether something told the groups' recordings apart.
+# What a network sees of the amplifier. Gives whether something told the groups' recordings apart.
 warn_of_devices <- function(people, used, groups, network) {
   person <- sort(unique(used$person))
-  first <- match(person, used$person)
+  groups$data <- people$data[person, , drop = FALSE]
+  groups$column <- people$column
   # A clock may give 512.0013 Hz.
-  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first]), "Hz"))
-  if (!is.null(people$site)) kinds[[people$site]] <- as.character(people$data[[people$site]][person])
-  class <- factor(groups$names[groups$class], groups$names)
-  apart <- FALSE
-  for (kind in names(kinds)) {
-    counts <- table(kinds[[kind]], class)
-    # A site that everybody shares tells nothing, nor one of each person's own.
-    if (nrow(counts) < 2 || nrow(counts) == sum(counts) || tv_confounding(kinds[[kind]], class)$share < 0.05) next
-    apart <- TRUE
-    shares <- t(t(counts) / as.vector(table(class)))
-    most <- which.max(apply(shares, 1, function(share) diff(range(share))))
-    tv_warn(
-      "Os grupos foram gravados de modos diferentes (", kind, "): “", rownames(counts)[most], "” vale para ",
-      tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))),
-      ". A rede percebe o aparelho antes da doença, e o acerto pode vir dele."
-    )
-  }
-  amplitude <- tapply(used$amplitude, used$person, mean)
+  rates <- paste(tv_number(used$rate[match(person, used$person)]), "Hz")
+  amplitude <- list(
+    values = as.vector(tapply(used$amplitude, used$person, mean)), what = "no tamanho do sinal", unit = "µV",
+    why = "Um amplificador com outro ganho ou outro filtro faria o mesmo, e o acerto pode vir dele."
+  )
   # Where each channel is its own measure, the network doesn't see how large it is.
-  if (!is.na(network$scale) && stats::kruskal.test(amplitude, class)$p.value < 0.05) {
-    apart <- TRUE
-    tv_warn(
-      "Os grupos já diferem no tamanho do sinal: a amplitude mediana é de ",
-      tv_enumeration(paste(tv_number(tapply(amplitude, class, stats::median)), "µV em", levels(class))),
-      ". Um amplificador com outro ganho ou outro filtro faria o mesmo, e o acerto pode vir dele."
-    )
-  }
-  apart
+  tv_warn_of_unlike_groups(groups, list(`taxa de amostragem` = rates), if (!is.na(network$scale)) list(amplitude))
 }
 
 tv_run(analysis())

@@ -655,7 +655,7 @@ draw_cells <- function(x, y, values, limit, unit, xlab, ylab) {
   step <- diff(x)[1] / 2
   ends <- range(x) + c(-step, step)
   graphics::plot.window(ends, c(0.5, length(y) + 0.5), xaxs = "i", yaxs = "i")
-  graphics::rasterImage(t(colours)[rev(seq_along(y)), ], ends[1], 0.5, ends[2], length(y) + 0.5, interpolate = FALSE)
+  graphics::rasterImage(t(colours)[rev(seq_along(y)), , drop = FALSE], ends[1], 0.5, ends[2], length(y) + 0.5, interpolate = FALSE)
   marks <- pretty(x)
   marks <- marks[marks >= ends[1] & marks <= ends[2]]
   graphics::axis(1, marks, tv_number(marks), lwd = 0, lwd.ticks = 1)

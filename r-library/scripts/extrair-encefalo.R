@@ -20,7 +20,12 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   tv_progress(5, "Lendo")
   volume <- tv_read_volume(tv_file())
-  tv_finite(volume)
+  if (tv_in_hounsfield(tv_finite(volume))) {
+    tv_fail(
+      "“", basename(volume$path), "” é uma tomografia, em unidades Hounsfield. Este cartão acha o encéfalo pelo escuro do crânio, que na ",
+      "tomografia é claro: use o cartão “Extrair o encéfalo com IA (SynthStrip)”."
+    )
+  }
   tv_progress(20, "Procurando o encéfalo")
   mask <- tv_find_brain(volume, tv_param("limiar_borda"))
   if (sum(mask) * prod(volume$spacing) < 1000) {

@@ -3,7 +3,7 @@
 #' summary: Mede a conectividade funcional de cada participante, treina um classificador com os
 #'   diagnósticos e diz, por um teste de permutação, se o achado se sustenta.
 #' description: Cada participante é classificado por um modelo que não o viu. Padronização e escolha das conexões usam só os participantes de treino de cada dobra, e o teste de permutação refaz tudo com os diagnósticos embaralhados.
-#' Prepare as séries antes: se um grupo se mexe mais do que o outro no aparelho, o classificador aprende o movimento. O mesmo vale para grupos de aparelhos diferentes.
+#' Prepare as séries antes: se um grupo se mexe mais do que o outro no aparelho, o classificador aprende o movimento. O mesmo vale para grupos de aparelhos diferentes. O cartão compara os grupos em tudo isso, e o resultado começa pelo que difere.
 #' O resultado vale para pessoas como as do estudo, e não é um exame.
 #' category: machine-learning
 #' optionalPackages: e1071
@@ -75,9 +75,10 @@ analysis <- function() {
 
   tv_progress(2, "Procurando o encéfalo")
   regions <- common_regions(people$files)
-  connections <- connectivity_of(people$files, regions)
+  measured <- connectivity_of(people$files, regions)
+  unlike <- tv_warn_of_scanners(people, motion_of(measured, person))
   # A person's series count once, as their mean.
-  connections <- rowsum(connections, as.integer(person)) / tabulate(person)
+  connections <- rowsum(measured$connections, as.integer(person)) / tabulate(person)
   if (method$keep >= ncol(connections)) method$keep <- 0
 
   tv_progress(70, "Treinando e testando")
@@ -93,7 +94,7 @@ analysis <- function() {
   if (!is.null(p)) tv_metric("p do teste de permutação", p)
   tv_metric("Participantes", length(class))
   tv_metric("Conexões", ncol(connections))
-  tv_text("Resultado", verdict(found, people, method, shuffled, regions))
+  tv_text("Resultado", verdict(found, people, method, shuffled, regions, unlike))
 
   tv_progress(95, "Desenhando")
   tv_draw_predictions(scores, people, observed, shuffled)
@@ -152,6 +153,13 @@ common_regions <- function(files) {
   headers <- lapply(files, tv_read_nifti, data = FALSE)
   short <- which(vapply(headers, `[[`, 0, "volumes") < 10)
   if (length(short)) tv_fail("“", basename(files[short[1]]), "” não é uma série funcional 4D. Escolha só séries.")
+  lacking <- which(vapply(headers, tv_lacks_volumes, NA))
+  if (length(lacking)) {
+    tv_fail(
+      "De “", basename(files[lacking[1]]), "” foram retirados volumes, e sem eles a série não pode ser filtrada: o modelo aprenderia ",
+      "quem se moveu. Prepare-a de novo sem retirar os volumes censurados."
+    )
+  }
   tv_same_grid(headers)
   volume <- headers[[1]]
   seen <- 0
@@ -183,7 +191,8 @@ in_brain <- function(data) {
   if (centred) !is.na(data) & data != 0 else tv_bright(data, 0.3)
 }
 
-# The connections of each series in a row.
+# The connections of each series in a row, and beside them what tells of movement: the mean displacement ("moved", NA where no
+# table tells it) and what jumps_in() gives.
 connectivity_of <- function(files, regions) {
   settings <- list(
     band = c(tv_param("banda_min"), tv_param("banda_max")), kind = tv_param("tipo"),
@@ -209,7 +218,7 @@ connectivity_of <- function(files, regions) {
     )
   }
   found <- tv_parallel(
-    Map(list, path = files, tr = tr, most = pmin(volumes, most)), connections_in, map = regions$map, settings = settings,
+    Map(list, path = files, tr = tr, volumes = volumes, most = pmin(volumes, most)), connections_in, map = regions$map, settings = settings,
     told = function(share) tv_progress(20 + 50 * share, "Medindo a conectividade")
   )
   odd <- vapply(found, `[[`, 0, "odd")
@@ -225,11 +234,19 @@ connectivity_of <- function(files, regions) {
       "aprender o protocolo no lugar da doença."
     )
   }
-  do.call(rbind, lapply(found, `[[`, "connections"))
+  each <- function(name) vapply(found, `[[`, 0, name)
+  list(
+    connections = do.call(rbind, lapply(found, `[[`, "connections")), moved = each("moved"), jumps = each("jumps"),
+    unsteady = each("unsteady"), centred = each("centred") == 1
+  )
 }
 
 connections_in <- function(series, map, settings) {
-  courses <- tv_read_regions(series$path, map)[seq_len(series$most), ]
+  inside <- which(map > 0)
+  some <- inside[unique(round(seq(1, length(inside), length.out = 2000)))]
+  regions <- seq_len(max(map))
+  read <- tv_read_regions(series$path, map, some)[seq_len(series$most), ]
+  courses <- read[, regions]
   odd <- tv_odd_volumes(courses)
   confounds <- cbind(tv_trend(nrow(courses), 1), if (settings$global) courses %*% settings$size)
   rest <- tv_without_confounds(courses[, seq_len(settings$count)], confounds, odd, series$tr, settings$band)
@@ -241,7 +258,41 @@ connections_in <- function(series, map, settings) {
   matrix <- tv_connectivity(rest$data[!odd, ], settings$kind, rest$left)
   connections <- matrix[upper.tri(matrix)]
   if (settings$kind == "pearson") connections <- atanh(pmax(-0.999999, pmin(0.999999, connections)))
-  list(connections = connections, odd = sum(odd))
+  c(list(connections = connections, odd = sum(odd), moved = moved_in(series)), jumps_in(read[, -regions], odd))
+}
+
+# How much the signal changes from a volume to the next, and how unsteadily, which tells more of movement; both in percent, the
+# first of the mean signal or, where the series has none, of its own variation. Volumes that count as censored are left out.
+jumps_in <- function(voxels, odd) {
+  centred <- abs(mean(voxels)) < 0.5 * mean(abs(voxels))
+  jumps <- tv_dvars(if (centred) voxels - mean(voxels) + stats::sd(voxels) else voxels)
+  jumps <- jumps[!odd & !c(TRUE, odd[-length(odd)])]
+  list(jumps = mean(jumps), unsteady = 100 * stats::sd(jumps) / mean(jumps), centred = as.numeric(centred))
+}
+
+# The mean displacement that the preparation's table beside a series tells.
+moved_in <- function(series) {
+  path <- tv_volume_table_beside(series$path, series$volumes, c("framewise_displacement", tv_motion_names()))
+  table <- if (!is.null(path)) tv_read_table(path)
+  if (is.numeric(table$framewise_displacement)) return(mean(table$framewise_displacement, na.rm = TRUE))
+  if (all(tv_motion_names() %in% names(table))) mean(tv_displacement(table[tv_motion_names()])$power) else NA_real_
+}
+
+motion_of <- function(measured, person) {
+  amount <- function(name, what, unit) {
+    list(
+      values = as.vector(tapply(measured[[name]], person, mean)), what = what, unit = unit,
+      why = "Isso pode explicar o acerto, sem nenhuma diferença no cérebro: compare pessoas que se moveram igualmente."
+    )
+  }
+  jumps <- "em quanto o sinal salta de um volume para o outro, por movimento ou ruído"
+  c(
+    if (any(is.finite(measured$moved))) list(amount("moved", "em quanto a cabeça se moveu de um volume para o outro", "mm")),
+    if (length(unique(measured$centred)) == 1) {
+      list(amount("jumps", jumps, if (measured$centred[1]) "% da variação da série" else "% do sinal"))
+    },
+    list(amount("unsteady", "em quão desiguais são os saltos do sinal, que crescem quando a cabeça se mexe", "% do salto médio"))
+  )
 }
 
 # --- What is shown ---
@@ -262,10 +313,10 @@ most_associated <- function(connections, class, names) {
   list(effect = effect, order = order(-abs(effect)), table = table)
 }
 
-verdict <- function(found, people, method, shuffled, regions) {
+verdict <- function(found, people, method, shuffled, regions, unlike) {
   paste0(
     tv_told_predictions(
-      found, people, method$model, shuffled, "estas séries não mostram que a conectividade separa os diagnósticos"
+      found, people, method$model, shuffled, "estas séries não mostram que a conectividade separa os diagnósticos", unlike
     ),
     " A conectividade entre ", nrow(regions$table), " regiões foi calculada em R",
     if (tv_param("tipo") == "parcial") ", por correlação parcial com Ledoit-Wolf" else ", por correlação de Pearson",

@@ -71,7 +71,7 @@ analysis <- function() {
     tv_trend(count, 1), if (!is.null(table)) tv_motion_columns(table), if (tv_param("remover_global")) rowMeans(series$data)
   )
   # Averaging and filtering can change places, so only the regions' means need to be filtered.
-  band <- c(tv_param("banda_min"), tv_param("banda_max"))
+  band <- tv_possible_band(series$volume, c(tv_param("banda_min"), tv_param("banda_max")))
   rest <- tv_without_confounds(tv_region_courses(series, map), confounds, censored, tr, band)
   courses <- rest$data[!censored, , drop = FALSE]
   silent <- colSums(courses^2) < 1e-12 * max(colSums(courses^2))
@@ -167,8 +167,12 @@ verdict <- function(matrix, pairs, network, rest, left, atlas, tr) {
     }, ". ",
     "Dos ", nrow(rest$data), " volumes restam ", if (is.na(left)) "no máximo ", if (is.na(left)) rest$left else left,
     " graus de liberdade: a censura gastou ", rest$spent[["censura"]],
-    ", o filtro de ", tv_number(tv_param("banda_min")), " a ", tv_number(tv_param("banda_max")), " Hz (TR de ", tv_number(tr),
-    " s) ", rest$spent[["filtro"]], ", e ", tv_enumeration(c(
+    if (rest$spent[["filtro"]] > 0) {
+      paste0(
+        ", o filtro de ", tv_number(tv_param("banda_min")), " a ", tv_number(tv_param("banda_max")), " Hz (TR de ", tv_number(tr), " s) ",
+        rest$spent[["filtro"]]
+      )
+    }, ", e ", tv_enumeration(c(
       "a deriva", if (!is.null(tv_param("arquivo_movimento"))) "o movimento", if (tv_param("remover_global")) "o sinal global"
     )), " ", rest$spent[["confundidores"]],
     if (isTRUE(left < rest$left)) paste0(", e a limpeza por que a série já passou, ", rest$left - left), ". ",

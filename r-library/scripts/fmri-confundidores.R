@@ -32,8 +32,8 @@
 #'   Equivale a um regressor indicador para cada um, e o resultado conta os graus de liberdade
 #'   gastos.
 #' param: remover_censurados | Tirar os volumes censurados da série gravada | boolean | false |
-#'   help=Eles são interpolados, filtrados e só então descartados. A série gravada fica mais curta
-#'   que a tabela por volume e não pode ser filtrada de novo.
+#'   help=Eles são interpolados, filtrados e só então descartados, também da tabela. A série
+#'   gravada fica mais curta e não pode ser filtrada de novo.
 #' param: papel_mascaras | Qual máscara é qual | select | auto | options=auto:Pelo nome dos
 #'   arquivos, segundo_lcr:Segundo volume liquor, terceiro substância branca, segundo_sb:Segundo
 #'   volume substância branca, terceiro liquor, help=Pelo nome, a do liquor tem “liquor”, “lcr” ou
@@ -71,7 +71,7 @@ analysis <- function() {
     tv_fail("Só ", sum(!censored), " volumes ficam sem censura, pouco para qualquer análise.")
   }
   tr <- tv_repetition_time(series$volume)
-  band <- if (tv_param("filtrar")) c(tv_param("banda_min"), tv_param("banda_max"))
+  band <- tv_possible_band(series$volume, if (tv_param("filtrar")) c(tv_param("banda_min"), tv_param("banda_max")))
   if (!is.null(band) && is.null(tr)) {
     tv_warn("A série não foi filtrada: nem o cabeçalho do arquivo nem o parâmetro TR dizem o tempo entre volumes.")
     band <- NULL
@@ -145,12 +145,14 @@ analysis <- function() {
       )
     })))
   }
+  # The table belongs to the series that is saved.
+  kept <- !censored | !(tv_param("salvar") && tv_param("remover_censurados"))
   tv_table("Confundidores por volume", data.frame(
-    volume = seq_len(count), columns, Censurado = as.integer(censored), check.names = FALSE
-  ))
+    volume = tv_volume_places(table, count), columns, Censurado = as.integer(censored), check.names = FALSE
+  )[kept, ])
   if (tv_param("salvar")) {
     tv_progress(85, "Gravando")
-    if (tv_param("remover_censurados")) series$data <- series$data[!censored, , drop = FALSE]
+    series$data <- series$data[kept, , drop = FALSE]
     tv_save_series(
       "Série sem confundidores", series, tv_derived_name(series$volume$path, "limpa"),
       note = tv_cleaning_note(rest, count, nrow(series$data))
@@ -281,7 +283,7 @@ draw_carpet <- function(carpet, size, censored) {
     picture <- t(matrix(grDevices::grey(pmin(1, pmax(0, 0.5 + data / 5))), nrow(data)))
     graphics::plot.new()
     graphics::plot.window(c(0.5, nrow(data) + 0.5), c(0, 1), xaxs = "i", yaxs = "i")
-    graphics::rasterImage(picture[rev(seq_len(nrow(picture))), ], 0.5, 0, nrow(data) + 0.5, 1, interpolate = FALSE)
+    graphics::rasterImage(picture[rev(seq_len(nrow(picture))), , drop = FALSE], 0.5, 0, nrow(data) + 0.5, 1, interpolate = FALSE)
     graphics::axis(1, lwd = 0, lwd.ticks = 1)
     graphics::title(xlab = "Volume", line = 2)
     graphics::title(ylab = "Voxels", line = 0.8)

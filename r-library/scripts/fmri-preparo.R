@@ -111,6 +111,12 @@ analysis <- function() {
     seen <- seen & back$within
     tv_progress(60 + 15 * i / count, "Realinhando")
   }
+  if (!any(head & seen)) {
+    tv_fail(
+      "Nenhuma parte da cabeça aparece em todos os volumes: a série tem cortes de menos para ser realinhada, ou a cabeça saiu do campo ",
+      "de visão. Retire os volumes em que isso acontece, ou deixe esta série fora do estudo."
+    )
+  }
   series$data[, !seen] <- 0
   if (!first) correct_timing()
 
@@ -133,6 +139,7 @@ analysis <- function() {
     )
   }
   volumes <- tv_volume_table(motion, displacement$power, dvars, censored)
+  volumes$volume <- tv_volume_places(table, count)
   odd <- tv_odd_volumes(series$data, which(head & seen)) & !censored
   if (any(odd)) {
     tv_warn_first(
@@ -206,6 +213,10 @@ censored_by_table <- function(table) {
 slice_timing <- function(volume) {
   order <- tv_param("stc_ordem")
   if (order == "nenhuma") return(NULL)
+  if (tv_lacks_volumes(volume)) {
+    tv_warn_first("O tempo de corte não foi corrigido: da série já foram retirados volumes, e a correção precisa de todos. Corrija-o na série inteira.")
+    return(NULL)
+  }
   tr <- tv_repetition_time(volume)
   if (is.null(tr)) {
     tv_warn(

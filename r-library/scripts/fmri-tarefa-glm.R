@@ -81,7 +81,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   runs <- chosen_runs()
   tv_same_grid(lapply(runs, function(run) tv_read_nifti(run$series_file, data = FALSE)))
-  for (i in seq_along(runs)) runs[[i]]$events <- tv_read_events(runs[[i]]$events_file, also = tv_param("modulador"))
+  runs <- with_events(runs)
   if (tv_param("duracao") == "arquivo" && tv_param("base") != "fir") {
     for (file in unique(vapply(runs, `[[`, "", "events_file"))) check_durations(file)
   }
@@ -177,8 +177,25 @@ chosen_runs <- function() {
   # Also without confounds the table tells which volumes were removed from the series.
   volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], c("tabela por volume", "tabelas por volume"))
   lapply(seq_along(series), function(i) {
-    list(series_file = series[i], events_file = events[i], table_file = volumes[i])
+    list(series_file = series[i], events_file = events[i], table_file = volumes[i], numbers_file = numbered(series[i], volumes[i]))
   })
+}
+
+# The table that numbers a series' volumes: the one chosen or, where volumes were removed from the series, the preparation's beside
+# it.
+numbered <- function(series, chosen) {
+  volume <- tv_read_nifti(series, data = FALSE)
+  if (!tv_lacks_volumes(volume)) return(chosen)
+  if (!is.null(chosen) && "volume" %in% names(tv_read_volume_table(chosen, volume$volumes))) return(chosen)
+  beside <- tv_volume_table_beside(series, volume$volumes)
+  if (is.null(beside)) {
+    tv_fail(
+      "De “", basename(series), "” foram retirados volumes, e só a tabela por volume do mesmo preparo diz quais. Escolha-a junto com a ",
+      "série: sem ela os eventos cairiam em volumes errados."
+    )
+  }
+  tv_warn("De “", basename(series), "” foram retirados volumes. Quais, diz “", basename(beside), "”, ao lado dela.")
+  beside
 }
 
 # The tables in the order of the series to which they belong: by the parts of their names, and as they were chosen where these
@@ -225,9 +242,40 @@ paired <- function(series, tables, what) {
 # The parts of names by which files belong together.
 NAMED <- c(sub = "participantes", ses = "sessões", task = "tarefas", run = "corridas")
 
+# The runs with their events. Conditions that differ only in case are one, and an event that a file repeats counts once.
+with_events <- function(runs) {
+  for (i in seq_along(runs)) runs[[i]]$events <- read_conditions(runs[[i]]$events_file)
+  written <- unlist(lapply(runs, function(run) run$events$label))
+  conditions <- tv_labels(written)
+  lapply(runs, function(run) {
+    run$events$label <- conditions[match(run$events$label, written)]
+    again <- duplicated(run$events[c("onset", "duration", "label")])
+    if (any(again)) {
+      tv_warn_first(
+        "Em “", basename(run$events_file), "”, ", tv_counted(sum(again), "linha repete", "linhas repetem"),
+        " o início, a duração e a condição de outra: cada evento conta uma vez."
+      )
+    }
+    run$events <- run$events[!again, ]
+    run
+  })
+}
+
+# Where "trial_type" is missing or empty, a column for the condition tells more than others that could name events.
+read_conditions <- function(path) {
+  events <- tv_read_events(path, also = tv_param("modulador"))
+  table <- tv_read_table(path)
+  names <- tolower(names(table))
+  own <- which(names %in% c("condition", "condicao", "condi\u00e7\u00e3o", "condici\u00f3n"))
+  if (length(own) && all(is.na(table[names == "trial_type"]))) {
+    events$label <- as.character(tv_read_events(path, also = names(table)[own[1]])$value)
+  }
+  events
+}
+
 check_durations <- function(path) {
   table <- tv_read_table(path)
-  duration <- table[["duration"]]
+  duration <- c(table[grepl("^(dur|length$)", names(table), ignore.case = TRUE)], list(NULL))[[1]]
   missing <- if (is.numeric(duration)) sum(is.na(duration)) else nrow(table)
   if (missing) {
     tv_warn(
@@ -246,13 +294,19 @@ chosen_conditions <- function(runs) {
   found <- found[nzchar(found)]
   asked <- tv_param("condicoes")
   if (is.null(asked)) return(list(used = found, left = character(0)))
-  asked <- unique(trimws(strsplit(asked, ",", fixed = TRUE)[[1]]))
-  asked <- asked[nzchar(asked)]
+  asked <- trimws(strsplit(asked, ",", fixed = TRUE)[[1]])
+  asked <- unique(as_written(asked[nzchar(asked)], found))
   unknown <- setdiff(asked, found)
   if (length(unknown)) {
     tv_fail("Não há eventos da condição “", unknown[1], "”. As condições são: ", paste(utils::head(found, 20), collapse = ", "), ".")
   }
   list(used = asked, left = setdiff(found, asked))
+}
+
+# Names in the spelling of those "found", where they differ only in case.
+as_written <- function(names, found) {
+  same <- match(tolower(names), tolower(found))
+  ifelse(names %in% found | is.na(same), names, found[same])
 }
 
 # What can be named in a contrast: a matrix with a row for each column of the task and a column of weights for each term.
@@ -309,7 +363,7 @@ read_sum <- function(text, contrast, names, conditions) {
   longest <- names[order(-nchar(names))]
   name_at <- function(text) {
     ends <- grepl("^\\s*([-+]|$)", substring(text, nchar(longest) + 1))
-    longest[startsWith(text, longest) & ends][1]
+    c(longest[startsWith(text, longest) & ends], longest[startsWith(tolower(text), tolower(longest)) & ends])[1]
   }
   rest <- text
   while (nzchar(rest)) {
@@ -351,7 +405,7 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
   }
   table <- if (!is.null(run$table_file)) tv_read_volume_table(run$table_file, count)
   if (series$centred) check_cleaned(name, table)
-  places <- places_of(table, count)
+  places <- tv_volume_places(if (!is.null(run$numbers_file)) tv_read_volume_table(run$numbers_file, count), count)
   run$times <- (places - 1 + tv_param("instante")) * run$tr
   run$events <- events_within(run$events, conditions, max(places) * run$tr, name, run$events_file)
 
@@ -395,13 +449,6 @@ check_cleaned <- function(name, table) {
       "o caso, escolha não usar a tabela."
     )
   }
-}
-
-# The volumes' numbers: those of the table, where a series from which volumes were removed has gaps.
-places_of <- function(table, count) {
-  told <- table[["volume"]]
-  if (!is.numeric(told) || anyNA(told) || any(told != round(told)) || any(diff(told) < 1)) return(seq_len(count))
-  if (told[1] == 0) told + 1 else told
 }
 
 # The events of the conditions that touch the series. Times in milliseconds or volumes would leave nearly all of them out.

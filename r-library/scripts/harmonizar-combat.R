@@ -210,8 +210,17 @@ ready_for <- function(method, study) {
     if (!anyDuplicated(study$person)) {
       tv_fail("O longComBat é para várias visitas da mesma pessoa, e aqui cada uma tem uma linha só. Use o ComBat.")
     }
+    study$wanted <- cbind(study$wanted, changes_of(study))
   }
   study
+}
+
+# What the effect of interest does to people's changes over time: the groups' difference at each time, around its average, so that
+# a row whose group is hidden changes as everybody does.
+changes_of <- function(study) {
+  time <- study$covariates[, sub(" = .*", "", colnames(study$covariates)) %in% tv_param("col_tempo"), drop = FALSE]
+  around <- function(values) t(t(values) - colMeans(values))
+  do.call(cbind, lapply(seq_len(ncol(time)), function(i) around(study$wanted) * around(time)[, i]))
 }
 
 only <- function(study, kept) {

@@ -27,6 +27,12 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   volume <- tv_read_volume(tv_file())
   values <- tv_finite(volume)
+  if (tv_in_hounsfield(values)) {
+    tv_warn_first(
+      "“", basename(volume$path), "” é uma tomografia, em unidades Hounsfield: o osso é o mais claro, e as classes separam ar, partes moles ",
+      "e osso, não os tecidos do encéfalo."
+    )
+  }
   background <- tv_background_limit(values)
   tv_progress(30, "Segmentando")
   cuts <- find_cuts(values, background)

@@ -3,7 +3,7 @@
 #' summary: Estima a idade do encéfalo de cada participante com uma rede já treinada e mostra a que
 #'   distância ela fica da idade real.
 #' description: A diferença entre a idade cerebral e a real só diz algo ao lado de pessoas parecidas, medidas no mesmo aparelho e preparadas do mesmo modo. Sozinha, ela não é um diagnóstico.
-#' Modelos assim acham os jovens mais velhos e os velhos mais jovens do que são. Numa coorte, ligue a correção do viés da idade antes de comparar grupos.
+#' Modelos assim acham os jovens mais velhos e os velhos mais jovens do que são. Por isso o cartão compara os grupos como se todos tivessem a mesma idade, com a correção do viés da idade ou sem ela.
 #' category: imagem
 #' pythonPackages: torch, numpy
 #' models: brainiac-brainage
@@ -47,7 +47,7 @@
 #'   que a idade real explica, por uma reta feita sem a própria pessoa. Precisa de pelo menos dez
 #'   pessoas com idade.
 #' param: coluna_grupo | Coluna do grupo | column |  | help=Preenchida, o cartão compara a
-#'   diferença de idade entre os grupos.
+#'   diferença de idade entre os grupos, na mesma idade real. Precisa de dez pessoas com idade.
 #' param: seed | Semente | integer | 42 | min=0, help=Fixa qualquer sorteio do cartão. O modelo não
 #'   sorteia nada: o mesmo volume dá sempre o mesmo número.
 #' tags: idade, encéfalo, T1, IA
@@ -85,8 +85,8 @@ compare_with_age <- function(scans, wants_line, weights) {
   scans <- with_gap(scans, unit$a_year, calibrated, corrected)
   gap <- paste0("Diferença de idade", if (corrected) " corrigida")
   meaning <- paste0("A idade cerebral menos a real", if (corrected) ", sem a parte que a idade real explica", ".")
-  draw_groups <- tv_compare_people(scans$gap, scans, gap, "anos")
-  report(scans, gap, meaning, unit, calibrated, weights)
+  draw_groups <- tv_compare_people(scans$brain - scans$age, scans, gap, "anos", same_age = TRUE)
+  report(scans, gap, meaning, unit, calibrated, c(attr(draw_groups, "told"), tv_weights_told("brainiac-brainage", weights)))
   draw_groups()
 }
 
@@ -138,7 +138,7 @@ line_through <- function(x, y) {
   function(new) mean(y) + slope * (new - mean(x))
 }
 
-report <- function(scans, gap, meaning, unit, calibrated, weights) {
+report <- function(scans, gap, meaning, unit, calibrated, more) {
   read_as <- if (calibrated) "reta ajustada nesta coorte" else paste0(unit$name, ", ", unit$why)
   how <- if (calibrated) {
     "Cada idade cerebral vem da reta que leva a nota do modelo à idade real nas outras pessoas da coorte."
@@ -170,7 +170,7 @@ report <- function(scans, gap, meaning, unit, calibrated, weights) {
     } else if (sum(known) > 3) {
       paste0("Metade das pessoas tem uma diferença entre ", paste(tv_number(stats::quantile(scans$gap[known], c(0.25, 0.75))), collapse = " e "), " anos.")
     },
-    how, "É a estimativa de um modelo, não um diagnóstico.", tv_weights_told("brainiac-brainage", weights)
+    how, "É a estimativa de um modelo, não um diagnóstico.", more
   ))
 
   if (sum(known) > 1) {

@@ -45,9 +45,10 @@
 #' param: transformacao | Transformação entre a TC e os rótulos | string |  | help=Caminho do .json
 #'   gravado por um registro rígido ou afim. Só é preciso quando o volume de rótulos não está no
 #'   espaço da TC. As coordenadas dos contatos são transformadas, nunca o volume de rótulos.
-#' param: sentido_transformacao | Sentido da transformação | select | rotulos_para_tc |
-#'   options=rotulos_para_tc:Dos rótulos para a TC, tc_para_rotulos:Da TC para os rótulos, help=A
-#'   matriz de um cartão de registro leva do volume móvel à referência.
+#' param: sentido_transformacao | Sentido da transformação | select | auto | options=auto:Pelos
+#'   nomes no arquivo, rotulos_para_tc:Dos rótulos para a TC, tc_para_rotulos:Da TC para os
+#'   rótulos, help=A matriz de um cartão de registro leva do volume móvel à referência. Pelos nomes
+#'   no arquivo, o cartão reconhece qual deles é a TC.
 #' param: gravar_mapa | Salvar o mapa dos contatos | boolean | true | help=Grava um NIfTI na grade
 #'   da TC, com uma esfera por contato, numerada como a linha dele na tabela. Ele serve para
 #'   conferir as posições sobre a TC.
@@ -342,14 +343,34 @@ read_regions <- function(files) {
   tables <- files[!volumes]
   labels$names <- if (length(tables)) read_names(tables[1]) else tv_label_names(labels$path)
   path <- tv_param("transformacao")
-  labels$from_ct <- if (is.null(path)) {
-    diag(4)
-  } else if (tv_param("sentido_transformacao") == "rotulos_para_tc") {
-    solve(tv_read_transform(path))
-  } else {
-    tv_read_transform(path)
-  }
+  labels$from_ct <- if (is.null(path)) diag(4) else from_ct(path)
   labels
+}
+
+# The matrix from the CT's world to the labels'. People register either of them to the other.
+from_ct <- function(path) {
+  matrix <- tv_read_transform(path)
+  end <- tv_end_of(path, tv_file(1))
+  chosen <- tv_param("sentido_transformacao")
+  told <- c(movel = "tc_para_rotulos", referencia = "rotulos_para_tc")[end]
+  names <- c(tc_para_rotulos = "da TC para os rótulos", rotulos_para_tc = "dos rótulos para a TC")
+  if (chosen == "auto") {
+    chosen <- if (is.na(told)) "tc_para_rotulos" else told
+    tv_warn_first(
+      "A transformação foi usada ", names[[chosen]], if (is.na(told)) {
+        ", o sentido de quem registra a TC à ressonância: os nomes em “"
+      } else {
+        ", como dizem os nomes em “"
+      }, basename(path), "”", if (is.na(told)) " não dizem qual é. Se for o outro, escolha-o nos parâmetros."  else "."
+    )
+  } else if (!is.na(told) && told != chosen) {
+    tv_warn_first(
+      "A transformação foi usada ", names[[chosen]], ", mas em “", basename(path), "” a TC é ",
+      if (end == "movel") "o volume móvel" else "a referência", ", e o sentido seria ", names[[told]],
+      ": as regiões dos contatos podem estar erradas."
+    )
+  }
+  if (chosen == "rotulos_para_tc") solve(matrix) else matrix
 }
 
 # Names by label, from a table or from a colour table as FreeSurfer writes them: number, name and colour.

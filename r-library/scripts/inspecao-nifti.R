@@ -27,6 +27,12 @@ analysis <- function() {
   tv_progress(30, "Calculando as estatísticas")
 
   values <- tv_finite(volume)
+  if (tv_in_hounsfield(values)) {
+    tv_warn_first(
+      "“", basename(volume$path), "” é uma tomografia, em unidades Hounsfield: ar perto de \u22121000, água em 0, osso acima de 300. O que fica ",
+      "acima do limiar é sobretudo osso, não o encéfalo."
+    )
+  }
   warn_about_place(volume$header)
   everything <- tv_describe(values)
   tissue <- values[values > tv_param("limiar_fundo") * everything[["max"]]]

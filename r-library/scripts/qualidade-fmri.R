@@ -154,7 +154,7 @@ draw_faults <- function(faults) {
   tv_frame(c(0.5, ends[1]), c(0.5, ends[2]), "Volume", "Corte")
   limit <- tv_param("limiar_corte")
   colours <- t(tv_two_sided_colours(faults / limit))
-  graphics::rasterImage(colours[rev(seq_len(nrow(colours))), ], 0.5, 0.5, ends[1], ends[2], interpolate = FALSE)
+  graphics::rasterImage(colours[rev(seq_len(nrow(colours))), , drop = FALSE], 0.5, 0.5, ends[1], ends[2], interpolate = FALSE)
   note <- paste0("laranja: menos sinal, azul: mais; cor cheia a ", tv_number(limit), "%")
   graphics::mtext(note, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
 }

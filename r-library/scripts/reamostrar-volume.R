@@ -61,8 +61,8 @@ analysis <- function() {
     media = "Interpolação pela média dos voxels originais, depois trilinear."
   )[[method]])
   tv_progress(70, "Gravando")
-  tv_save_nifti(
-    "Volume reamostrado", result$data, tv_derived_name(volume$path, "reamostrado"), result,
+  tv_save_moved(
+    "Volume reamostrado", result$data, tv_derived_name(volume$path, "reamostrado"), result, volume,
     type = if (is.double(result$data)) "float32", over = if (alone) NA else grid$path
   )
 

@@ -59,8 +59,8 @@ analysis <- function() {
   )
   save_record(found$matrix, names, scan, reference)
   moved <- tv_warp(scan, reference, bent$forward, after = solve(found$matrix), fill = tv_param("preencher"))
-  tv_save_nifti(
-    "Exame no espaço comum", moved$data, tv_derived_name(scan$path, "normalizado", reference$path), reference,
+  tv_save_moved(
+    "Exame no espaço comum", moved$data, tv_derived_name(scan$path, "normalizado", reference$path), reference, scan,
     type = "float32"
   )
 

@@ -30,26 +30,9 @@ analysis <- function() {
   tv_progress(60, "Gravando")
   # Every value as it was: the same kind of number as in the file.
   exact <- if (volume$header$datatype == 64) "float64"
-  name <- tv_derived_name(volume$path, tolower(wanted))
-  tv_save_nifti("Volume reorientado", result$data, name, result, type = exact, over = NA)
-  if (volume$volumes > 1) turn_gradients(volume, result, sub("\\.nii(\\.gz)?$", "", name))
+  tv_save_moved("Volume reorientado", result$data, tv_derived_name(volume$path, tolower(wanted)), result, volume, type = exact, over = NA)
   tv_progress(90, "Desenhando")
   tv_plot("Volume reorientado em cortes", tv_draw_slices(tv_first(result)), height = 6)
-}
-
-# The gradient table that lies beside a diffusion series runs along its voxel axes, so it turns with them.
-turn_gradients <- function(before, after, name) {
-  beside <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", before$path, ignore.case = TRUE)
-  if (!any(file.exists(paste0(beside, c(".bvec", ".BVEC"))))) return(invisible())
-  table <- tryCatch(tv_read_gradients(before), tv_failure = function(problem) {
-    tv_warn("A tabela de gradientes ao lado da série não foi levada junto. ", conditionMessage(problem))
-    NULL
-  })
-  if (is.null(table)) return(invisible())
-  path <- file.path(tv_out_dir(), name)
-  tv_write_gradients(table$b, table$directions %*% t(tv_axes(before$affine)) %*% tv_axes(after$affine), path, after$affine)
-  tv_save_file("Valores de b (.bval)", paste0(path, ".bval"))
-  tv_save_file("Direções dos gradientes (.bvec)", paste0(path, ".bvec"))
 }
 
 axes_table <- function(before, after) {

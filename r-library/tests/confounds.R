@@ -67,9 +67,9 @@ saved <- function(results) {
 }
 results <- clean(masks, filtrar = FALSE, receita = "24p_acompcor_global", remover_censurados = TRUE)
 series <- saved(results)
-used <- as.matrix(table_named(results, "Confundidores por volume"))[-jerks, ]
+used <- as.matrix(table_named(results, "Confundidores por volume"))
 stopifnot(
-  series$volumes == 70, ncol(used) == 1 + 2 + 24 + 10 + 1 + 1,
+  series$volumes == 70, used[, "volume"] == setdiff(1:80, jerks), tv_lacks_volumes(series), ncol(used) == 1 + 2 + 24 + 10 + 1 + 1,
   results$metrics[["Graus de liberdade restantes"]] == 70 - 37
 )
 voxels <- matrix(series$data, ncol = 70)

@@ -52,6 +52,10 @@ stopifnot(
   identical(nowhere$data[, rev(seq_len(nowhere$dim[2])), ], volume_of("oblique")$data)
 )
 
+# Of a slice measured again the later image counts, here brighter by ten.
+again <- volume_of("thin")$data - volume_of("axial")$data - 1024
+stopifnot(apply(again, 3, range) == rep(10 * (1:8 == 4), each = 2))
+
 # Each volume holds images of its own moment, which are brighter by ten than those of another.
 for (name in list.files(folder, "^told")) {
   result <- convert("converter-dicom", image_in(name))
@@ -76,7 +80,8 @@ for (name in list.files(folder, "^told")) {
 
 faults <- c(
   twins = "nem o tempo, nem o valor b", times = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
-  missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos",
+  missing = "Falta 1 corte.*depois do corte 5", incomplete = "8 cortes, 1 tem menos",
+  numbers = "nem a numeração", between = "séries diferentes.*Series Number",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )
 for (name in names(faults)) {

@@ -219,6 +219,15 @@ for name, option in {'jpeg-ls': '--jpegls', 'jpeg-2000': '--j2k', 'unmarked': '-
             image.save_as(copy)
 
 
+def thin(image, slice, volume):
+    """Thin slices at positions rounded to 0.1 mm, one of which was measured again."""
+    image.ImagePositionPatient = [-90, -100, round(20 + 0.44 * slice, 1)]
+    return volume == 0 or slice == 3
+
+
+series('thin', 'axial', 2, change=thin)
+
+
 def told(name, change, volumes=3, numbers=np.random.default_rng(2).permutation(99), **common):
     """Volumes whose images have numbers at random, and another way to know their moment."""
     def with_number(image, slice, volume):
@@ -252,6 +261,14 @@ told(
     'echo', lambda image, slice, volume: setattr(image, 'EchoTime', '30.0000991821289' if slice + volume == 3 else 30),
     numbers=np.arange(99),
 )
+# The last volume was cut short.
+told('cut-short', lambda image, slice, volume: volume < 2 or slice < 5, numbers=np.arange(99))
+# Two mosaics are two images at one place.
+os.mkdir(f'{folder}/told-mosaics')
+for i in range(2):
+    mosaic.InstanceNumber, mosaic.SOPInstanceUID = i + 1, f'1.2.3.{i}'
+    mosaic.PixelData = np.full(mosaic.Rows * mosaic.Columns, 10 * i, '<u2').tobytes()
+    mosaic.save_as(f'{folder}/told-mosaics/IM{i:04}')
 # One file of three slices at three moments, which the indices of its dimensions tell.
 frames.NumberOfFrames = 9
 for i, frame in enumerate(frames.PerFrameFunctionalGroupsSequence):
@@ -278,7 +295,7 @@ def with_value(key, value):
 
 
 faulty('missing', lambda image, slice, volume: slice != 5)
-faulty('interrupted', lambda image, slice, volume: volume == 0 or slice < 5, volumes=2)
+faulty('incomplete', lambda image, slice, volume: (slice, volume) != (4, 1), volumes=4)
 faulty('uneven', with_value('ImagePositionPatient', [-90, -100, 30]), plane='axial')
 faulty('sizes', with_value('Rows', 13))
 faulty('directions', with_value('ImageOrientationPatient', [0, 1, 0, 0, 0, -1]))
@@ -291,6 +308,19 @@ def lacking_others(image, slice, volume):
 
 faulty('moments', lacking_others, volumes=3)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
+
+
+numbers = iter(np.random.default_rng(3).permutation(99))
+faulty('numbers', lambda image, *_: setattr(image, 'InstanceNumber', int(next(numbers))), volumes=3)
+
+
+def between(image, slice, volume):
+    """Two series under one UID."""
+    image.ImagePositionPatient = [-90, -100, 20 + 3 * slice + 1.5 * volume]
+    image.SeriesNumber = 4 + volume
+
+
+faulty('between', between, plane='axial', volumes=2)
 
 
 def lacking_a_time(image, slice, volume):

@@ -75,6 +75,11 @@ stopifnot(
   abs(tcrossprod(tv_read_gradients(turned)$directions, tv_axes(turned$affine)) - world) < 1e-5
 )
 
+# And it turns with the head: by 90 degrees about the axis through the crown.
+moved <- run_card("aplicar-transformacao", grids[3], fonte = "matriz", matriz = "0 -1 0 0  1 0 0 0  0 0 1 0", interpolacao = "vizinho")
+moved <- tv_read_nifti(file_named(moved, "Volume transformado"), data = FALSE)
+stopifnot(abs(tcrossprod(tv_read_gradients(moved)$directions, tv_axes(moved$affine)) - cbind(-world[, 2], world[, c(1, 3)])) < 1e-5)
+
 # Two empty volumes, one of them without diffusion, count in no fit, and a second run of another gain is named.
 changed <- function(change) {
   path <- tempfile(fileext = ".nii")
@@ -97,6 +102,14 @@ fa(changed(function(data) {
   data
 }))
 stopifnot(grepl("volume 1: 64 \\(\u221230%\\)", tv_warnings()[1]))
+# Without one of its own b0, the b value that both share tells; a drift is none.
+fa(changed(function(data) {
+  data[, , , 41:63] <- 0.7 * data[, , , 41:63]
+  data
+}))
+stopifnot(grepl("A partir do volume 41, .* têm 30% menos sinal", tv_first_words()))
+fa(changed(function(data) data * rep(seq(1, 1.03, length.out = 64), each = length(data) / 64)))
+stopifnot(length(tv_first_words()) == 0)
 
 # Where programs write 0 outside the brain there are no peaks.
 stopifnot(tv_peaks(matrix(0, 3, 45))$count == 0)

@@ -63,7 +63,8 @@ refusal <- function(bytes) {
 whole <- readBin(file.path(given, "i2-2.nii"), "raw", 1e5)
 stopifnot(
   grepl("truncado", refusal(whole[1:900])), grepl("danificado", refusal(whole[1:100])),
-  grepl("danificado", refusal(charToRaw(strrep("x", 600))))
+  grepl("danificado", refusal(charToRaw(strrep("x", 600)))),
+  grepl("Converter com R", refusal(c(raw(128), charToRaw("DICM"), raw(500))))
 )
 
 expect_damage_seen(file.path(given, "i2.nii.gz"), function(path) tv_read_nifti(path)$data)

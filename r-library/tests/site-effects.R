@@ -16,7 +16,8 @@ harmonised <- function(values, ...) {
 }
 
 # A sum for each measure in which every row has its own weight. The values come from the R packages sva 3.46 (ComBat
-# with parametric priors), the same with prcomp() and each score brought to the common variance, and lme4 1.1.
+# with parametric priors), the same with prcomp() and each score brought to the common variance, and lme4 1.1 with the
+# residuals of each site held against what they vary by where no site differs.
 sums <- function(values) colSums(values * seq_len(n))
 expect_near(
   sums(harmonised(measures)), c(9357.34173936, 11874.3437995, 12887.23620193, 15201.36789594, 17298.34533593), 1e-11
@@ -27,8 +28,18 @@ expect_near(
 )
 expect_near(
   sums(harmonised(measures, "longcombat", shrink = FALSE)),
-  c(9318.52857521, 11845.83587941, 12974.1988671, 15106.57783865, 17285.28154973), 1e-9
+  c(9317.7972786, 11845.0861142, 12974.7281951, 15109.754695, 17284.7101176), 1e-7
 )
+
+# Where no site does anything, people change as much as before, however often they came.
+set.seed(2)
+came <- rep(c(2, 3, 5), each = 30)
+people <- rep(seq_along(came), came)
+places <- factor(rep(c("a", "b", "c"), each = 30))[people]
+visits <- matrix(rnorm(4 * length(people)), ncol = 4) + matrix(rnorm(4 * 90, 0, 2), 90)[people, ]
+fit <- tv_fit_site_effects(visits, places, method = "longcombat", person = people)
+changes <- function(values) sd(values - apply(values, 2, ave, people))
+expect_near(changes(tv_remove_site_effects(fit, visits, places, person = people)) / changes(visits), 1, 0.03)
 
 # A missing cell leaves the other measures as they were, and stays missing.
 gap <- replace(measures, cbind(4, 2), NA)

@@ -111,6 +111,9 @@ stopifnot(tv_proposal_name("exames/Exame 7.HDR", "em", "lesoes") == "Exame 7-em-
 apply <- function(pattern, ...) expect_refusal(pattern, "aplicar-transformacao", "cabeca-t2.nii.gz", ...)
 apply("Escreva o caminho")
 apply("Não encontrei a transformação", arquivo_transformacao = "/tmp/nada.json")
+expect_refusal(
+  "é a referência da transformação", "aplicar-transformacao", "cabeca-t1.nii.gz", arquivo_transformacao = "../../examples/cabeca-t2-para-t1.json"
+)
 apply("não é uma transformação", arquivo_transformacao = "../../examples/bids/dataset_description.json")
 apply("precisa de 12 números", fonte = "matriz", matriz = "1 0 0 0")
 apply("achata", fonte = "parametros", escala = "0")

@@ -1,4 +1,4 @@
-import type { PublicDatasetNode } from '../../shared/openneuro'
+import { type PublicDatasetNode, WHOLE_VERSION_FILES } from '../../shared/openneuro'
 import { isRunning, StopDownloads, useDownloads } from '../downloads'
 import { datasetSize } from '../openneuro'
 import {
@@ -17,9 +17,6 @@ import {
   useStore,
 } from '../shell'
 import { dataladCommand, pyCommand, s3Command } from './addresses'
-
-/** What a whole version is cut at when its request names no limit. */
-const BULK_FILE_LIMIT = 500
 
 export interface WholeVersionProps {
   id: string
@@ -77,7 +74,7 @@ export function WholeVersion({ id, dataset, open, onClose }: WholeVersionProps) 
         <Alert kind="warning" title={t('dataset.modal.antes_titulo')}>
           {t('dataset.modal.tamanho')} <strong>{fileSize(datasetSize(dataset))}</strong>
           {totalFiles !== null && ` ${t('dataset.modal.em_arquivos', { total: number(totalFiles) })}`}.{' '}
-          {t('dataset.modal.limite', { limite: number(BULK_FILE_LIMIT) })}
+          {t('dataset.modal.limite', { limite: number(WHOLE_VERSION_FILES) })}
         </Alert>
         <h3>{t('dataset.modal.passo1')}</h3>
         <p className="dim">

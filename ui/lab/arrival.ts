@@ -3,6 +3,7 @@ import { useJobs } from '../runs'
 import { forgetParams, isCovered, takeLabRequest, useRoute } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
+import { addInputs } from './inputs'
 import { cancelar, executar } from './run'
 import { useLab } from './state'
 
@@ -21,8 +22,9 @@ export function useArrival() {
   useEffect(() => {
     if (useLab.getState().handledRoute === route) return
     useLab.setState({ handledRoute: route })
-    const { card, files, ...run } = takeLabRequest(route)
+    const { card, files, added, ...run } = takeLabRequest(route)
     if (files) useLab.setState({ entradas: files })
+    if (added) addInputs(added)
     // Who merely comes back finds the desk as it was, the run included.
     const isBack = route.revisited && card === useLab.getState().requestedCard
     if (card && (run.params || !isBack)) selecionarScript(card, run.params && run)

@@ -25,7 +25,7 @@ export async function escolherArquivos() {
     const chosen = await api.fs.pickFiles(
       fileFilters(meta.inputs.kinds, t('laboratorio.filtro.aceitos'), t('laboratorio.filtro.todos')),
     )
-    if (chosen.length) addInputs(chosen, meta.inputs)
+    if (chosen.length) addInputs(chosen)
   } catch (error) {
     tellFailure('laboratorio.toast.seletor_erro', error)
   } finally {
@@ -61,9 +61,11 @@ export function textOfTooMany(tn: TranslatePlural, count: number): string | null
   return tooMany > 0 ? tn('laboratorio.entradas.demais', tooMany, { maximo: MAX_ARQUIVOS_ENTRADA }) : null
 }
 
-/** Adds files behind those already there. When a card names how many it takes, the oldest make room. */
-function addInputs(chosen: string[], { min, max }: RScriptMeta['inputs']) {
-  const merged = [...new Set([...useLab.getState().entradas, ...chosen])]
+/** Adds files behind those already there. When the card names how many it takes, the oldest make room. */
+export function addInputs(chosen: string[]) {
+  const { entradas, meta } = useLab.getState()
+  const { min = 0, max = null } = meta?.inputs ?? {}
+  const merged = [...new Set([...entradas, ...chosen])]
   const isFull = max !== null && merged.length > max
   useLab.setState({ entradas: isFull ? merged.slice(-max) : merged })
   if (!isFull) return

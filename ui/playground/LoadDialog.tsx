@@ -1,5 +1,6 @@
+import { MAX_OBJECT_NAME } from '../../shared/session'
 import { Alert, Button, baseName, Field, Modal, useI18n } from '../shell'
-import { cancelLoading, carregar, MAX_NAME, originalOf, useLoading } from './load'
+import { cancelLoading, carregar, originalOf, useLoading } from './load'
 import { isAlive, usePlayground } from './state'
 
 /** Asks for the name of the object that a file is to become. */
@@ -47,7 +48,7 @@ export function LoadDialog() {
             // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else
             autoFocus
             spellCheck={false}
-            maxLength={MAX_NAME}
+            maxLength={MAX_OBJECT_NAME}
             value={name}
             onChange={(event) => useLoading.setState({ name: event.target.value, nameError: null })}
             onKeyDown={(event) => event.key === 'Enter' && alive && carregar()}

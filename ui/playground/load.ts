@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { ImageKind } from '../../shared/files'
+import { MAX_OBJECT_NAME } from '../../shared/session'
 import { api, baseName, fileFilters, t, tellFailure, useStore, whileSignedIn } from '../shell'
 import { say } from './lines'
 import { askR } from './session'
@@ -21,8 +22,6 @@ export const useLoading = create<Loading>()(() => NONE)
 whileSignedIn(() => () => useLoading.setState(NONE))
 
 const REGEX_NOME_OBJETO = /^[A-Za-z][A-Za-z0-9._]*$/
-/** As the back end takes it. */
-export const MAX_NAME = 64
 /** R's own words; those that begin with "NA_" too. */
 const RESERVED =
   /^(if|else|repeat|while|function|for|next|break|in|TRUE|FALSE|NULL|Inf|NaN|NA|NA_(integer|real|complex|character)_)$/
@@ -95,8 +94,9 @@ export function nomeSugerido(path: string, used: readonly string[]): string {
     .replace(/[^A-Za-z0-9._]/g, '_')
     .replace(/^[^A-Za-z]+/, '')
   const isFree = (name: string) => !used.includes(name) && !RESERVED.test(name)
-  let name = base.slice(0, MAX_NAME) || 'img'
-  for (let n = 2; !isFree(name); n++) name = `${(base || 'img').slice(0, MAX_NAME - `_${n}`.length)}_${n}`
+  let name = base.slice(0, MAX_OBJECT_NAME) || 'img'
+  for (let n = 2; !isFree(name); n++)
+    name = `${(base || 'img').slice(0, MAX_OBJECT_NAME - `_${n}`.length)}_${n}`
   return name
 }
 

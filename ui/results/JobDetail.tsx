@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
-import type { JobRecord } from '../../shared/jobs'
+import type { JobBelongings, JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
   Artifacts,
@@ -26,6 +26,7 @@ import {
 } from '../runs'
 import {
   Alert,
+  api,
   Button,
   baseName,
   ConfirmDialog,
@@ -57,6 +58,8 @@ import { useModelCard } from './ficha'
 import { ModelCard } from './ModelCard'
 
 const TABLE_MAX_HEIGHT = 340
+/** In the question before a run is deleted. */
+const NAMED_FILES = 3
 const COMPONENTS = part(async () => (await import('../ica')).SecaoComponentesICA)
 
 export interface JobDetailProps {
@@ -156,6 +159,7 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
   const [exporting, runExport] = useOneAtATime()
   const [removing, runRemoval] = useOneAtATime()
   const [asking, setAsking] = useState(false)
+  const [belongings, setBelongings] = useState<JobBelongings | null>(null)
   const inProgress = isInProgress(job)
   const startExport = () => runExport(() => exportReport(job.id))
   useMenuExport(() =>
@@ -164,6 +168,11 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
       : startExport(),
   )
 
+  const askToRemove = async () => {
+    const answer = await api.jobs.belongings(job.id)
+    setBelongings(answer.ok ? answer.data : null)
+    setAsking(true)
+  }
   const remove = () =>
     runRemoval(async () => {
       if (!(await removeJob(job.id))) return
@@ -200,7 +209,7 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
         variant="danger"
         title={t('resultados.acao.excluir_dica')}
         disabled={inProgress}
-        onClick={() => setAsking(true)}
+        onClick={askToRemove}
       >
         {t('resultados.acao.excluir')}
       </Button>
@@ -212,7 +221,8 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
           <>
             {t('resultados.excluir.mensagem_antes')}
             <p className="mono">{job.jobDir}</p>
-            {t('resultados.excluir.mensagem_depois')}
+            {belongings && <Lost {...belongings} />}
+            <p>{t('resultados.excluir.mensagem_depois')}</p>
           </>
         }
         confirmLabel={t(removing ? 'resultados.excluir.excluindo' : 'resultados.excluir.confirmar')}
@@ -220,6 +230,20 @@ function Actions({ job, card, onRemoved }: JobDetailProps) {
         onCancel={() => removing || setAsking(false)}
       />
     </div>
+  )
+}
+
+/** What only this folder holds, or others need. */
+function Lost({ byHand, usedBy }: JobBelongings) {
+  const { tn } = useI18n()
+  const names = byHand.slice(0, NAMED_FILES).join(', ') + (byHand.length > NAMED_FILES ? ', …' : '')
+  return (
+    <>
+      {byHand.length > 0 && (
+        <p>{tn('resultados.excluir.feitos_a_mao', byHand.length, { arquivos: names })}</p>
+      )}
+      {usedBy > 0 && <p>{tn('resultados.excluir.usada', usedBy)}</p>}
+    </>
   )
 }
 

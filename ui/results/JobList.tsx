@@ -1,8 +1,7 @@
-import { memo, useEffect, useMemo, useState } from 'react'
+import { memo, useMemo } from 'react'
 import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
 import { CodeEdited, detailOf, ESTADO_JOB, isInProgress, labelOf, outputCount } from '../runs'
 import {
-  api,
   Button,
   classes,
   Dot,
@@ -20,11 +19,16 @@ import {
   useStore,
 } from '../shell'
 import { hasFilters, type JobFilters, NO_FILTERS, STATE_FILTERS, scriptOptions } from './jobs'
+import type { OlderRuns } from './olderRuns'
 
 export interface JobListProps {
   jobs: JobRecord[]
   /** Those that pass the filters, in the order to show. */
   shown: JobRecord[]
+  /** How many runs there are in all. */
+  total: number
+  older: OlderRuns
+  usage: JobStorageUsage | null
   filters: JobFilters
   onFilter: (filters: JobFilters) => void
   selectedId: string | null
@@ -32,7 +36,8 @@ export interface JobListProps {
   onSelect: (jobId: string) => void
 }
 
-export function JobList({ jobs, shown, filters, onFilter, selectedId, onSelect }: JobListProps) {
+export function JobList(props: JobListProps) {
+  const { jobs, shown, total, older, usage, filters, onFilter, selectedId, onSelect } = props
   const { t, tn } = useI18n()
   useMinute()
   return (
@@ -61,26 +66,23 @@ export function JobList({ jobs, shown, filters, onFilter, selectedId, onSelect }
               onSelect={onSelect}
             />
           ))}
+          {older.left > 0 && (
+            <Button size="sm" variant="subtle" onClick={older.showMore}>
+              {t('resultados.artefatos.mais', { n: number(older.left) })}
+            </Button>
+          )}
           {hasFilters(filters) && (
-            <p className="faint small">
-              {tn('resultados.exibidas', shown.length, { total: number(jobs.length) })}
-            </p>
+            <p className="faint small">{tn('resultados.exibidas', shown.length, { total: number(total) })}</p>
           )}
         </div>
       )}
-      <Kept jobs={jobs.length} />
+      <Kept usage={usage} />
     </section>
   )
 }
 
-/** What stays and what goes, before anybody misses it. */
-function Kept({ jobs }: { jobs: number }) {
+function Kept({ usage }: { usage: JobStorageUsage | null }) {
   const { t } = useI18n()
-  const [usage, setUsage] = useState<JobStorageUsage | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew when there are others
-  useEffect(() => {
-    api.jobs.storage().then(setUsage, () => {})
-  }, [jobs])
   if (!usage?.maxJobs) return null
   const values = {
     tamanho: fileSize(usage.totalBytes),

@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { JobStorageUsage } from '../../shared/jobs'
 import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
+  api,
   Button,
   Empty,
   Loading,
@@ -14,7 +16,8 @@ import {
 } from '../shell'
 import { JobDetail, NothingToExport } from './JobDetail'
 import { JobList } from './JobList'
-import { followSelection, type JobFilters, NO_FILTERS, type Selection, shownJobs } from './jobs'
+import { followSelection, type JobFilters, NO_FILTERS, queryOf, type Selection, shownJobs } from './jobs'
+import { useOlderRuns } from './olderRuns'
 import './results.css'
 
 const DEFAULT_LIST_WIDTH = 320
@@ -23,25 +26,51 @@ const MAX_LIST_WIDTH = 560
 
 /** Every run that the back end keeps, and one of them in full. */
 export function ResultsView() {
-  const hasJobs = useJobs(({ jobs }) => jobs.length > 0)
-  const [refreshing, refresh] = useRefresh()
+  const listed = useJobs(({ jobs }) => jobs.length)
+  const [refreshing, refresh, refreshed] = useRefresh()
+  const usage = useStorageUsage(listed, refreshed)
+  const total = Math.max(listed, usage?.jobCount ?? 0)
   return (
     <>
-      <Bar hasJobs={hasJobs} refreshing={refreshing} onRefresh={refresh} />
-      {hasJobs ? <Runs /> : <NoRuns loading={refreshing} />}
+      <Bar total={total} refreshing={refreshing} onRefresh={refresh} />
+      {listed > 0 ? (
+        <Runs total={total} usage={usage} refreshed={refreshed} onRefresh={refresh} />
+      ) : (
+        <NoRuns loading={refreshing} />
+      )}
     </>
   )
 }
 
-function Runs() {
+/** What stays and what goes, before anybody misses it. Asked anew when there are other runs. */
+function useStorageUsage(listed: number, refreshed: number): JobStorageUsage | null {
+  const [usage, setUsage] = useState<JobStorageUsage | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew when there are others
+  useEffect(() => {
+    api.jobs.storage().then(setUsage, () => {})
+  }, [listed, refreshed])
+  return usage
+}
+
+interface RunsProps {
+  total: number
+  usage: JobStorageUsage | null
+  refreshed: number
+  onRefresh: () => void
+}
+
+function Runs({ total, usage, refreshed, onRefresh }: RunsProps) {
   const { t } = useI18n()
   const { params } = useRoute()
-  const jobs = useJobs((state) => state.jobs)
+  const listed = useJobs((state) => state.jobs)
   const scripts = useStore((state) => state.scripts)
   const activeJobId = useJobs((state) => state.activeJobId)
   const [filters, setFilters] = useState<JobFilters>(NO_FILTERS)
   const [width, setWidth] = useState(DEFAULT_LIST_WIDTH)
-  const shown = useMemo(() => shownJobs(t, jobs, filters), [t, jobs, filters])
+  const query = useMemo(() => queryOf(t, filters, scripts), [t, filters, scripts])
+  const older = useOlderRuns(listed, query, params.job, refreshed)
+  const jobs = useMemo(() => [...listed, ...older.jobs], [listed, older.jobs])
+  const shown = useMemo(() => shownJobs(jobs, query), [jobs, query])
 
   const [chosen, setChosen] = useState<Selection>({ jobId: null, applied: null })
   const selection = followSelection(chosen, params.job, jobs, activeJobId, shown)
@@ -58,6 +87,9 @@ function Runs() {
       <JobList
         jobs={jobs}
         shown={shown}
+        total={total}
+        older={older}
+        usage={usage}
         filters={filters}
         onFilter={setFilters}
         selectedId={selection.jobId}
@@ -74,7 +106,10 @@ function Runs() {
           key={job.id}
           job={job}
           card={scripts.find(({ id }) => id === job.scriptId)}
-          onRemoved={(id) => setChosen((now) => (now.jobId === id ? { ...now, jobId: null } : now))}
+          onRemoved={(id) => {
+            setChosen((now) => (now.jobId === id ? { ...now, jobId: null } : now))
+            onRefresh()
+          }}
         />
       ) : (
         <Empty icon="👈" title={t('resultados.selecione.titulo')}>
@@ -87,14 +122,15 @@ function Runs() {
 }
 
 interface BarProps {
-  hasJobs: boolean
+  /** All runs there are. */
+  total: number
   refreshing: boolean
   onRefresh: () => void
 }
 
-function Bar({ hasJobs, refreshing, onRefresh }: BarProps) {
+function Bar({ total, refreshing, onRefresh }: BarProps) {
   const { t, tn } = useI18n()
-  const total = useJobs(({ jobs }) => jobs.length)
+  const hasJobs = total > 0
   const inProgress = useJobs(({ jobs }) => jobs.filter(isInProgress).length)
   const counts = [tn('resultados.contagem', total), inProgress > 0 && tn('resultados.andamento', inProgress)]
   return (
@@ -159,9 +195,17 @@ function NoRuns({ loading }: { loading: boolean }) {
 }
 
 /** Asks for a fresh list when the screen opens and at each call. */
-function useRefresh(): [refreshing: boolean, refresh: () => void] {
+function useRefresh(): [refreshing: boolean, refresh: () => void, refreshed: number] {
   const [refreshing, setRefreshing] = useState(true)
-  const load = useCallback(() => reloadJobs().then(() => setRefreshing(false)), [])
+  const [refreshed, setRefreshed] = useState(0)
+  const load = useCallback(
+    () =>
+      reloadJobs().then(() => {
+        setRefreshing(false)
+        setRefreshed((times) => times + 1)
+      }),
+    [],
+  )
   useEffect(() => {
     load()
   }, [load])
@@ -171,5 +215,6 @@ function useRefresh(): [refreshing: boolean, refresh: () => void] {
       setRefreshing(true)
       load()
     },
+    refreshed,
   ]
 }

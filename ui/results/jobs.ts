@@ -1,6 +1,7 @@
-import type { JobRecord, JobState } from '../../shared/jobs'
+import { fitsQuery, type JobQuery, type JobRecord, type JobState } from '../../shared/jobs'
+import type { RScriptMeta } from '../../shared/scripts'
 import { titleOf } from '../runs'
-import { baseName, type Translate } from '../shell'
+import { type Translate, tituloDoScript } from '../shell'
 
 export const STATE_FILTERS = [
   { value: '', key: 'resultados.filtro.estado.todos' },
@@ -25,23 +26,26 @@ export function hasFilters({ text, state, scriptId }: JobFilters): boolean {
   return text.trim() !== '' || state !== '' || scriptId !== ''
 }
 
-/** What is running first, then what waits, then the rest; the newest first in each. */
-export function shownJobs(
+/** What the filters ask for; a run is also found by its analysis' title, which the back end has in another language. */
+export function queryOf(
   t: Translate,
-  jobs: JobRecord[],
   { text, state, scriptId }: JobFilters,
-): JobRecord[] {
+  cards: Pick<RScriptMeta, 'id' | 'title'>[],
+): JobQuery {
   const term = text.trim().toLowerCase()
-  const matches = (job: JobRecord) =>
-    known(job).text.includes(term) || titleOf(t, job).toLowerCase().includes(term)
+  const holdsTerm = (card: (typeof cards)[number]) =>
+    tituloDoScript(t, { ...card, summary: '' })
+      .toLowerCase()
+      .includes(term)
+  return { text: term, state, scriptId, titled: term ? cards.filter(holdsTerm).map(({ id }) => id) : [] }
+}
+
+/** What is running first, then what waits, then the rest; the newest first in each. */
+export function shownJobs(jobs: JobRecord[], query: JobQuery): JobRecord[] {
+  const started = new Map(jobs.map((job) => [job, Date.parse(job.startedAt) || 0]))
   return jobs
-    .filter(
-      (job) =>
-        (!state || job.state === state) &&
-        (!scriptId || job.scriptId === scriptId) &&
-        (!term || matches(job)),
-    )
-    .sort((a, b) => rank(a) - rank(b) || known(b).time - known(a).time)
+    .filter((job) => fitsQuery(job, query))
+    .sort((a, b) => rank(a) - rank(b) || started.get(b)! - started.get(a)!)
 }
 
 /** Each analysis that was ever run, by the title of its newest run. */
@@ -79,19 +83,6 @@ export function followSelection(
 }
 
 const byTitle = new Intl.Collator('pt-BR')
-/** Worked out once for each record: a run that reports its progress brings a new one, the others stay. */
-const knownOf = new WeakMap<JobRecord, { text: string; time: number }>()
-
-function known(job: JobRecord) {
-  let facts = knownOf.get(job)
-  if (!facts) {
-    const { label, scriptTitle, scriptId, id, inputFiles, startedAt } = job
-    const text = [label, scriptTitle, scriptId, id, ...inputFiles.map(baseName)].join(' ').toLowerCase()
-    facts = { text, time: Date.parse(startedAt) || 0 }
-    knownOf.set(job, facts)
-  }
-  return facts
-}
 
 function rank({ state }: JobRecord): number {
   return state === 'running' ? 0 : state === 'pending' ? 1 : 2

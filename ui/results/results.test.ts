@@ -3,7 +3,7 @@ import type { JobRecord } from '../../shared/jobs'
 import { caminhoNaPasta } from '../runs'
 import { oneAtATime, t } from '../shell'
 import { lerFicha } from './ficha'
-import { followSelection, NO_FILTERS, scriptOptions, shownJobs } from './jobs'
+import { followSelection, NO_FILTERS, queryOf, scriptOptions, shownJobs } from './jobs'
 
 const job = (id: string, more: Partial<JobRecord> = {}) =>
   ({
@@ -27,13 +27,15 @@ test('the list: what runs, what waits, then the newest; found by what names a ru
     job('waits', { state: 'pending' }),
     job('runs', { state: 'running', startedAt: '2026-01-01T10:00:00Z' }),
   ]
-  const shown = (filters = {}) => ids(shownJobs(t, jobs, { ...NO_FILTERS, ...filters }))
+  const cards = [{ id: 'comparacao-grupos', title: 'Comparação entre grupos' }]
+  const shown = (filters = {}) => ids(shownJobs(jobs, queryOf(t, { ...NO_FILTERS, ...filters }, cards)))
   expect(shown()).toBe('runs waits new old undated')
   expect(shown({ state: 'running' })).toBe('runs')
   expect(shown({ scriptId: 'comparacao-grupos' })).toBe('new')
   expect(shown({ text: ' sub-07_t1W ' })).toBe('old')
   expect(shown({ text: 'estudo' })).toBe('') // a folder of an input file
   expect(shown({ text: 'grupos' })).toBe('new')
+  expect(queryOf(t, { ...NO_FILTERS, text: 'Entre' }, cards).titled).toEqual(['comparacao-grupos'])
 
   const renamed = [
     job('b', { scriptTitle: 'Zeta' }),

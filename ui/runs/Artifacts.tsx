@@ -9,12 +9,13 @@ import {
   IconButton,
   kindIcon,
   number,
+  openLab,
   openViewer,
   Tag,
   useI18n,
 } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
-import { openOutput, showOutput } from './actions'
+import { copyPath, openOutput, showOutput } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura } from './attachment'
 import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
@@ -94,6 +95,7 @@ function Description({ artifact }: { artifact: Artifact }) {
 
 function TableArtifact({ artifact }: { artifact: Artifact }) {
   const { t, tn } = useI18n()
+  const { path } = artifact
   const { columns, rows, totalRows } = artifact.table!
   return (
     <section>
@@ -102,6 +104,15 @@ function TableArtifact({ artifact }: { artifact: Artifact }) {
           {tn('resultados.tabela.linhas', totalRows)} · {tn('resultados.tabela.colunas', columns.length)}
         </span>
         <span className="spacer" />
+        {path && (
+          <IconButton
+            size="sm"
+            title={t('resultados.acao.juntar_no_laboratorio')}
+            onClick={() => openLab({ added: [path] })}
+          >
+            ⚗
+          </IconButton>
+        )}
       </ArtifactHead>
       <Description artifact={artifact} />
       <ResultTable columns={columns} rows={rows} />
@@ -244,6 +255,9 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
             {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
           </Tag>
         )}
+        <IconButton size="sm" title={t('resultados.acao.copiar_caminho')} onClick={() => copyPath(path)}>
+          📋
+        </IconButton>
         <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showOutput(path)}>
           📁
         </IconButton>

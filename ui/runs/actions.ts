@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
-import { api, openLab, openPath, shortPath, showInFolder, t, tellFailure, useStore } from '../shell'
-import { reloadJobs, useJobs } from './store'
+import { api, copyText, openLab, openPath, shortPath, showInFolder, t, tellFailure, useStore } from '../shell'
+import { reloadJobs } from './store'
 
 // What people do with a run and its files. Each says itself how it went.
 
@@ -29,6 +29,15 @@ export function openOutput(path: string) {
   return openPath(path, 'resultados.toast.abrir_erro')
 }
 
+/** For the parameters of cards that ask for the path of a transform or a field. */
+export async function copyPath(path: string) {
+  const answer = await copyText(path)
+  if (!answer.ok) return tellFailure('resultados.toast.copiar_erro', answer.error)
+  useStore
+    .getState()
+    .toast({ kind: 'success', title: t('resultados.toast.caminho_copiado'), message: shortPath(path) })
+}
+
 export function showOutput(path: string) {
   return showInFolder(path, 'resultados.toast.localizar_erro')
 }
@@ -53,11 +62,11 @@ export async function cancelJob(jobId: string) {
   })
 }
 
-/** Answers whether the run is gone. The request itself doesn't say: the list does. */
+/** Answers whether the run is gone, which the request itself doesn't say. */
 export async function removeJob(jobId: string): Promise<boolean> {
   await api.jobs.remove(jobId)
   await reloadJobs()
-  const removed = !useJobs.getState().jobs.some(({ id }) => id === jobId)
+  const removed = !(await api.jobs.get(jobId)).ok
   if (removed)
     useStore.getState().toast({
       kind: 'success',

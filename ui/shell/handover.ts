@@ -11,6 +11,8 @@ export interface LabRequest {
   card?: string
   /** The input files, by their absolute paths. They take the place of those in the Lab. */
   files?: string[]
+  /** Files that join those in the Lab. */
+  added?: string[]
   /** Parameters of an earlier run, by name, for the card. The others start from the card's defaults. */
   params?: Record<string, unknown>
   /** The file with the code of that run. */
@@ -23,11 +25,12 @@ export interface LabRequest {
  * and says that the files stayed behind.
  */
 export function openLab(
-  { card, files, params, codeFile }: LabRequest = {},
+  { card, files, added, params, codeFile }: LabRequest = {},
   onRefused?: (error: unknown) => void,
 ) {
   try {
     if (files) sessionStorage.setItem(PENDING_INPUTS_KEY, JSON.stringify(files))
+    if (added) sessionStorage.setItem(PENDING_ADDED_KEY, JSON.stringify(added))
     if (params) sessionStorage.setItem(PENDING_PARAMS_KEY, JSON.stringify(params))
     if (codeFile) sessionStorage.setItem(PENDING_CODE_KEY, JSON.stringify(codeFile))
   } catch (error) {
@@ -45,16 +48,21 @@ export function openLab(
 /** For the Lab: what it was opened with. All but the card is gone afterwards. */
 export function takeLabRequest({ params: { script } }: Route): LabRequest {
   const files = take(PENDING_INPUTS_KEY)
+  const added = take(PENDING_ADDED_KEY)
   const params = take(PENDING_PARAMS_KEY)
   const codeFile = take(PENDING_CODE_KEY)
   return {
     card: script || undefined,
-    files: Array.isArray(files)
-      ? files.filter((path) => typeof path === 'string' && path.trim() !== '')
-      : undefined,
+    files: pathsIn(files),
+    added: pathsIn(added),
     params: isRecord(params) ? params : undefined,
     codeFile: typeof codeFile === 'string' ? codeFile : undefined,
   }
+}
+
+function pathsIn(value: unknown): string[] | undefined {
+  if (!Array.isArray(value)) return undefined
+  return value.filter((path) => typeof path === 'string' && path.trim() !== '')
 }
 
 /** What the Viewer shows over the opened file, by absolute paths. */
@@ -112,6 +120,7 @@ const PARAM_REVISAR = 'revisar'
 const PARAM_COMPARAR = 'comparar'
 
 const PENDING_INPUTS_KEY = 'lumacrest.pendingInputs'
+const PENDING_ADDED_KEY = 'lumacrest.pendingAdded'
 const PENDING_PARAMS_KEY = 'lumacrest.pendingParams'
 const PENDING_CODE_KEY = 'lumacrest.pendingCode'
 

@@ -91,10 +91,11 @@ test('the Lab and the Viewer get what they were opened with; files and parameter
   })
   const route = () => parseRoute(location.hash)
 
-  openLab({ card: 'ligacao', files: ['/dados/a&b.tsv'], params: { semente: 7 } })
+  openLab({ card: 'ligacao', files: ['/dados/a&b.tsv'], added: ['/dados/c.csv'], params: { semente: 7 } })
   expect(takeLabRequest(route())).toEqual({
     card: 'ligacao',
     files: ['/dados/a&b.tsv'],
+    added: ['/dados/c.csv'],
     params: { semente: 7 },
   })
   expect(takeLabRequest(route())).toEqual({ card: 'ligacao' })

@@ -1,5 +1,5 @@
 import { memo, useCallback, useEffect, useState } from 'react'
-import type { ImageKind } from '../../shared/files'
+import { detectExt, ENDINGS, type ImageKind } from '../../shared/files'
 import {
   Alert,
   api,
@@ -178,7 +178,8 @@ function DocViewer({ doc, path, kind, ...props }: DocViewerProps) {
 
 function NotShowable({ doc: { path, name, kind } }: { doc: OpenDocument }) {
   const { t } = useI18n()
-  const which = kind === 'archive' ? 'compactado_' : ''
+  const isSpreadsheet = ENDINGS.spreadsheet.includes(detectExt(name))
+  const which = isSpreadsheet ? 'planilha_' : kind === 'archive' ? 'compactado_' : ''
   return (
     <Empty
       icon={iconeDoTipo(kind)}

@@ -1,8 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { MAX_PROJECT_NAME } from '../../shared/workspace'
 import { Alert, api, Button, errorMessage, Field, Modal, tellFailure, useI18n, useOneAtATime } from '../shell'
 import { createProject } from './projects'
-
-const MAX_NAME = 160
 
 /** Registers a folder as a project, under a name. */
 export function NewProjectDialog({ onClose }: { onClose: () => void }) {
@@ -91,7 +90,7 @@ export function NewProjectDialog({ onClose }: { onClose: () => void }) {
             className="input"
             // biome-ignore lint/a11y/noAutofocus: the dialog was opened to fill it in
             autoFocus
-            maxLength={MAX_NAME}
+            maxLength={MAX_PROJECT_NAME}
             value={newName}
             placeholder={t('trabalho.novo.nome_placeholder')}
             aria-invalid={(newError !== null && !name) || undefined}

@@ -1,6 +1,7 @@
 import { isAbsolute, normalize } from 'node:path'
 import type { FileFilter } from '../../../shared/files'
 import type { TextKey, TextValues } from '../../../shared/i18n'
+import { MAX_OBJECT_NAME } from '../../../shared/session'
 import { isRecord, textoDe } from '../../../shared/values'
 import { isPathInside, MAX_CAMINHO } from '../containment'
 import { paths } from '../paths'
@@ -13,7 +14,6 @@ export const MAX_CODIGO_R = 2_000_000
 /** Names in one request to install or update packages. */
 export const MAX_PACOTES = 60
 const MAX_ID = 128
-const MAX_NOME_OBJETO = 64
 const MAX_FILTROS = 20
 const MAX_EXTENSOES = 80
 const MAX_FILTER_NAME = 120
@@ -51,7 +51,7 @@ export function exigirId(valor: unknown, campo: Field): string {
 }
 
 export function exigirNomeDeObjetoR(valor: unknown, campo: Field): string {
-  const nome = exigirTexto(valor, campo, MAX_NOME_OBJETO)
+  const nome = exigirTexto(valor, campo, MAX_OBJECT_NAME)
   return RE_OBJETO_R.test(nome)
     ? nome
     : recusar('erro.ipc.nome_objeto_r_invalido', undefined, 'invalid-object-name')

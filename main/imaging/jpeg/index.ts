@@ -1,4 +1,7 @@
-/** Decodes JPEG pictures as DICOM files hold them: baseline, extended and lossless. */
+/**
+ * Decodes JPEG pictures as DICOM files hold them: baseline, extended and lossless. No library does all three, nor hands the event
+ * loop back on the way; two that do one each are the judges in the tests.
+ */
 
 import { decodeJpeg } from './decode'
 import { type FrameDecodeRequest, toRequestedBytes } from './frame-request'

@@ -1,4 +1,7 @@
-/** Decodes JPEG-LS pictures as DICOM files hold them. */
+/**
+ * Decodes JPEG-LS pictures as DICOM files hold them. The one library there is, which the tests compare with, takes longer and holds
+ * the event loop up for a whole picture.
+ */
 
 import { t } from '../../app'
 import { type FrameDecodeRequest, toRequestedBytes } from '../jpeg/frame-request'

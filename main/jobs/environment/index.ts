@@ -3,10 +3,12 @@ import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
 import type { IpcResult } from '../../../shared/result'
 import { currentHost, diskReason, envelope, Refusal, readJson, safeResolve, t } from '../../app'
+import type { VersionOf } from './libraries'
 import { softwareChangedSince, sondarPython, sondarR } from './probes'
 import { normalizarAmbiente } from './snapshot'
 
 export { compararAmbientes } from './compare'
+export { installedVersions, type VersionOf } from './libraries'
 export { normalizarAmbiente } from './snapshot'
 
 const ENVIRONMENT_FILE = 'ambiente.json'
@@ -64,15 +66,25 @@ async function recordOnce(jobDir: string, snapshot?: EnvironmentSnapshot): Promi
   return write(folder, record)
 }
 
+/** Whether R would load the same versions of the packages that a run had loaded. What nobody noted counts as the same. */
+export async function wouldLoadTheSame(jobDir: string, versionOf: VersionOf): Promise<boolean> {
+  const record = await lerAmbienteDaExecucao(jobDir)
+  const names = record?.inUse ?? record?.loaded ?? []
+  const now = await Promise.all(names.map(versionOf))
+  return names.every((name, i) => record!.pacotesR[name] === now[i])
+}
+
 /** Adds the packages that R had loaded when it ended. Of an R that was killed nobody knows them. */
 export async function recordLoadedPackages(jobDir: string): Promise<void> {
   const log = join(jobDir, PACKAGES_LOG)
   const text = await readFile(log, 'utf8').catch(() => '')
   const record = await lerAmbienteDaExecucao(jobDir)
   if (!text || !record) return
+  record.inUse = []
   const versions = text.split('\n').map((line) => line.split('\t'))
   for (const [name, version] of versions) {
     if (!name || !version) continue
+    record.inUse.push(name)
     if (!Object.hasOwn(record.pacotesR, name)) record.loaded.push(name)
     record.pacotesR[name] = version
   }

@@ -17,6 +17,7 @@ export function normalizarAmbiente(value: unknown): EnvironmentSnapshot {
     pacotesPy: packagesOf(fields.pacotesPy),
     naoConsultado: ENVIRONMENT_PARTS.filter((part) => unknown.includes(part)),
     loaded: lista(fields.loaded).map(textoDe).filter(Boolean),
+    ...(Array.isArray(fields.inUse) && { inUse: fields.inUse.map(textoDe).filter(Boolean) }),
   }
 }
 

@@ -50,7 +50,9 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL, whol
     tv_same_grid(list(volume, mask))
     inside <- which(mask$data & b0 > 0)
   }
-  name_uneven_b0(data, which(table$shell == 0 & !empty), inside)
+  if (!name_uneven_b0(data, which(table$shell == 0 & !empty), inside)) {
+    name_uneven_runs(data, replace(table$shell, empty, 0), inside)
+  }
   signals <- data[inside, , drop = FALSE]
   if (whole) {
     signals[, empty] <- 0
@@ -78,16 +80,15 @@ empty_volumes <- function(data, shell) {
 }
 
 # Runs that were joined may have been scanned with different gains, and models take that for diffusion. Their volumes without
-# diffusion tell: "which" of them there are.
+# diffusion tell: "which" of them there are. Gives whether anything was said.
 name_uneven_b0 <- function(data, which, inside) {
-  if (length(which) < 2 || length(inside) < 100) return(invisible())
-  some <- data[inside[unique(round(seq(1, length(inside), length.out = 20000)))], which, drop = FALSE]
-  ratio <- some / rowMeans(some)
+  if (length(which) < 2 || length(inside) < 100) return(FALSE)
+  ratio <- beside_mean(data, which, inside)
   level <- apply(ratio, 2, stats::median, na.rm = TRUE)
   error <- 1.25 * apply(ratio, 2, stats::mad, na.rm = TRUE) / sqrt(nrow(ratio))
   # Scanners drift by a few percent by themselves, which shows no fibres that aren't there.
   apart <- abs(outer(log(level), log(level), "-")) > max(0.04, 5 * error)
-  if (!any(apart)) return(invisible())
+  if (!any(apart)) return(FALSE)
   usual <- which.min(rowSums(apart))
   odd <- which(apart[, usual])
   change <- 100 * (level[odd] / level[usual] - 1)
@@ -97,6 +98,44 @@ name_uneven_b0 <- function(data, which, inside) {
     ". Corridas juntadas com ganhos diferentes fazem aparecer fibras e cruzamentos que não existem. Leve-as ao mesmo nível ",
     "antes de juntá-las, ou analise uma de cada vez."
   )
+  TRUE
+}
+
+# Where only one of the runs has volumes without diffusion, those that share a b value tell: from one volume on their signal has
+# another level, beside what drifts.
+name_uneven_runs <- function(data, shell, inside) {
+  volumes <- which(shell > 0)
+  if (length(volumes) < 10 || length(inside) < 100) return(invisible())
+  shell <- shell[volumes]
+  level <- numeric(length(volumes))
+  for (one in unique(shell)) {
+    level[shell == one] <- log(apply(beside_mean(data, volumes[shell == one], inside), 2, stats::median, na.rm = TRUE))
+  }
+  if (!all(is.finite(level))) return(invisible())
+  base <- cbind(outer(shell, unique(shell), "==") + 0, volumes)
+  steps <- outer(seq_along(volumes), seq_along(volumes), ">=")
+  # What a few volumes tell may be their directions.
+  enough <- apply(steps, 2, function(after) any(pmin(tapply(after, shell, sum), tapply(!after, shell, sum)) >= 3))
+  found <- vapply(which(enough), function(at) {
+    fit <- stats::lm.fit(cbind(base, steps[, at]), level)
+    c(at, utils::tail(fit$coefficients, 1), sum(fit$residuals^2))
+  }, numeric(3))
+  if (length(found) == 0) return(invisible())
+  best <- found[, which.min(found[3, ])]
+  left <- sum(stats::lm.fit(base, level)$residuals^2)
+  # Among so many places chance finds one that explains some of it.
+  if (!isTRUE(abs(best[2]) > 0.05 && best[3] < 0.5 * left)) return(invisible())
+  tv_warn_first(
+    "A partir do volume ", volumes[best[1]], ", os volumes com difusão têm ", tv_number(100 * abs(expm1(best[2])), 2), "% ",
+    if (best[2] > 0) "mais" else "menos", " sinal que os anteriores de mesmo b. Corridas juntadas com ganhos diferentes mudam a FA e fazem ",
+    "aparecer fibras que não existem. Leve-as ao mesmo nível antes de juntá-las, ou analise uma de cada vez."
+  )
+}
+
+# Of some volumes, how the voxels inside compare with their own mean: not all voxels, which takes long.
+beside_mean <- function(data, which, inside) {
+  some <- data[inside[unique(round(seq(1, length(inside), length.out = 20000)))], which, drop = FALSE]
+  some / rowMeans(some)
 }
 
 # Values of the voxels inside as a volume, 0 elsewhere; a matrix becomes a series.

@@ -65,8 +65,8 @@ tv_draw_lines_around <- function(lines) {
   on.exit(graphics::par(before))
   for (view in c("de cima", "de trás", "da direita")) {
     axes <- tv_frame_body(view, lines$points)
-    from <- pieces$from[, axes]
-    to <- pieces$to[, axes]
+    from <- pieces$from[, axes, drop = FALSE]
+    to <- pieces$to[, axes, drop = FALSE]
     graphics::segments(from[, 1], from[, 2], to[, 1], to[, 2], col = colours, lwd = 0.7)
   }
 }

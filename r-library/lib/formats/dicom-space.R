@@ -76,40 +76,34 @@ WEIGHTING <- c(SETTINGS, GRADIENTS)
 # The images' rows: a row for each place, from the lowest "along" the slices up, and a column for each volume.
 volumes_of <- function(images, along, distance) {
   upwards <- order(along)
-  level <- integer(length(along))
-  level[upwards] <- cumsum(c(TRUE, diff(along[upwards]) > 0.01 * distance))
-  counts <- tabulate(level)
-  if (min(counts) < max(counts)) {
+  images$level[upwards] <- cumsum(c(TRUE, diff(along[upwards]) > 0.01 * distance))
+  for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
+  images$acquired <- past_midnight(images$acquired)
+  check_one_series(images[upwards, ])
+  moments <- telling_moments(images)
+  whole <- whole_volumes(images, moments)
+  images <- images[whole, ]
+  order <- if (anyDuplicated(images$level)) in_volumes(images, moments) else in_one_volume(images)
+  matrix(whole[order], nrow(order))
+}
+
+in_one_volume <- function(images) {
+  kinds <- setdiff(images$kind, 0)
+  if (length(kinds) > 1) {
     tv_fail(
-      "Faltam imagens na série: de ", length(counts), " cortes, ", sum(counts < max(counts)),
-      " têm menos que as ", max(counts), " imagens dos outros. Copie a série inteira da origem; se a aquisição foi ",
-      "interrompida, retire as imagens do último volume."
+      "Faltam imagens na série: de alguns cortes há só ", tv_dicom_kinds[min(kinds)], ", de outros só ",
+      tv_dicom_kinds[max(kinds)], ". Copie a série inteira da origem e converta de novo."
     )
   }
-  if (max(counts) == 1) {
-    if (length(setdiff(images$kind, 0)) > 1) {
-      tv_fail(
-        "Faltam imagens na série: de alguns cortes há só ", tv_dicom_kinds[min(setdiff(images$kind, 0))],
-        ", de outros só ", tv_dicom_kinds[max(images$kind)], ". Copie a série inteira da origem e converta de novo."
-      )
-    }
-    return(matrix(upwards))
-  }
+  matrix(order(images$level))
+}
 
-  for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
-  in_turn <- order(images$instance, images$file, images$frame)
-  images[SETTINGS] <- lapply(images[SETTINGS], function(values) {
-    values <- match(values, unique(values[in_turn]))
-    if (length(unique(lapply(split(values, level), sort))) == 1) values else 0
-  })
-  images$acquired <- past_midnight(images$acquired)
-  # A number that some images lack would shift the others.
-  moments <- Filter(function(column) !anyNA(images[[column]]), c(MOMENTS, "instance"))
+in_volumes <- function(images, moments) {
+  images <- with_even_settings(images)
   stack <- function(columns) {
     in_order <- do.call("order", unname(images[c("level", columns, "frame")]))
-    t(matrix(in_order, max(counts)))
+    matrix(in_order, max(images$level), byrow = TRUE)
   }
-  images$level <- level
   twins <- function(moments) any_twins(images, t(order), c("level", SETS, moments, WEIGHTING))
   order <- stack(c(SETS, moments, WEIGHTING))
   by_moment <- alike_within(images, order)
@@ -131,6 +125,118 @@ volumes_of <- function(images, along, distance) {
   order[, order(colMeans(matrix(in_time[order], nrow(order)))), drop = FALSE]
 }
 
+# Settings as numbers in the order of the images, those that differ between places as 0.
+with_even_settings <- function(images) {
+  in_turn <- order(images$instance, images$file, images$frame)
+  images[SETTINGS] <- lapply(images[SETTINGS], function(values) {
+    values <- match(values, unique(values[in_turn]))
+    if (length(unique(lapply(split(values, images$level), sort))) == 1) values else 0
+  })
+  images
+}
+
+# Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro.
+check_one_series <- function(images) {
+  to_and_fro <- function(values) {
+    if (anyNA(values)) return(FALSE)
+    values <- unique(data.frame(level = images$level, value = match(values, unique(values))))
+    !anyDuplicated(values$level) && length(rle(values$value)$lengths) > length(unique(values$value))
+  }
+  fields <- list(
+    `Series Number (0020,0011)` = images$seriesNumber, `Echo Time (0018,0081)` = images$echoTime,
+    `Diffusion b-value (0018,9087)` = images$b,
+    # Where nothing else differs, both series count their images from 1.
+    `Acquisition Time (0008,0032)` = stats::ave(seq_along(images$level), images$instance, FUN = seq_along)
+  )
+  telling <- names(Filter(to_and_fro, fields))
+  if (length(telling)) {
+    tv_fail(
+      "São séries diferentes com o mesmo identificador, e os cortes de uma ficam entre os da outra. Separe os arquivos em pastas ",
+      "pelo campo ", telling[1], " e converta uma de cada vez."
+    )
+  }
+}
+
+# What tells when images were taken. A number that some of them lack would shift the others, and numbers that follow neither the
+# volumes nor the slices were given at random.
+telling_moments <- function(images) {
+  alike <- do.call(paste, with_even_settings(images)[c(SETS, WEIGHTING)])
+  Filter(function(column) {
+    numbers <- images[[column]]
+    if (anyNA(numbers)) return(FALSE)
+    !column %in% c("acquisition", "instance") || all(mapply(in_some_order, split(numbers, alike), split(images$level, alike)))
+  }, c(MOMENTS, "instance"))
+}
+
+in_some_order <- function(numbers, level) {
+  one_after_another <- function(groups) {
+    ends <- vapply(split(numbers, groups), range, c(0, 0))
+    ends <- ends[, order(ends[1, ], ends[2, ]), drop = FALSE]
+    all(ends[1, -1] >= ends[2, -ncol(ends)])
+  }
+  volume <- stats::ave(numbers, level, FUN = function(own) rank(own, ties.method = "first"))
+  one_after_another(volume) || one_after_another(level)
+}
+
+# The rows of the images that make up whole volumes: where some places have more images than others, without those that are too
+# many.
+whole_volumes <- function(images, moments) {
+  kept <- seq_len(nrow(images))
+  places <- max(images$level)
+  in_time <- do.call("order", unname(images[c(moments, "frame")]))
+  moment <- do.call(paste, images[in_time, c(moments, "frame"), drop = FALSE])
+  time <- match(moment, unique(moment))[order(in_time)]
+  # First within what the files call one volume, then among all volumes of a kind.
+  for (columns in list(c(SETS, "temporalPosition", GRADIENTS), SETS)) {
+    if (length(unique(tabulate(images$level[kept]))) == 1) break
+    for (some in split(kept, do.call(paste, images[kept, columns]))) {
+      least <- min(tabulate(images$level[some], places))
+      if (least != 1 && !identical(columns, SETS)) next
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places)])
+    }
+  }
+  kept
+}
+
+# Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
+# volume that was cut short.
+too_many <- function(level, time, places) {
+  counts <- tabulate(level, places)
+  least <- min(counts)
+  most <- max(counts)
+  if (least == most) return(integer(0))
+  in_turn <- order(level, time)
+  volume <- sequence(counts)
+  times <- matrix(NA_real_, places, most)
+  times[cbind(level[in_turn], volume)] <- time[in_turn]
+  more <- sum(counts > least)
+  if (most == least + 1 && is_cut_short(times)) {
+    tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
+    return(in_turn[volume > least])
+  }
+  if (least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
+    tv_fail(
+      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos que as ", most,
+      " imagens dos outros. Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
+    )
+  }
+  tv_warn(tv_counted(more, "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar.")
+  in_turn[volume < counts[level[in_turn]]]
+}
+
+# Whether the last of some volumes lacks places because it ended early. "times" has a row for each place and a column for each
+# volume, and all pass the places in the same order.
+is_cut_short <- function(times) {
+  last <- ncol(times)
+  steps <- times[, -1, drop = FALSE] - times[, -last, drop = FALSE]
+  usual <- stats::median(steps, na.rm = TRUE)
+  begun <- !is.na(times[, last])
+  all(abs(steps - usual) < usual / 2, na.rm = TRUE) &&
+    all(apply(times, 2, max, na.rm = TRUE)[-last] < apply(times, 2, min, na.rm = TRUE)[-1]) &&
+    # Beside a single volume, slices that don't come first, or only one, were rather measured again.
+    (last > 2 || sum(begun) > 1 && max(times[begun, 1]) <= min(times[!begun, 1]))
+}
+
 # Times of day, of which those after midnight follow the others.
 past_midnight <- function(times) {
   if (anyNA(times) || diff(range(times)) < 120000) return(times)
@@ -150,12 +256,12 @@ any_twins <- function(images, order, columns) {
   values <- as.matrix(images[order, columns])
   values[is.na(values)] <- -1
   last <- nrow(values)
-  any(rowSums(values[-1, ] != values[-last, ]) == 0 & diff(images$file[order]) != 0)
+  any(rowSums(values[-1, , drop = FALSE] != values[-last, , drop = FALSE]) == 0 & diff(images$file[order]) != 0)
 }
 
 # Whether a time that only some images tell goes against their order.
 any_earlier <- function(images, order) {
-  set <- interaction(images[order[1, ], SETS], drop = TRUE)
+  set <- do.call(paste, images[order[1, ], SETS])
   some <- Filter(function(column) anyNA(images[[column]]), MOMENTS)
   any(vapply(some, function(column) {
     times <- matrix(images[[column]][order], nrow(order))
@@ -177,8 +283,19 @@ check_moments <- function(moments, order) {
 }
 
 tell_volumes <- function(images, order) {
-  if (length(unique(images$echoTime)) > 1) {
-    tv_warn("A série tem vários tempos de eco; as imagens de cada um vêm em volumes seguidos.")
+  volumes <- images[order[1, ], ]
+  separately <- function(field) {
+    if (length(unique(images$file)) == 1) {
+      return("Para analisá-los em separado, peça a série com um arquivo por imagem: aqui todos estão no mesmo arquivo.")
+    }
+    paste0("Para analisá-los em separado, ponha os arquivos DICOM em pastas pelo campo ", field, " e converta uma de cada vez.")
+  }
+  echoes <- sort(unique(volumes$echoTime))
+  if (length(echoes) > 1) {
+    tv_warn(
+      "A série tem vários tempos de eco (", tv_enumeration(tv_number(echoes)), " ms), em volumes seguidos. ",
+      separately("Echo Time (0018,0081)")
+    )
   }
   kinds <- rle(names_of(images, order))
   if (length(kinds$values) > 1) {
@@ -187,8 +304,13 @@ tell_volumes <- function(images, order) {
     names <- kinds$values
     tv_warn(
       "A série junta imagens de tipos diferentes, em volumes seguidos: ",
-      paste0(names, " (", ifelse(first == last, first, paste(first, "a", last)), ")", collapse = ", "),
-      ". Separe-os antes de uma análise."
+      paste0(names, " (", ifelse(first == last, first, paste(first, "a", last)), ")", collapse = ", "), ". ",
+      # Two kinds may share what the common field says.
+      separately(if (nrow(unique(volumes[c("type", "kind")])) == length(unique(volumes$type))) {
+        "Image Type (0008,0008)"
+      } else {
+        "Complex Image Component (0008,9208), ou Raw Data Type (0043,102F) em aparelhos da GE,"
+      })
     )
   }
 }
@@ -226,7 +348,9 @@ check_alike <- function(images) {
 check_steps <- function(positions, origin, step, normal) {
   count <- nrow(positions)
   expected <- outer(seq_len(count) - 1, step) + rep(origin, each = count)
-  if (max(abs(positions - expected)) <= 0.1 * sqrt(sum(step^2))) return(invisible())
+  # Some programs round to 0.1 mm, which both ends and what lies between them may miss by half.
+  rounded <- all(abs(10 * positions - round(10 * positions)) < 1e-6)
+  if (max(abs(positions - expected)) <= max(0.1 * sqrt(sum(step^2)), 0.1001 * rounded)) return(invisible())
   gaps <- diff(as.vector(positions %*% normal))
   usual <- stats::median(gaps)
   missing <- gaps / usual - 1

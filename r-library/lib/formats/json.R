@@ -78,7 +78,7 @@ with_directions <- function(value) {
 
 tv_read_json <- function(path) {
   tryCatch(
-    tv_from_json(readLines(path, encoding = "UTF-8", warn = FALSE)),
+    tv_from_json(tv_read_lines(path, encoding = "UTF-8", warn = FALSE)),
     error = function(e) tv_fail(
       "Não consegui ler “", basename(path), "” como JSON. Confira se o arquivo está completo."
     )

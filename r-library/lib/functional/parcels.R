@@ -77,17 +77,17 @@ tv_region_courses <- function(series, map) {
   vapply(members, function(some) rowMeans(series$data[, some, drop = FALSE]), numeric(nrow(series$data)))
 }
 
-# The same from a series' file, read volume by volume, so that many series don't fill the memory. The labels are 1, 2…
-tv_read_regions <- function(path, map) {
+# The same from a series' file, read volume by volume, so that many series don't fill the memory. The labels are 1, 2… Behind the
+# regions come single voxels, the places "also" in the volume.
+tv_read_regions <- function(path, map, also = integer(0)) {
   volume <- tv_read_nifti(path, data = FALSE)
   inside <- which(map > 0)
   labels <- map[inside]
   size <- tabulate(labels)
-  courses <- matrix(0, volume$volumes, length(size))
+  courses <- matrix(0, volume$volumes, length(size) + length(also))
   tv_each_volume(volume, function(values, i) {
-    values <- values[inside]
     values[!is.finite(values)] <- 0
-    courses[i, ] <<- rowsum(values, labels) / size
+    courses[i, ] <<- c(rowsum(values[inside], labels) / size, values[also])
   })
   courses
 }

@@ -120,6 +120,29 @@ tv_read_volume_table <- function(path, volumes) {
   table
 }
 
+# The table that the preparation left beside a series, as a path; NULL without one that has one of the "columns". One that names
+# nobody belongs to the only volume in the folder.
+tv_volume_table_beside <- function(path, volumes, columns = "volume") {
+  files <- setdiff(list.files(dirname(path), full.names = TRUE), path)
+  tables <- grep("\\.(csv|tsv)$", files, value = TRUE, ignore.case = TRUE)
+  alone <- !any(grepl("\\.(nii|hdr)(\\.gz)?$", setdiff(basename(files), basename(path)), ignore.case = TRUE))
+  keys <- function(paths) do.call(rbind, lapply(tv_bids_entities(paths)[c("sub", "ses", "task", "run")], tv_person_keys))
+  if (length(tables)) same <- keys(tables) == as.vector(keys(path))
+  for (i in seq_along(tables)) {
+    if (any(!same[, i], na.rm = TRUE) || !alone && !isTRUE(same["sub", i])) next
+    table <- tryCatch(tv_read_table(tables[i]), error = function(problem) NULL)
+    if (NROW(table) == volumes && any(columns %in% names(table))) return(tables[i])
+  }
+  NULL
+}
+
+# The volumes' numbers from 1: those of the table, where a series from which volumes were removed has gaps.
+tv_volume_places <- function(table, count) {
+  told <- table[["volume"]]
+  if (!is.numeric(told) || anyNA(told) || any(told != round(told)) || any(diff(told) < 1)) return(seq_len(count))
+  if (told[1] == 0) told + 1 else told
+}
+
 # What realignment programs write: numbers between blanks, without a line of names. NULL for any other file. FSL's .par
 # files begin with the turns, SPM's with the shifts.
 bare_numbers <- function(path) {

@@ -61,9 +61,11 @@ tv_series_part <- function(series, which) {
 # Values of the mask's voxels as an array x, y, z, with 0 elsewhere.
 tv_series_map <- function(series, values) replace(array(0, series$volume$dim), series$inside, values)
 
-# Writes a series as an output of the run, on its own grid.
+# Writes a series as an output of the run, on its own grid. Behind the "note" its header says when volumes are missing, now or
+# before.
 tv_save_series <- function(title, series, file, description = NULL, note = title) {
   series$volume["tr"] <- list(in_seconds(series$volume$tr))
+  if (nrow(series$data) < series$volume$volumes || tv_lacks_volumes(series$volume)) note <- paste0(note, LACKING)
   i <- 0
   following <- function() {
     i <<- i + 1
@@ -73,6 +75,24 @@ tv_save_series <- function(title, series, file, description = NULL, note = title
     title, following, file, series$volume, type = "float32", description = description,
     sizes = c(series$volume$dim, nrow(series$data)), note = note
   )
+}
+
+# Whether volumes were removed from a series, as its header says: what is left doesn't follow at even times.
+tv_lacks_volumes <- function(volume) grepl(LACKING, c(volume$header$description, "")[1], fixed = TRUE)
+
+LACKING <- "; faltam volumes"
+
+# Whether a header's words tell what was taken from a series, so that they have to stay with it.
+tv_tells_cleaning <- function(words) grepl(paste0("restam \\d+ de \\d+ graus|", LACKING), words)
+
+# The band to which a series can be filtered: none where volumes are missing, which is said first.
+tv_possible_band <- function(volume, band) {
+  if (is.null(band) || !tv_lacks_volumes(volume)) return(band)
+  tv_warn_first(
+    "De “", basename(volume$path), "” foram retirados volumes, e um filtro de frequências precisa de todos: a série foi medida sem ",
+    "filtro. Para filtrá-la, prepare-a de novo sem retirar os volumes censurados."
+  )
+  NULL
 }
 
 # The time between volumes in seconds: the parameter "tr", or the header's when that is 0. NULL when neither says it.

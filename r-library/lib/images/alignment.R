@@ -41,8 +41,8 @@ tv_align <- function(kind) {
       function(share) tv_progress(75 + 12 * share)
     )
     tv_progress(87, "Gravando")
-    tv_save_nifti(
-      "Volume alinhado", moved$data, tv_derived_name(moving$path, "alinhado", reference$path), reference,
+    tv_save_moved(
+      "Volume alinhado", moved$data, tv_derived_name(moving$path, "alinhado", reference$path), reference, moving,
       type = if (is.double(moved$data)) "float32"
     )
   }

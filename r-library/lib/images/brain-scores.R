@@ -249,15 +249,17 @@ show_prepared <- function(scans, brains, grids) {
 }
 
 # How groups of people differ in a number that each scan has, compared with the group that is the control by its name. Several
-# scans of a person count once, as their mean. Gives a function that draws the groups, for after what answers first.
-tv_compare_people <- function(values, scans, title, unit) {
+# scans of a person count once, as their mean. With "same_age" the groups are compared as if all were of one age. Gives a function
+# that draws the groups, for after what answers first; its attribute "told" says how ages were dealt with.
+tv_compare_people <- function(values, scans, title, unit, same_age = FALSE) {
   if (is.null(tv_param("coluna_grupo"))) return(function() NULL)
   known <- is.finite(values) & !is.na(scans$group)
   person <- paste(scans$person, scans$group)[known]
   first <- !duplicated(person)
-  groups <- if (any(known)) {
-    tv_split_groups(stats::ave(values[known], person)[first], scans$group[known][first], tv_param("coluna_grupo"))
+  in_groups <- function(numbers) {
+    if (any(known)) tv_split_groups(stats::ave(numbers[known], person)[first], scans$group[known][first], tv_param("coluna_grupo"))
   }
+  groups <- in_groups(values)
   single <- names(groups)[lengths(groups) == 1]
   groups <- groups[lengths(groups) > 1]
   if (length(groups) < 2) {
@@ -266,11 +268,20 @@ tv_compare_people <- function(values, scans, title, unit) {
   }
   if (length(single)) tv_warn("Fora da comparação, por terem uma só pessoa medida: ", tv_listed(single), ".")
   reference <- tv_reference_level(names(groups))
+  difference <- function(name) difference_of_means(groups[[name]], groups[[reference]])
+  told <- NULL
+  if (same_age) {
+    adjusted <- at_one_age(groups, in_groups(scans$age)[names(groups)], reference)
+    if (is.null(adjusted)) return(function() NULL)
+    groups <- adjusted$groups
+    difference <- adjusted$difference
+    told <- adjusted$told
+  }
   control <- groups[[reference]]
   numbers <- vapply(names(groups), function(name) {
     own <- groups[[name]]
     against <- if (name == reference) rep(NA_real_, 6) else c(
-      difference_of_means(own, control), tv_auc(c(own, control), rep(c(TRUE, FALSE), c(length(own), length(control))))
+      difference(name), tv_auc(c(own, control), rep(c(TRUE, FALSE), c(length(own), length(control))))
     )
     c(length(own), stats::median(own), mean(own), stats::sd(own), against)
   }, numeric(10))
@@ -278,22 +289,65 @@ tv_compare_people <- function(values, scans, title, unit) {
   if (length(groups) == 2) {
     other <- setdiff(names(groups), reference)
     interval <- function(rows) tv_interval(stats::setNames(numbers[rows, other], c("low", "high")))
-    told <- function(rows, ...) paste(c(paste0(...), interval(rows)), collapse = "; ")
-    tv_metric("Diferença entre os grupos", numbers[5, other], apart, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
-    tv_metric("AUC entre os grupos", numbers[8, other], NULL, told(9:10, "“", other, "” contra “", reference, "”: 0,5 é o acaso, 1 separa todos"))
+    explain <- function(rows, ...) paste(c(paste0(...), interval(rows)), collapse = "; ")
+    tv_metric(
+      "Diferença entre os grupos", numbers[5, other], apart,
+      explain(6:7, "Média de “", other, "” menos a de “", reference, "”", if (same_age) ", na mesma idade")
+    )
+    tv_metric("AUC entre os grupos", numbers[8, other], NULL, explain(9:10, "“", other, "” contra “", reference, "”: 0,5 é o acaso, 1 separa todos"))
   }
-  function() {
+  structure(function() {
     tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
     table <- data.frame(names(groups), t(numbers), row.names = NULL)
     names(table) <- c(
       "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", apart, ")"),
       "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
     )
-    tv_table(
-      paste(title, "em cada grupo"), table,
-      paste0("A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso.")
+    tv_table(paste(title, "em cada grupo"), table, paste(c(told, paste0(
+      "A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso."
+    )), collapse = " "))
+  }, told = told)
+}
+
+# Networks call the young older and the old younger than they are, so that groups of unlike ages always differ. One model of the
+# numbers by age and group tells both apart. Gives the groups as they would be at the mean age, and a function that gives how far a
+# group lies from the reference, with its interval. NULL, which is said, where ages can't be told apart from groups.
+at_one_age <- function(groups, ages, reference) {
+  within <- range(ages[[reference]])
+  apart <- vapply(ages, function(own) max(own) < within[1] || min(own) > within[2], NA)
+  if (any(apart)) {
+    tv_warn(
+      "Sem comparação com “", reference, "”, por não terem nenhuma idade em comum: ", tv_listed(names(groups)[apart]),
+      ". A diferença seria a da idade."
     )
   }
+  groups <- groups[!apart]
+  ages <- ages[!apart]
+  count <- sum(lengths(groups))
+  if (length(groups) < 2) return(NULL)
+  if (count < 10) {
+    tv_warn("Não comparei grupos: só ", count, " pessoas deles têm idade, e são precisas 10 para separar o grupo da idade.")
+    return(NULL)
+  }
+  others <- setdiff(names(groups), reference)
+  middle <- mean(unlist(ages))
+  age <- unlist(ages, use.names = FALSE) - middle
+  design <- cbind(1, age, outer(rep(names(groups), lengths(groups)), others, "==") + 0)
+  fit <- stats::lm.fit(design, unlist(groups, use.names = FALSE))
+  slope <- if (is.na(fit$coefficients[2])) 0 else fit$coefficients[[2]]
+  freedom <- fit$df.residual
+  spread <- sqrt(sum(fit$residuals^2) / freedom * diag(chol2inv(fit$qr$qr, fit$rank)))
+  list(
+    groups = Map(function(values, own) values - slope * (own - middle), groups, ages),
+    difference = function(name) {
+      at <- match(2 + match(name, others), fit$qr$pivot)
+      fit$coefficients[[2 + match(name, others)]] + c(0, -1, 1) * stats::qt(0.975, freedom) * spread[at]
+    },
+    told = paste0(
+      "Os grupos são comparados na mesma idade, de ", tv_number(middle), " anos: a diferença e o intervalo vêm de um modelo por idade e ",
+      "grupo, porque a rede faz os jovens mais velhos e os velhos mais jovens do que são."
+    )
+  )
 }
 
 # Welch's interval.

@@ -51,6 +51,14 @@ tv_otsu <- function(values, bars = 512) {
   mean(counts$edges[best + 1])
 }
 
+# Whether finite values are Hounsfield units, as in CT: much air about -1000, much soft tissue about 0, and little between both.
+tv_in_hounsfield <- function(values) {
+  # Outside a mask there may be nothing but zeros.
+  values <- values[values != 0]
+  share <- function(from, to) mean(values > from & values < to)
+  length(values) > 0 && mean(values < -900) > 0.02 && share(-150, 150) > max(0.02, 2 * share(-800, -200))
+}
+
 # The intensity below which a voxel counts as background: a tenth of the 98th percentile of what is not empty.
 tv_background_limit <- function(values) {
   tv_describe(values[values > 0], 0.98)[["q98"]] / 10

@@ -193,6 +193,8 @@ write_on_slice <- function(frame, axis, caption) {
 
 # A line around each label, as thick in large volumes as in small ones.
 draw_outlines <- function(labels, frame, colours) {
+  # Across a single slice there is no room for one.
+  if (min(dim(labels)) < 2) return(invisible())
   upwards <- t(labels)[, rev(seq_len(nrow(labels)))]
   middles <- function(from, to, n) from + (seq_len(n) - 0.5) / n * (to - from)
   x <- middles(frame[1], frame[3], nrow(upwards))

@@ -92,6 +92,16 @@ tv_read_transform <- function(path, part = FALSE) {
   tv_check_transform(matrix(numbers, 4, byrow = TRUE), paste0("A matriz de “", name, "”"))
 }
 
+# Which end of a transform a volume is, by the names in the transform's file: "movel", from which it leads, or "referencia". NA where
+# the names don't tell.
+tv_end_of <- function(path, volume) {
+  content <- tv_read_json(gsub("^\"|\"$", "", path))
+  plain <- function(name) tolower(sub("(\\.nii)?(\\.gz)?$", "", basename(paste(name, collapse = ""))))
+  ends <- c(movel = plain(content$movel), referencia = plain(content$referencia))
+  own <- names(ends)[ends == plain(volume)]
+  if (length(own) == 1) own else NA_character_
+}
+
 # Stops unless a matrix can move a volume and be undone. "name" begins the sentence.
 tv_check_transform <- function(matrix, name = "A matriz") {
   if (!all(is.finite(matrix)) || max(abs(matrix[4, ] - c(0, 0, 0, 1))) > 1e-6) {

@@ -13,6 +13,7 @@ tv_validate_network <- function(dimensions, varied = FALSE) {
       tv_listed(people$names, 6), ". Escolha só os volumes de dois diagnósticos, ou outra coluna."
     )
   }
+  tv_warn_of_scanners(people)
   fold <- tv_diagnosis_folds(people$class)
   size <- tv_param("tamanho")
   side <- tv_learning_side(people$files)

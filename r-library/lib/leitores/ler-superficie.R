@@ -17,7 +17,7 @@ with_shape <- function(map, path) {
     # A label lists only its own vertices.
     map <- tv_read_surface(path, nrow(surface$vertices))
     if (length(map$maps[[1]]$values) != nrow(surface$vertices)) next
-    tv_warn("“", basename(path), "” é um mapa; aparece sobre a superfície “", basename(file), "”.")
+    surface$shape <- basename(file)
     surface$maps <- c(map$maps, surface$maps)
     return(surface)
   }
@@ -40,6 +40,7 @@ tv_reader("leitor de superfícies", function(path, options) {
   if (length(surface$maps) == 0) files <- NULL
   list(
     kind = "surface", file = tv_write_mesh(surface, files = files),
-    format = if (surface$format == "gifti") "GIFTI" else "FreeSurfer"
+    format = if (surface$format == "gifti") "GIFTI" else "FreeSurfer",
+    meta = if (!is.null(surface$shape)) list(mapa = base, superficie = surface$shape)
   )
 })

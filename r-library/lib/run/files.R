@@ -74,6 +74,14 @@ table_text <- function(data, ...) {
   if (l10n_info()[["UTF-8"]]) bytes else iconv(list(bytes), "", "UTF-8", toRaw = TRUE)[[1]]
 }
 
+# The lines of a text. A person's profile may say that their own files are in another encoding, which R's functions then expect
+# of all.
+tv_read_lines <- function(path, ...) {
+  con <- file(path, "rt", encoding = "native.enc")
+  on.exit(close(con))
+  readLines(con, ...)
+}
+
 # A gzip file ends with the size of its content, in 32 bits.
 unpacked_size <- function(path) {
   size <- file.size(path)

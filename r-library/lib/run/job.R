@@ -164,7 +164,7 @@ input_of_job <- function() {
   path <- Sys.getenv("TV_INPUT")
   if (nzchar(path) && file.exists(path)) {
     given <- new.env(parent = baseenv())
-    eval(parse(path, encoding = "UTF-8", keep.source = FALSE), given)
+    eval(parse(text = tv_read_lines(path, warn = FALSE), encoding = "UTF-8", keep.source = FALSE), given)
     return(given$.tv_input)
   }
   script <- tv_script()

@@ -21,7 +21,7 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   # makes their training twice as fast.
   Sys.setenv(MALLOC_ARENA_MAX = 1, MALLOC_MMAP_THRESHOLD_ = 2^25, MALLOC_TRIM_THRESHOLD_ = 2^40)
   # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
-  lines <- pipe(tv_shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r")
+  lines <- pipe(tv_shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r", encoding = "native.enc")
   # Closing waits for the program: it is over, or has been interrupted together with this run.
   on.exit({
     close(lines)

@@ -132,8 +132,9 @@ tv_design_matrix <- function(data, chosen) {
 }
 
 # Whose each file is and what the participants' table says that they have: list(files, those with a diagnosis; person, a
-# factor; class, a number for each of its levels; names, those of the classes; column). "column" is the diagnosis's; without
-# one it is the first that sorts the participants into 2 to 6 categories. "id" is the column that identifies them.
+# factor; class, a number for each of its levels; names, those of the classes; column; data, the table's first row of each
+# person). "column" is the diagnosis's; without one it is the first that sorts the participants into 2 to 6 categories. "id" is
+# the column that identifies them.
 tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
   people <- tv_participants(files, id, shared = TRUE)
   column <- if (is.null(column)) tv_first_categories(people) else tv_columns(people$data, chosen = column)
@@ -150,8 +151,9 @@ tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
       "“", changed[1], "” tem mais de um diagnóstico na tabela. Escolha só os arquivos de uma visita de cada participante."
     )
   }
-  groups <- tv_diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
-  list(files = files[told], person = person, class = groups$class, names = groups$names, column = column)
+  data <- people$data[told, , drop = FALSE][first, , drop = FALSE]
+  groups <- tv_diagnoses(data, column)
+  list(files = files[told], person = person, class = groups$class, names = groups$names, column = column, data = data)
 }
 
 # The diagnosis of each participant as a number, and the names. Of two, the patients come second.
@@ -368,8 +370,9 @@ tv_shuffled_p <- function(observed, shuffled) {
 }
 
 # The sentences on what tv_measure_predictions() found for a classifier, and on what shuffled diagnoses say of it. "nothing"
-# ends the one for a finding that chance explains.
-tv_told_predictions <- function(found, people, model, shuffled, nothing) {
+# ends the one for a finding that chance explains. "unlike" tells whether the groups differ in more than the diagnosis, as
+# tv_warn_of_unlike_groups() found.
+tv_told_predictions <- function(found, people, model, shuffled, nothing, unlike) {
   right <- tapply(found$predicted == people$class, people$class, mean)
   name <- c(
     ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear", floresta_aleatoria = "floresta aleatória"
@@ -378,20 +381,22 @@ tv_told_predictions <- function(found, people, model, shuffled, nothing) {
     "Entre participantes que não viu, o modelo (", name, ") acertou ",
     tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", people$names)), ": acurácia balanceada de ",
     tv_number(100 * found$accuracy, 2), "%, quando o acaso dá ", tv_number(100 / length(people$names)), "%. ",
-    told_by_shuffles(found$accuracy, shuffled, nothing)
+    told_by_shuffles(found$accuracy, shuffled, nothing, unlike)
   )
 }
 
-told_by_shuffles <- function(observed, shuffled, nothing) {
+told_by_shuffles <- function(observed, shuffled, nothing, unlike) {
   if (!length(shuffled)) return("Sem o teste de permutação não se sabe se isso passa do acaso.")
   p <- tv_shuffled_p(observed, shuffled)
   paste0(
     "Com os diagnósticos embaralhados, ", sum(shuffled >= observed - 1e-9), " de ", length(shuffled),
     " treinos acertaram tanto (", tv_p(p), "). ",
-    if (p < 0.05) {
-      "O achado se sustenta neste grupo; falta confirmá-lo em outro."
-    } else {
+    if (p >= 0.05) {
       paste0("O achado não se distingue do acaso: ", nothing, ".")
+    } else if (unlike) {
+      "O acerto passa do acaso, mas pode vir do que os grupos têm de diferente além do diagnóstico: leia os avisos acima."
+    } else {
+      "O achado se sustenta neste grupo; falta confirmá-lo em outro."
     }
   )
 }

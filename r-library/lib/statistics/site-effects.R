@@ -73,10 +73,9 @@ tv_fit_site_effects <- function(measures, site, preserved = NULL, method = "comb
     fit$scale[columns] <<- found$scale
     fit$slopes[, columns] <<- found$coefficients[-seq_along(weights), , drop = FALSE]
     if (method == "longcombat") fit$ratio[columns] <<- found$ratio
-    # A site's residuals add up to nothing, so these are the mean and variance of its standardised values.
-    n <- tabulate(site[rows], length(weights))
+    # The mean and variance of a site's standardised values.
     shift <- t((t(by_site) - fit$level[columns]) / found$scale)
-    spread <- t(t(rowsum(found$residuals^2, as.integer(site[rows]))) / found$scale^2) / (n - 1)
+    spread <- t(t(rowsum(found$residuals^2, as.integer(site[rows]))) / found$scale^2) / free_by_site(found, site[rows])
     fit$shift[, columns] <<- shift
     fit$spread[, columns] <<- spread
     NULL
@@ -152,6 +151,12 @@ towards_the_others <- function(shift, spread, n) {
   new
 }
 
+# How many free values a site's residuals hold. They add up to nothing, which takes one; where people have levels of their own,
+# these take up a part of each, or changes within people would pass for too small and be stretched.
+free_by_site <- function(found, site) {
+  if (is.null(found$free)) tabulate(site, nlevels(site)) - 1 else rowsum(found$free, as.integer(site))
+}
+
 # ComBat divides the pooled variance by n. A column that the ones before it determine gets no slope.
 least_squares <- function(values, design) {
   found <- qr(design)
@@ -187,11 +192,12 @@ person_levels <- function(values, design, person) {
   }
   ratio <- root_of(slope, ncol(values), function(ratio) colSums(log1p(outer(size, ratio))) + df * log(error(ratio)))
 
-  residuals <- rest - u %*% (along * (1 - 1 / (1 + outer(size, ratio))))
+  taken <- 1 - 1 / (1 + outer(size, ratio))
+  residuals <- rest - u %*% (along * taken)
   levels <- t(t(crossprod(own, residuals)) * ratio)
   list(
     coefficients = least_squares(values - own %*% levels - residuals, design)$coefficients, residuals = residuals,
-    scale = sqrt(error(ratio) / df), ratio = ratio
+    scale = sqrt(error(ratio) / df), ratio = ratio, free = 1 - rowSums(q^2) - u^2 %*% taken
   )
 }
 

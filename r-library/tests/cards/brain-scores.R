@@ -62,11 +62,21 @@ expected <- t(vapply(1:13, function(i) {
 }, c(0, 0)))
 expect_near(found$`Idade cerebral (anos)`, expected[, 1])
 expect_near(found$`Diferença de idade corrigida (anos)`[-3], expected[-3, 2], 1e-5)
+# Groups are compared at the same age, whatever was corrected.
 groups <- table_named(results, "Diferença de idade corrigida em cada grupo")
-of <- function(rows) expected[rows, 2]
-welch <- stats::t.test(of(c(2, 4, 6, 8, 10, 12)), of(c(1, 5, 7, 9, 11)))
-expect_near(unlist(groups[2, 6:8]), c(-diff(welch$estimate), welch$conf.int), 1e-5)
+of_people <- data.frame(gap = expected[, 1] - all$age, age = all$age, group = c("controle", "paciente")[2 - all$person %% 2])[c(1:2, 4:12), ]
+model <- stats::lm(gap ~ age + group, of_people)
+expect_near(unlist(groups[2, 6:8]), c(stats::coef(model)[[3]], stats::confint(model)[3, ]), 1e-5)
+stopifnot(grepl("mesma idade, de", text_named(results)))
 stopifnot(warned("1 volume não tem em “idade” uma idade"), !warned("parecem estar"), groups$Pessoas == c(5, 6))
+# Groups that share no age can't be compared, nor few people.
+young <- at("jovens.tsv")
+for (grupo in list(ifelse(rank(age) > 6, "b", "a"), rep(c("a", "b"), 6))) {
+  ages <- data.frame(participant_id = people, idade = if (grupo[2] == "b") replace(age, 1:3, 999) else age, grupo)
+  utils::write.table(ages, young, sep = "\t", quote = FALSE, row.names = FALSE)
+  results <- age_of(files, coluna_grupo = "grupo", arquivo_tabela = young)
+  stopifnot(!any(grepl("entre os grupos", names(results$metrics))), warned("nenhuma idade em comum|só 9 pessoas"))
+}
 # One high score makes all of them months, which the people's ages contradict.
 invisible(age_of(files[order(-score)[1:2]], coluna_idade = "anos", coluna_grupo = "grupo"))
 stopifnot(!warned("não tem a coluna"), warned("Não comparei grupos"), warned("parecem estar em anos"))

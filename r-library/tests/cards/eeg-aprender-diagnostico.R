@@ -39,7 +39,7 @@ stopifnot(
   results$metrics$Participantes == 20, results$metrics$Registros == 21,
   any(grepl("modos diferentes (site): “Norte” vale para 10 de 10 em controle e 0 de 10 em paciente", tv_warnings(), fixed = TRUE)),
   # A weaker rhythm is a smaller signal, as another gain would make it.
-  any(grepl("diferem no tamanho do sinal", tv_warnings())), grepl("leia os avisos", text_named(results)),
+  any(grepl("diferem no tamanho do sinal", tv_warnings())), grepl("leia os avisos", text_named(results)), !grepl("se sustenta", text_named(results)),
   sum(table_named(results, "Previsão por participante")$Registros) == 21
 )
 # Groups without a difference are not told apart, also from a recording on; a person's stay in one fold.

@@ -2,6 +2,9 @@ source("support/run.R")
 source("support/python.R")
 options(mc.cores = 1)
 
+folder <- tempfile("aprender-")
+dir.create(folder)
+
 # The example: in patients the right front leaves the left one.
 people <- tv_read_table(existing("coorte/participants.tsv"))
 files <- file.path("coorte", paste0(people$participant_id, "_task-repouso_bold.nii.gz"))
@@ -17,10 +20,21 @@ in_front <- at(strongest[["Região A"]], 2) > 0 & at(strongest[["Região B"]], 2
 across <- at(strongest[["Região A"]], 1) * at(strongest[["Região B"]], 1) < 0
 stopifnot(in_front, across, strongest[["Diferença (desvios-padrão)"]] < 0)
 
+# Nobody moved more there. Where the patients' series have more noise, that may be what the model found.
+stopifnot(grepl("O achado se sustenta", text_named(results)), !grepl("diferem", text_named(results)))
+set.seed(1)
+noisy <- vapply(vapply(files, existing, ""), function(file) {
+  series <- tv_read_nifti(file)
+  inside <- series$data > 0.3 * max(series$data)
+  noise <- if (grepl(paste(people$participant_id[people$diagnostico == "paciente"], collapse = "|"), file)) 0.02 else 0
+  series$data <- series$data + inside * stats::rnorm(length(inside), 0, noise * mean(series$data[inside]))
+  tv_write_nifti(series$data, file.path(folder, basename(file)), series, type = "float32")
+}, "")
+told <- text_named(learn(noisy, coluna_rotulo = "diagnostico", arquivo_tabela = existing("coorte/participants.tsv")))
+stopifnot(grepl("^Os grupos já diferem em quanto o sinal salta.*compare pessoas que se moveram", told), !grepl("se sustenta", told))
+
 # scikit-learn comes to the same scores from the same connections, also for three unequal diagnoses and when a person has
 # two series.
-folder <- tempfile("aprender-")
-dir.create(folder)
 keep <- function(results, name) {
   tables <- c(people = "Previsão por participante", features = "Conectividade por participante")
   for (i in 1:2) {

@@ -88,6 +88,26 @@ gaps <- text(data.frame(volume = kept, Censurado = 0))
 results <- run_card("fmri-tarefa-glm", c(path, text(trials), gaps), modulador = "rt", escala = "bruto", confundidores = "nenhum")
 expect_near(table_named(results, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1, 1), 0.02)
 
+# A series that says so needs that table: the one chosen, or the preparation's beside it.
+lacking <- file.path(folder, "sub-01_desc-preparo_bold.nii")
+tv_write_nifti(series[, , , kept], lacking, small, type = "float32", description = "Serie preparada; faltam volumes")
+expect_refusal("só a tabela por volume do mesmo preparo", "fmri-tarefa-glm", c(lacking, text(trials)))
+dir.create(file.path(folder, "preparo"))
+beside <- file.path(folder, "preparo", basename(lacking))
+invisible(file.rename(lacking, beside))
+writeLines(gaps, file.path(folder, "preparo", "movimento.csv"))
+again <- run_card("fmri-tarefa-glm", c(beside, text(trials)), modulador = "rt", escala = "bruto")
+expect_near(table_named(again, "Contrastes")$Efeito, table_named(results, "Contrastes")$Efeito)
+
+# Events as other programs write them: the same as the example's, whose conditions are "mao" and "visual".
+other <- tv_read_table(existing("tarefa_events.tsv"))
+other <- data.frame(onset = other$onset, Duration = other$duration, trial_type = NA, Condition = other$trial_type)
+other$Condition[1:2] <- toupper(other$Condition[1:2])
+same <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(rbind(other, other[3:4, ]))), contrastes = "x = MAO - visual")
+stopifnot(length(tv_warnings()) == 1, grepl("^Em .* 2 linhas repetem", text_named(same)))
+plain <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", "tarefa_events.tsv"), contrastes = "x = mao - visual")
+expect_near(same$metrics, unlist(plain$metrics))
+
 # A series whose confounds were taken out, and its mean with them.
 cleaned <- tv_write_nifti(series - c(rowMeans(series, dims = 3)), tempfile(fileext = ".nii"), small, type = "float32")
 expect_refusal("já não tem o sinal médio", "fmri-tarefa-glm", c(cleaned, text(trials)))

@@ -80,7 +80,7 @@ atlas <- tv_write_nifti(labels, tempfile("rotulos-", fileext = ".nii.gz"), affin
 colours <- tempfile(fileext = ".txt")
 writeLines(c("# No. Label R G B A", "17  Left-Hippocampus  220 216 20 0", "53  Right-Hippocampus  220 216 20 0"), colours)
 results <- run_card(
-  "ieeg-contatos", c(path, atlas, colours), transformacao = transform, nomes_eletrodos = "LA, RB",
+  "ieeg-contatos", c(path, atlas, colours), transformacao = transform, sentido_transformacao = "rotulos_para_tc", nomes_eletrodos = "LA, RB",
   pares_bipolares = "la1-LA2, LA1-LA3, LA1-RB1, LA1-X9, LA1"
 )
 table <- saved_table(results)
@@ -88,6 +88,20 @@ stopifnot(
   table$regiao == ifelse(table$x_mm > 0, "Left-Hippocampus", "Right-Hippocampus") | table$fracao_rotulo < 1,
   unique(table$eletrodo) == c("LA", "RB", "A", "B", "C", "D"),
   table_named(results, "Derivações bipolares")[["Situação"]] == rep(c("aceito", "recusado"), 2:3)
+)
+
+# The names in the transform tell which of the two is the CT; a direction that contradicts them is told.
+regions <- function(matrix, ends, ...) {
+  writeLines(tv_to_json(c(ends, list(matriz_4x4 = lapply(1:4, function(row) matrix[row, ])))), transform)
+  results <- run_card("ieeg-contatos", c(path, atlas, colours), transformacao = transform, ...)
+  list(found = saved_table(results)$regiao, told = tv_warnings()[1])
+}
+ct_moves <- list(movel = basename(path), referencia = "t1.nii.gz")
+right <- regions(solve(moved), ct_moves)
+stopifnot(
+  right$found == table$regiao, identical(regions(moved, list(movel = "t1.nii.gz", referencia = basename(path)))$found, right$found),
+  identical(regions(solve(moved), NULL)$found, right$found),
+  grepl("a TC é o volume móvel", regions(solve(moved), ct_moves, sentido_transformacao = "rotulos_para_tc")$told)
 )
 
 # Two electrodes that cross: each goes straight on.

@@ -91,6 +91,7 @@ expect_refusal(
   "escolha um limiar menor", "mascara-cerebral-e-recorte", "cabeca-t1.nii.gz", metodo = "manual",
   limiar_manual = 900
 )
+expect_refusal("é uma tomografia.*SynthStrip", "extrair-encefalo", "implante_ct.nii.gz")
 expect_refusal("quase todo vazio", "extrair-encefalo", tv_write_nifti(
   (labels$data == 5) + 0L, tempfile(fileext = ".nii"), labels
 ))

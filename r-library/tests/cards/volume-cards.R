@@ -103,3 +103,12 @@ expect_refusal(
   "mesmo valor", "inspecao-nifti",
   tv_write_nifti(array(0L, c(3, 3, 3)), tempfile(fileext = ".nii"), affine = affine)
 )
+
+# A PET keeps its unit, and a functional series what its header tells of it.
+pet <- run_card("reamostrar-volume", "captacao_pet.nii.gz", tamanho_voxel = "6")
+cleaned <- tv_write_nifti(array(rnorm(640), c(4, 4, 4, 10)), tempfile(fileext = ".nii"), affine = affine, description = "Serie preparada; faltam volumes")
+moved <- run_card("aplicar-transformacao", cleaned, translacao = "1, 0, 0", fonte = "parametros")
+stopifnot(
+  tv_sidecar(file_named(pet, "Volume reamostrado"))$Units == "Bq/mL",
+  tv_lacks_volumes(tv_read_nifti(file_named(moved, "Volume transformado"), data = FALSE))
+)

@@ -281,7 +281,6 @@ export default textos({
     '{intensidade} · opacity {opacidade}%',
     '{intensidade} · opacidad {opacidade}%',
   ],
-  'volume3d.transferencia.predefinicao': ['Predefinição', 'Preset', 'Predefinición'],
   'volume3d.transferencia.predefinicao_aria': [
     'Predefinição da função de transferência',
     'Preset of the transfer function',

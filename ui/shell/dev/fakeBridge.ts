@@ -56,7 +56,6 @@ export function connectFakeBackEnd(options: URLSearchParams): FakeBackEnd {
     chooseItem: (id) => requests.push(['menu', id]),
     invoke,
     guardLeaving() {},
-    pathsOf: async (files) => files.map((file) => `/home/helena/${file.name}`),
   }
   return { answer: (more) => Object.assign(handlers, more), emit, requests }
 }

@@ -96,6 +96,10 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
     fsReadTable: () =>
       success({ columns: ['participant_id', 'diagnostico', 'idade'], rows: [], totalRows: 0 }),
     jobList: () => JOBS,
+    jobGet: (id) => {
+      const job = JOBS.find((candidate) => candidate.id === id)
+      return job ? success(job) : failure('not-found', 'Esta execução não existe mais.')
+    },
     downloadList: () => DOWNLOADS,
     downloadClear: () => success(null),
     jobCancel: (id) => {

@@ -15,9 +15,9 @@ export default textos({
     'Descarga {tamanho} del repositorio de origen y comprueba el SHA-256.',
   ],
   'aplicar_ia.peso.guardado': [
-    'O peso está guardado nesta máquina e o SHA-256 já foi conferido.',
-    'The weights are stored on this machine and their SHA-256 has been verified.',
-    'Los pesos están guardados en este equipo y su SHA-256 ya se comprobó.',
+    'O peso está guardado nesta máquina, com o tamanho esperado. A execução registra o SHA-256 dele.',
+    'The weights are stored on this machine and have the expected size. The run records their SHA-256.',
+    'Los pesos están guardados en este equipo y tienen el tamaño esperado. La ejecución registra su SHA-256.',
   ],
   'aplicar_ia.peso.antes': [
     'O peso é baixado antes de a execução começar — nunca no meio dela.',

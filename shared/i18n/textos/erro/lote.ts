@@ -36,6 +36,11 @@ export default textos({
     'The batch would have more than {teto} items. Split the cohort.',
     'El lote tendría más de {teto} elementos. Divida la cohorte.',
   ],
+  'erro.lote.pasta_de_trabalho_ausente': [
+    'A pasta de trabalho não está em "{pasta}". Conecte o disco em que ela fica, ou escolha outra nas Configurações, e rode o lote de novo.',
+    'The workspace folder is not at "{pasta}". Connect the drive that holds it, or choose another one in Settings, and run the batch again.',
+    'La carpeta de trabajo no está en "{pasta}". Conecte el disco que la contiene, o elija otra en Configuración, y ejecute el lote de nuevo.',
+  ],
   'erro.lote.lote_desconhecido': [
     'Não há lote com o código "{id}".',
     'There is no batch with the code "{id}".',

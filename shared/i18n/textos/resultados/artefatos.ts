@@ -19,6 +19,18 @@ export default textos({
     'The run ended without writing plots, tables or files.',
     'La ejecución terminó sin guardar gráficos, tablas ni archivos.',
   ],
+  'resultados.acao.copiar_caminho': ['Copiar o caminho', 'Copy the path', 'Copiar la ruta'],
+  'resultados.acao.juntar_no_laboratorio': [
+    'Juntar aos arquivos do Laboratório',
+    'Add to the files in the Lab',
+    'Añadir a los archivos del Laboratorio',
+  ],
+  'resultados.toast.caminho_copiado': ['Caminho copiado', 'Path copied', 'Ruta copiada'],
+  'resultados.toast.copiar_erro': [
+    'O caminho não foi copiado',
+    'The path was not copied',
+    'La ruta no se copió',
+  ],
   'resultados.acao.mostrar_arquivo': [
     'Mostrar o arquivo na pasta',
     'Show the file in its folder',

@@ -126,6 +126,26 @@ export default textos({
     'The input files are not touched.',
     'Los archivos de entrada no se tocan.',
   ],
+  'resultados.excluir.feitos_a_mao.um': [
+    'Nela há {n} arquivo que alguém fez ou alterou depois da execução: {arquivos}.',
+    'It holds {n} file that somebody made or changed after the run: {arquivos}.',
+    'En ella hay {n} archivo que alguien hizo o modificó después de la ejecución: {arquivos}.',
+  ],
+  'resultados.excluir.feitos_a_mao.outros': [
+    'Nela há {n} arquivos que alguém fez ou alterou depois da execução: {arquivos}.',
+    'It holds {n} files that somebody made or changed after the run: {arquivos}.',
+    'En ella hay {n} archivos que alguien hizo o modificó después de la ejecución: {arquivos}.',
+  ],
+  'resultados.excluir.usada.um': [
+    '{n} outra execução partiu de arquivos desta pasta.',
+    '{n} other run started from files in this folder.',
+    '{n} otra ejecución partió de archivos de esta carpeta.',
+  ],
+  'resultados.excluir.usada.outros': [
+    '{n} outras execuções partiram de arquivos desta pasta.',
+    '{n} other runs started from files in this folder.',
+    '{n} otras ejecuciones partieron de archivos de esta carpeta.',
+  ],
   'resultados.excluir.confirmar': ['Excluir execução', 'Delete run', 'Eliminar ejecución'],
   'resultados.excluir.excluindo': ['Excluindo…', 'Deleting…', 'Eliminando…'],
 

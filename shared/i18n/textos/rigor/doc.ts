@@ -71,9 +71,9 @@ export default textos({
     'Por dónde empezar: `execucao.json` dice qué análisis se ejecutó y cómo terminó, `parametros.json` qué se eligió, `entradas.json` de qué archivos partió y `resultados/results.json` qué salió. Las tablas y figuras están en `saida/`, el código en `script.R`.',
   ],
   'rigor.doc.aviso_origens': [
-    'Parte do que a análise leu foi feita por outra execução ou por uma conversão. Este é o caminho de volta até os arquivos de origem; `entradas.json` o traz inteiro.',
-    'Another run or a conversion made part of what the analysis read. This is the way back to the original files; `entradas.json` has all of it.',
-    'Otra ejecución o una conversión hizo parte de lo que el análisis leyó. Este es el camino de vuelta hasta los archivos de origen; `entradas.json` lo trae entero.',
+    'Parte do que a análise leu foi feita por outra execução, por uma conversão ou à mão. Este é o caminho de volta até os arquivos de origem; `entradas.json` o traz inteiro.',
+    'Another run, a conversion or a person made part of what the analysis read. This is the way back to the original files; `entradas.json` has all of it.',
+    'Otra ejecución, una conversión o una persona hizo parte de lo que el análisis leyó. Este es el camino de vuelta hasta los archivos de origen; `entradas.json` lo trae entero.',
   ],
   'rigor.doc.mais': ['mais {n}', '{n} more', '{n} más'],
   'rigor.doc.origem_conversao': [
@@ -85,6 +85,16 @@ export default textos({
     '{feito}: “{titulo}” ({cartao}, execução {id}), a partir de {arquivos}',
     '{feito}: “{titulo}” ({cartao}, run {id}), from {arquivos}',
     '{feito}: “{titulo}” ({cartao}, ejecución {id}), a partir de {arquivos}',
+  ],
+  'rigor.doc.origem_manual': [
+    '{feito}: feito ou alterado à mão depois de “{titulo}” ({cartao}, execução {id}), que partiu de {arquivos}.',
+    '{feito}: made or changed by hand after “{titulo}” ({cartao}, run {id}), which started from {arquivos}.',
+    '{feito}: hecho o modificado a mano después de “{titulo}” ({cartao}, ejecución {id}), que partió de {arquivos}.',
+  ],
+  'rigor.doc.origem_revisao': [
+    'O registro da revisão é {registro}.',
+    'The record of the review is {registro}.',
+    'El registro de la revisión es {registro}.',
   ],
   'rigor.doc.origem_sem_resumo': [
     'não se sabe: mudou desde então',

@@ -153,6 +153,16 @@ export default textos({
     'Compressed archive',
     'Archivo comprimido',
   ],
+  'visualizador.nao_exibivel.planilha_texto': [
+    'O visualizador e as análises leem tabelas em CSV. Abra {nome} no programa em que foi feita, salve-a como CSV e abra esse arquivo.',
+    'The viewer and the analyses read tables as CSV. Open {nome} in the program that made it, save it as CSV, and open that file.',
+    'El visualizador y los análisis leen tablas en CSV. Abra {nome} en el programa con que se hizo, guárdela como CSV y abra ese archivo.',
+  ],
+  'visualizador.nao_exibivel.planilha_titulo': [
+    'Planilha: salve-a como CSV',
+    'Spreadsheet: save it as CSV',
+    'Hoja de cálculo: guárdela como CSV',
+  ],
   'visualizador.nao_exibivel.texto': [
     'Não há como mostrar {nome} aqui. Uma análise em R talvez possa lê-lo.',
     '{nome} cannot be shown here. An analysis in R may be able to read it.',
