@@ -24,8 +24,9 @@ tv_read_measures <- function(path) {
     attr(read$data, "row.names") <- rows
   }
   data <- read$data
+  person <- tv_person_column(data)
   unread <- list()
-  for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data))) {
+  for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
     said <- tv_said(data[[name]])
     numbers <- if (said$numeric) with_point(said$number[!is.na(said$number)], table$separator, read$mark)
     if (is.null(numbers)) {

@@ -3,15 +3,17 @@
 # The table without such codes in these columns. The result begins with the columns and how many there were, and with what
 # tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have.
 tv_without_codes <- function(data, columns) {
+  codes <- lapply(data[intersect(columns, names(data))], function(values) {
+    if (is.numeric(values)) codes_among_numbers(values, data) else codes_among_texts(values)
+  })
+  codes <- Filter(length, codes)
+  if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
   found <- character(0)
-  columns <- setdiff(intersect(columns, names(data)), tv_row_columns(data))
-  for (name in columns) {
-    values <- data[[name]]
-    codes <- if (is.numeric(values)) codes_among_numbers(values, data) else codes_among_texts(values)
-    if (length(codes) == 0) next
-    told <- sub("-", "\u2212", tv_as_text(sort(codes)))
-    found <- c(found, paste0(sum(values %in% codes), " em “", name, "” (", tv_enumeration(gsub(".", ",", told, fixed = TRUE)), ")"))
-    data[[name]][values %in% codes] <- NA
+  for (name in names(codes)) {
+    code <- data[[name]] %in% codes[[name]]
+    told <- gsub(".", ",", sub("-", "\u2212", tv_as_text(sort(codes[[name]]))), fixed = TRUE)
+    found <- c(found, paste0(sum(code), " em “", name, "” (", tv_enumeration(told), ")"))
+    data[[name]][code] <- NA
   }
   if (length(found)) {
     tv_warn_first(

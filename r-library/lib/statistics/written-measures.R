@@ -62,10 +62,10 @@ WITH_UNIT <- paste0(
 are_classes <- function(values, number) all(values != number) && length(unique(values)) <= 5
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
-tv_row_columns <- function(data) {
+tv_row_columns <- function(data, person = tv_person_column(data)) {
   names <- names(data)
   visit <- c("visita", "visit", "sessao", "sesion", "session", "ses", "consulta", "retorno", "onda", "wave", "viscode")
-  union(tv_person_column(data), names[tv_names_site(names) | tv_called(names, visit) | grepl("(^|_)ids?(_|$)", tv_column_key(names))])
+  union(person, names[tv_names_site(names) | tv_called(names, visit) | grepl("(^|_)ids?(_|$)", tv_column_key(names))])
 }
 
 # Marks lines of units or explanations below the headings.
