@@ -26,8 +26,8 @@ LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*\\+)
 says_nothing <- function(values, count) {
   text <- tv_without_accents(values)
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
-  # "-" is a result where "+" is another.
-  if ("+" %in% text) mark[] <- FALSE
+  # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
+  if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "ND" may also be a group's name, then many have it.
   short <- text %in% c("nd", "n.d.", "n.a.", "k.a.", "k. a.") & count < 0.2 * sum(count)
   mark | short | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^[nsk]/[a-z]$", text) | grepl(NOTHING, text, perl = TRUE)
@@ -42,7 +42,9 @@ NOTHING <- paste0(
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
 # is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count) {
-  parts <- regmatches(values, regexec(WITH_UNIT, values, perl = TRUE))
+  # Word processors have a minus of their own, and some people part thousands with a blank.
+  plain <- gsub("(?<=\\d)[ \u00a0\u202f'](?=\\d{3}(\\D|$))", "", sub("^\u2212", "-", values), perl = TRUE)
+  parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   found <- lengths(parts) > 0
   number <- unit <- rep(NA_character_, length(values))
   number[found] <- vapply(parts[found], `[`, "", 2)
@@ -54,7 +56,7 @@ without_unit <- function(values, count) {
 }
 
 WITH_UNIT <- paste0(
-  "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?[0-9][0-9.,]*(?:[eE][+-]?[0-9]+)?|[+-]?[.,][0-9]+)",
+  "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
   "\\s*((?![\u00aa\u00ba])(?:[\\p{L}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
 )
 
