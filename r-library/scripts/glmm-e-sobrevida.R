@@ -240,12 +240,12 @@ clusters_of <- function(data) {
 # Rows of one person must be a cluster, or lie within one where the errors allow for all that happens there ("robust").
 warn_of_people <- function(data, cluster, robust) {
   column <- tv_person_column(data)
-  if (is.null(column)) return(invisible())
-  if (!is.null(cluster)) {
+  if (!is.null(cluster) && !is.null(column)) {
     person <- tv_people(data, column)
     within <- !anyDuplicated(unique(cbind(person, cluster))[, 1])
     if (within && (robust || length(unique(person)) == length(unique(cluster)))) return(invisible())
   }
+  if (!is.null(cluster) && is.null(column)) return(invisible())
   tv_warn_repeated(data, column = column, then = paste0(
     ", e cada linha conta como se fosse de outra: o acaso passa por achado bem mais vezes do que deveria. Escolha “", column,
     "” em “Conjunto das observações” e execute de novo."

@@ -63,8 +63,10 @@ scans_of <- function(data) {
   }
   session <- tv_columns(data, "col_sessao")
   if (is.null(session)) session <- stats::na.omit(names(data)[tv_known_column(names(data), SESSION)])
+  if (length(session) == 0) session <- tv_visit_column(data)
   scans <- data.frame(
-    participante = tv_as_text(data[[participant]]), sessao = if (length(session)) tv_as_text(data[[session]]) else NA
+    participante = tv_as_text(data[[participant]]),
+    sessao = if (length(session)) tv_as_text(data[[session]]) else tv_named_rows(data, participant)$visit
   )
   nobody <- sum(is.na(scans$participante))
   if (nobody) {

@@ -35,5 +35,5 @@ stopifnot(
 # Lines of units and explanations are no rows, nor are totals; a person's first measure that is missing is one.
 people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6", "g7", "h8"), ";", c("caso", "controle"), ";", 11:18, ",5")
 data <- read(c("Código;Grupo;Hemoglobina", ";;(g/dL)", people, "Total;;120", ";;120"))
-stopifnot(identical(data$Hemoglobina, 11:18 + 0.5), rownames(data) == 2:9, any(grepl("1 linha da tabela (10)", tv_warnings(), fixed = TRUE)), any(grepl("1 linha da tabela (11)", tv_warnings(), fixed = TRUE)))
+stopifnot(identical(data$Hemoglobina, 11:18 + 0.5), rownames(data) == 2:9, any(grepl("1 linha de total (10 da tabela)", tv_warnings(), fixed = TRUE)), any(grepl("1 linha de total (11 da tabela)", tv_warnings(), fixed = TRUE)))
 stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people))) == 9)

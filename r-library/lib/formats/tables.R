@@ -10,7 +10,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 
 # The same for a table of people and what was measured in them, as spreadsheets and registers write it: "ND" and "?" are missing,
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
-# left out. What was no number is kept for tv_without_codes(), which names it. Columns that say whose a row is, from where and
+# left out, and merged cells resolved. What was no number is kept for tv_without_codes(), which names it. Columns that say whose a row is, from where and
 # which visit stay as tv_read_table() gives them.
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
@@ -37,7 +37,7 @@ tv_read_measures <- function(path) {
     }
   }
   sum <- tv_sum_row(data)
-  structure(if (any(sum)) data[!sum, , drop = FALSE] else data, unread = unread)
+  structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread)
 }
 
 # How tables write that a value is missing.

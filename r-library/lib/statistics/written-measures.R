@@ -66,8 +66,7 @@ are_classes <- function(values, number) all(values != number) && length(unique(v
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
 tv_row_columns <- function(data, person = tv_person_column(data)) {
   names <- names(data)
-  visit <- c("visita", "visit", "sessao", "sesion", "session", "ses", "consulta", "retorno", "onda", "wave", "viscode")
-  union(person, names[tv_names_site(names) | tv_called(names, visit) | grepl("(^|_)ids?(_|$)", tv_column_key(names))])
+  unique(c(person, tv_visit_column(data), names[tv_names_site(names) | grepl("(^|_)ids?(_|$)", tv_column_key(names))]))
 }
 
 # Marks lines of units or explanations below the headings.
@@ -116,8 +115,8 @@ TOTAL <- "^((sub-? ?)?total|totais|totales|gesamt|summe|soma|suma|media|mean|ave
 tell_totals <- function(data, total) {
   if (any(total)) {
     tv_warn_first(
-      "Totais não são pessoas, e ficaram de fora: ", tv_counted(sum(total), "linha", "linhas"), " da tabela (",
-      tv_listed(rownames(data)[total], 5), ")."
+      if (sum(total) == 1) "Ficou de fora 1 linha de total" else paste("Ficaram de fora", sum(total), "linhas de totais"), " (",
+      tv_enumeration(utils::head(rownames(data)[total], 5)), " da tabela)."
     )
   }
   total
