@@ -531,12 +531,15 @@ tell_people <- function(people, found, centiles, model, local) {
   far <- far[order(-abs(found$w[far]))]
   if (sum(asked) == 1) far <- which(placed)
   shown <- utils::head(far, 10)
+  people_placed <- length(unique(people$person[placed]))
   span <- paste(tv_number(model$ages), collapse = " a ")
   tv_text("Resultado", c(
     paste0(local, ", de ", span, " anos. Ela vale para pessoas como essas, medidas da mesma forma."),
     if (sum(placed) > 1) {
       paste0(
-        sum(found$centile[placed] < below), " de ", sum(placed), " estão abaixo do centil ", tv_number(below), " e ",
+        sum(found$centile[placed] < below), " de ", sum(placed), " medidas", if (people_placed < sum(placed)) {
+          paste0(" (de ", people_placed, " pessoas)")
+        }, " estão abaixo do centil ", tv_number(below), " e ",
         sum(found$centile[placed] > above), " acima do centil ", tv_number(above), "; entre controles se esperariam ",
         tv_number(sum(placed) * below / 100, 2), " e ", tv_number(sum(placed) * (100 - above) / 100, 2), "."
       )
