@@ -64,7 +64,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  ratings <- read_ratings(tv_read_table(tv_file()))
+  ratings <- read_ratings(tv_read_measures(tv_file()))
   people <- length(unique(ratings$participant))
   tv_log("Comparando as avaliações de ", people, " unidades.")
   if (people < 5) {

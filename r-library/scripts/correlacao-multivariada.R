@@ -29,7 +29,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  measures <- measures_of(tv_with_people(tv_read_table(tv_file())))
+  measures <- measures_of(tv_read_measures(tv_file()))
   method <- tv_param("metodo")
   correction <- tv_param("correcao")
   least <- tv_param("limiar_destaque")
@@ -130,7 +130,7 @@ correlate <- function(measures, method) {
 tell_deciding_row <- function(measures, pairs) {
   found <- lapply(seq_len(min(nrow(pairs), 1000)), function(i) {
     both <- stats::na.omit(measures[c(pairs$a[i], pairs$b[i])])
-    deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]))
+    deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]), together = TRUE)
     if (!is.null(deciding)) c(deciding, list(both = both))
   })
   found <- Filter(function(one) !is.null(one) && !anyNA(one$r), found)

@@ -50,7 +50,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  study <- tv_site_study(tv_read_table(tv_file()), repeated = paste(
+  study <- tv_site_study(tv_read_measures(tv_file()), repeated = paste(
     ", e os testes tratam as linhas da mesma pessoa como independentes: os valores de p saem pequenos demais, e a harmonização",
     "parece necessária mais vezes do que é. Deixe uma linha por pessoa e execute de novo."
   ))

@@ -65,7 +65,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- input_files()
-  data <- tv_read_table(files$table)
+  data <- tv_read_measures(files$table)
   if ("harmonizacao" %in% names(data)) {
     tv_fail("Esta tabela já saiu de uma harmonização. Escolha a original, para não corrigir duas vezes.")
   }
@@ -123,7 +123,8 @@ analysis <- function() {
   tests <- tv_site_tests(study$measures, study$site, preserved)
   left <- tv_site_tests(after, study$site, preserved)
   tell(study, confounding, tests, left, after, shifts, by_fold, shrink)
-  write_results(data, study, confounding, after, folds, length(trainings), shrink)
+  # Columns that aren't harmonised stay as they are written.
+  write_results(tv_read_table(files$table)[as.integer(rownames(data)), ], study, confounding, after, folds, length(trainings), shrink)
 }
 
 input_files <- function() {

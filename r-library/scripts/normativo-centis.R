@@ -73,7 +73,7 @@ analysis <- function() {
     tv_fail("Esta versão ainda não tem o motor gamlss. Escolha o motor automático e execute de novo.")
   }
   centiles <- asked_centiles()
-  people <- read_people(tv_with_people(tv_read_table(tv_file())))
+  people <- read_people(tv_read_measures(tv_file()))
   model <- build_model(people)
   tv_log("Ajustando as curvas em ", model$controls, " controles.")
   model$fit <- tv_fit_reference(model$reference)
