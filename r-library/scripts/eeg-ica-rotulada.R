@@ -255,6 +255,10 @@ unsought_artefacts <- function(recording, own, weights, forward) {
   rate <- recording$rate
   stretches <- tv_stretches(recording)
   longest <- stretches[which.max(stretches$to - stretches$from), ]
+  # An epoch is too short for a course.
+  if (length(recording$breaks) && longest$to - longest$from < 30) {
+    return(lapply(reasons, function(why) list(why = why, components = integer(0))))
+  }
   from <- max(longest$from, (longest$from + longest$to) / 2 - 150)
   first <- round(from * rate)
   data <- recording$read(recording$channels$column[own], first, round(min(longest$to, from + 300) * rate) - first)

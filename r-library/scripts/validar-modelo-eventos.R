@@ -2,7 +2,7 @@
 #' title: Validar um modelo de eventos
 #' summary: Compara o que um modelo marcou num registro com o que uma pessoa marcou: eventos
 #'   achados, perdidos e falsos ou, no sono, a concordância dos estágios.
-#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento.
+#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento. Se a referência traz também outras marcas, como olhos fechados, contam só as que dizem o que o modelo procura, ou crises.
 #' Quando as duas tabelas trazem estágios do sono, o resultado é o kappa de Cohen, comparado a cada 30 segundos onde as duas dizem um estágio.
 #' Uma noite ou um registro é um caso só, por mais eventos que tenha. Por isso não há intervalos de confiança.
 #' category: qualidade
@@ -29,6 +29,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   sides <- lapply(c(reference = 1, prediction = 2), function(n) {
     events <- tv_read_events(tv_file(n))
+    events$label[is.na(events$label)] <- ""
     # Tables of seizures say so when there is none.
     events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]
   })

@@ -31,7 +31,7 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   events <- data.frame(
     onset = onset,
     duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else rep(0, length(onset)),
-    label = if (is.null(label)) rep("", length(onset)) else ifelse(is.na(label), "", as.character(label))
+    label = if (is.null(label)) rep("", length(onset)) else as.character(label)
   )
   if (!is.null(also)) {
     if (!also %in% names(table)) {
