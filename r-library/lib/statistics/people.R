@@ -3,7 +3,7 @@
 # The column that names people, or NULL: one called as in data/person-columns.txt, else one of values such as "sub-01", else
 # one called such as "ID do paciente". A mere count of the rows gives way to any other.
 tv_person_column <- function(data) {
-  known <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
+  known <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
   keys <- tv_column_key(names(data))
   found <- match(known, keys)
   found <- c(found[!is.na(found)], which(vapply(data, looks_like_people, NA)), which(tv_called(names(data), PEOPLE) | keys %in% RECORDS))
