@@ -85,6 +85,8 @@ export interface OriginStep {
   run?: { id: string; scriptId: string; scriptTitle: string }
   /** The run didn't leave it so. */
   byHand?: true
+  /** The run didn't come to its end, so that nobody can tell whose it is. */
+  unclear?: true
   /** The record of the review from which it came. */
   review?: string
 }

@@ -58,6 +58,7 @@ export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | u
       from: from.map((each) => each.arquivo),
       ...(run && { run }),
       ...(byHand && { byHand, ...(await reviewBehind(file)) }),
+      ...(byHand && !job.finishedAt && { unclear: true }),
     })
     // What lies behind that run may be gone by now; it has noted it.
     for (const step of record?.origins?.steps ?? []) steps.set(step.made, step)
