@@ -100,16 +100,19 @@ read_visits <- function(data) {
   if (anyDuplicated(chosen)) {
     tv_fail("A coluna “", chosen[duplicated(chosen)][1], "” foi escolhida duas vezes. Escolha uma para cada parâmetro.")
   }
-  data <- tv_without_codes(data, c(outcome, time, group))
+  data <- tv_with_people(tv_without_codes(data, c(outcome, time, group)), subject)
+  names <- tv_people_names(data, subject)
+  if (!is.numeric(data[[time]])) data[[time]] <- tv_one_moment(data[[time]])
   complete <- stats::complete.cases(data[chosen])
   if (!all(complete)) {
     tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por falta de algum valor.")
   }
   rows <- nrow(data)
-  people <- length(unique(tv_people(data, subject)[!is.na(data[[subject]])]))
+  people <- length(unique(names[!is.na(names)]))
+  if (!any(complete)) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
+  refuse_one_moment(data, complete, time)
   data <- data[complete, ]
-  if (nrow(data) == 0) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
-  found <- data.frame(value = data[[outcome]], subject = tv_one_spelling(data[[subject]]), row.names = rownames(data))
+  found <- data.frame(value = data[[outcome]], subject = names[complete], row.names = rownames(data))
   found$time <- if (is.numeric(data[[time]])) data[[time]] else ordered_times(data[[time]], time)
   if (!is.null(group)) found$group <- group_of(data[[group]], found$subject, group)
   visits <- list(
@@ -119,6 +122,19 @@ read_visits <- function(data) {
   check_visits(visits)
   warn_of_moments(data, found)
   visits
+}
+
+# The other moments may be there, in rows that lack something else.
+refuse_one_moment <- function(data, complete, time) {
+  moments <- function(rows) length(unique(stats::na.omit(data[[time]][rows])))
+  if (moments(complete) > 1 || moments(TRUE) < 2) return(invisible())
+  lacking <- colSums(is.na(data[!complete, ]))
+  columns <- unlist(lapply(c("desfecho", "sujeito", "grupo"), function(name) tv_columns(data, name)))
+  column <- columns[which.max(lacking[columns])]
+  tv_fail(
+    "Falta “", column, "” em ", lacking[[column]], " linhas, e as outras são todas de um só momento. Preencha essa coluna em cada ",
+    "linha, também abaixo de células mescladas, e execute de novo."
+  )
 }
 
 # A person is measured once at a moment; of ids that begin anew at each site, one names several people.
@@ -238,8 +254,9 @@ mixed_model <- function(visits) {
   if (visits$numeric) data$time <- data$trend
   fixed <- if (visits$grouped) "time * group" else "time"
   people <- length(unique(data$subject))
-  pairs <- length(unique(data$trend)) == 2 && nrow(data) == 2 * people
-  random <- random_part(data, fixed, pairs)
+  two_moments <- length(unique(data$trend)) == 2
+  pairs <- two_moments && nrow(data) == 2 * people
+  random <- random_part(data, fixed, two_moments)
   fit <- fit_mixed(data, fixed, random$formula, TRUE)
   spread <- stats::sigma(fit)
   if (spread < 1e-6 * stats::sd(data$value)) {
@@ -305,15 +322,15 @@ mixed_model <- function(visits) {
   )
 }
 
-# People differ in where they start and in how they change; without the latter, p would be too small. Of "pairs", two moments
-# that everybody has, it can't be told from the noise, and p is right without. What the data don't bear is taken out.
-random_part <- function(data, fixed, pairs) {
+# People differ in where they start and in how they change; without the latter, p would be too small. Of two moments it can't be
+# told from the noise, and p is right without. What the data don't bear is taken out.
+random_part <- function(data, fixed, two_moments) {
   parts <- list(
     list(formula = "(1 + trend | subject)", told = "intercepto e inclinação aleatórios correlacionados"),
     list(formula = "(1 | subject) + (0 + trend | subject)", told = "intercepto e inclinação aleatórios sem correlação"),
     list(formula = "(1 | subject)", told = "intercepto aleatório")
   )
-  if (pairs) parts <- parts[3]
+  if (two_moments) parts <- parts[3]
   for (part in parts) {
     fit <- fit_mixed(data, fixed, part$formula, TRUE)
     sound <- !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0
@@ -321,7 +338,7 @@ random_part <- function(data, fixed, pairs) {
   }
   if (!sound) {
     tv_warn(
-      "O ajuste é singular: os participantes não diferem entre si além do ruído, e o modelo vale como uma regressão ",
+      "O ajuste é singular: não se mostrou que os participantes difiram entre si além do ruído, e o modelo vale como uma regressão ",
       "comum."
     )
   } else if (!identical(part, parts[[1]])) {
