@@ -1,5 +1,9 @@
 import type { ModelCatalogEntry } from './models'
 
+/** In a run's folder: what its AI model was, and what the person was warned of and decided before it started. */
+export const MODEL_CARD_FILE = 'ficha-modelo.json'
+export const DECISION_FILE = 'decisao-pre-execucao.json'
+
 export const DECISOES = ['aceito', 'corrigido', 'recusado'] as const
 export type ReviewDecision = (typeof DECISOES)[number]
 
