@@ -125,6 +125,6 @@ names_nobody <- function(text) {
 
 # Words that stand where names do, by kind.
 LISTS <- local({
-  lines <- strsplit(tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "name-words.txt"), encoding = "UTF-8"), " ")
+  lines <- strsplit(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "name-words.txt"), encoding = "UTF-8"), " ")
   lapply(split(lines, vapply(lines, `[`, "", 1)), function(some) unlist(lapply(some, `[`, -1)))
 })
