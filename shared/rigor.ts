@@ -1,5 +1,9 @@
 import type { ModelCatalogEntry } from './models'
 
+/** In a run's folder: what its AI model was, and what the person was warned of and decided before it started. */
+export const MODEL_CARD_FILE = 'ficha-modelo.json'
+export const DECISION_FILE = 'decisao-pre-execucao.json'
+
 export const DECISOES = ['aceito', 'corrigido', 'recusado'] as const
 export type ReviewDecision = (typeof DECISOES)[number]
 
@@ -87,6 +91,8 @@ export interface OriginStep {
   deidentified?: true
   /** The run didn't leave it so. */
   byHand?: true
+  /** The run didn't come to its end, so that nobody can tell whose it is. */
+  unclear?: true
   /** The record of the review from which it came. */
   review?: string
 }

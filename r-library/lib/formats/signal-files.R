@@ -127,7 +127,7 @@ read_clock <- function(clock, column, declared, name) {
 # The signal viewer's exports begin with comments.
 without_comments <- function(path) {
   if (!identical(readBin(path, "raw", 1), charToRaw("#"))) return(path)
-  lines <- readLines(path, encoding = "UTF-8", warn = FALSE)
+  lines <- tv_read_lines(path, encoding = "UTF-8", warn = FALSE)
   part <- file.path(tempfile("tabela-"), basename(path))
   dir.create(dirname(part))
   tv_write_file(part, lines[cumsum(!startsWith(lines, "#")) > 0])

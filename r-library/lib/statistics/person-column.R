@@ -31,7 +31,7 @@ tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   keys <- tv_column_key(names(data))
-  known <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
+  known <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
   sure <- tv_called(names(data), PEOPLE) | vapply(data, looks_like_people, NA, USE.NAMES = FALSE)
   called <- ifelse(sure, 3, ifelse(keys %in% known, 2, ifelse(grepl("(^|_)id(_|$)", keys), 1, 0)))
   # Of two values a column called "paciente" tells who is one.
