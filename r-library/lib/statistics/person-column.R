@@ -11,12 +11,17 @@ tv_person_column <- function(data) {
   if (!any(may)) return(NULL)
   names <- names(data)[may]
   called <- called[may]
-  likeness <- vapply(seq_along(names), function(i) likeness_within(data, names[i], called[i], others), "")
   counts <- vapply(data[names], tv_counts_rows, NA)
+  likeness <- rep("", length(names))
+  # In long tables each look takes time, and nothing is surer than a column that is called so.
+  for (some in split(seq_along(names), called < 3)) {
+    likeness[some] <- vapply(some, function(i) likeness_within(data, names[i], called[i], others), "")
+    surest <- c(which(likeness == "proven" & called == 3), which(likeness == "unique" & called == 3 & !counts))
+    if (length(surest)) return(names[surest[1]])
+  }
 
   # From the surest on.
   order <- c(
-    which(likeness == "proven" & called == 3), which(likeness == "unique" & called == 3 & !counts),
     which(likeness == "proven" & called == 2), which(likeness == "proven" & called == 1), which(likeness == "proven"),
     which(likeness == "possible" & called == 3), which(likeness == "possible" & called == 2),
     which(likeness == "unique" & called > 1 & !counts), which(likeness == "unique" & called > 1)
@@ -61,8 +66,10 @@ may_name_people <- function(values) {
 # kinds of likeness that chance doesn't give, else "possible". Ages, scores, sites, families and teams have one kind at most.
 likeness_within <- function(data, name, called, others) {
   values <- data[[name]]
-  # Numbers without a gap hold neither visits nor merged cells.
-  key <- if (is.numeric(values) && !anyNA(values) && called < 2) values else tv_people(data, name)
+  # Numbers hold no visits, and merged cells only where none comes back. Without a code each row is its own.
+  gap <- is.na(values)
+  plain <- is.numeric(values) && called < 2 && (!any(gap) || anyDuplicated(values[!gap]))
+  key <- if (plain) replace(values, gap, max(values[!gap]) + seq_len(sum(gap))) else tv_people(data, name)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return("unique")
