@@ -42,8 +42,8 @@ codes_among_numbers <- function(values, data) {
   codes <- codes_apart(values)
   near <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
   if (length(near) == 0 || length(near) > 3 || !all(vapply(near, looks_like_code, NA))) return(codes)
-  # Just below 0 only company tells codes from values: as many of them further below, or the same ones in another column.
-  if (length(near) == 1 && sum(values %in% near) <= sum(values %in% codes[codes < 0])) return(c(codes, near))
+  # Just below 0 only company tells codes from values: others further below, or the same ones in another column.
+  if (length(near) == 1 && any(codes < 0) && sum(values %in% near) < sum(!is.na(values)) / 10) return(c(codes, near))
   others <- Filter(function(other) is.numeric(other) && any(other %in% near), data)
   if (all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
 }

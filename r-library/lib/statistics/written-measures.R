@@ -28,15 +28,16 @@ says_nothing <- function(values, count) {
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
   # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
   if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
-  # "ND" may also be a group's name, then many have it.
-  short <- text %in% c("nd", "n.d.", "n.a.", "k.a.", "k. a.") & count < 0.2 * sum(count)
-  mark | short | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^[nsk]/[a-z]$", text) | grepl(NOTHING, text, perl = TRUE)
+  # "ND" may also be a group's name, and "recusou" a result: then many have it.
+  few <- grepl("^(n\\.?d\\.?|n\\.a\\.|k\\. ?a\\.|refused|recus[ao]\\w*|rehus[ao]\\w*)$", text) & count < 0.2 * sum(count)
+  mark | few | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^([nsk]/[a-z]|ns/n[cr])$", text) | grepl(NOTHING, text, perl = TRUE)
 }
 
 NOTHING <- paste0(
-  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|unbekannt|fehlend|",
-  "(nao|no|not|sem|sin|without|nicht|keine) (dados?|datos?|data|inform\\w+|registro|resultado|result|resposta|respuesta|available|done|",
-  "known|measured|reported|disponivel|disponible|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|sabe|angaben?|bekannt|erhoben|gemessen))$"
+  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|weiss nicht|ne (sait|repond) pas|",
+  "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
+  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|say|dizer|decir|know|known|sab[ei]\\w*|",
+  "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fait|renseigne|angaben?|bekannt|erhoben|gemessen))$"
 )
 
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
@@ -91,11 +92,33 @@ explains <- function(data, row) {
     if (tv_said(values[below])$numeric) {
       if (!tv_said(values[c(row, below)])$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
       strange <- TRUE
-    } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
+    } else if (written_alike(cell, values[below])) {
       return(FALSE)
     }
   }
   strange
+}
+
+written_alike <- function(cell, values) gsub("[0-9]+", "0", cell) %in% gsub("[0-9]+", "0", values)
+
+# Marks empty rows, and notes and further figures below the people, which leave open half of what each of these has.
+tv_rows_below <- function(data) {
+  below <- Reduce(`&`, lapply(data, is.na))
+  rows <- which(!below)
+  last <- utils::tail(rows, min(10, length(rows) %/% 3))
+  people <- data[setdiff(rows, last), , drop = FALSE]
+  always <- !vapply(people, anyNA, NA)
+  figures <- logical(nrow(data))
+  for (row in rev(last)) {
+    filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
+    texts <- names(data)[filled & vapply(data, is.character, NA)]
+    alike <- vapply(texts, function(name) written_alike(data[[name]][row], people[[name]]), NA)
+    if (!any(always) || mean(filled[always]) > 0.5 || length(texts) == 0 || any(alike)) break
+    below[row] <- TRUE
+    figures[row] <- sum(filled) > 1
+  }
+  tell_totals(data, figures)
+  below
 }
 
 # Marks rows that are called totals or means, and says so first.
