@@ -34,9 +34,9 @@ says_nothing <- function(values, count) {
 }
 
 NOTHING <- paste0(
-  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|weiss nicht|ne (sait|repond) pas|",
+  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
   "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
-  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|say|dizer|decir|know|known|sab[ei]\\w*|",
+  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|say|dizer|decir|know|known|s(ab|oub)\\w+|",
   "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fait|renseigne|angaben?|bekannt|erhoben|gemessen))$"
 )
 
@@ -58,7 +58,7 @@ without_unit <- function(values, count) {
 
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba])(?:[\\p{L}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
+  "\\s*((?![\u00aa\u00ba])/?(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
 )
 
 # Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
@@ -92,16 +92,15 @@ explains <- function(data, row) {
     if (tv_said(values[below])$numeric) {
       if (!tv_said(values[c(row, below)])$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
       strange <- TRUE
-    } else if (written_alike(cell, values[below])) {
+    } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
       return(FALSE)
     }
   }
   strange
 }
 
-written_alike <- function(cell, values) gsub("[0-9]+", "0", cell) %in% gsub("[0-9]+", "0", values)
-
-# Marks empty rows, and notes and further figures below the people, which leave open half of what each of these has.
+# Marks empty rows, and notes and further figures below the people, which leave open a third of what each of these has, and write
+# the rest in another shape.
 tv_rows_below <- function(data) {
   below <- Reduce(`&`, lapply(data, is.na))
   rows <- which(!below)
@@ -109,11 +108,12 @@ tv_rows_below <- function(data) {
   people <- data[setdiff(rows, last), , drop = FALSE]
   always <- !vapply(people, anyNA, NA)
   figures <- logical(nrow(data))
+  shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+", "a", text, perl = TRUE))
   for (row in rev(last)) {
     filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
     texts <- names(data)[filled & vapply(data, is.character, NA)]
-    alike <- vapply(texts, function(name) written_alike(data[[name]][row], people[[name]]), NA)
-    if (!any(always) || mean(filled[always]) > 0.5 || length(texts) == 0 || any(alike)) break
+    alike <- vapply(texts, function(name) shape(data[[name]][row]) %in% shape(people[[name]]), NA)
+    if (!any(always) || mean(filled[always]) > 0.67 || length(texts) == 0 || any(alike)) break
     below[row] <- TRUE
     figures[row] <- sum(filled) > 1
   }
