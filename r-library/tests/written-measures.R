@@ -26,7 +26,7 @@ for (case in cases) {
 # Other units than the usual one are no such numbers. Where every cell has one, the column is one of numbers too, unless it holds but
 # a few classes. Codes of people, results and names of groups stay texts.
 data <- read(c(
-  "paciente,peso,dose,resultado,grupo,sexo", paste0(c(101:119, "120b"), ",", c(51:69, 700), c(rep(" kg", 19), " g"), ",", c(10, 20), " mg,", c("+", "-"), ",", c("ND", "DM"), ",", c(rep(c("F", "M"), 9), "prefere não dizer", "Ignorado"))
+  "paciente,peso,dose,resultado,grupo,sexo", paste0(c(101:119, "120b"), ",", c(51:69, 700), c(rep(" kg", 19), " g"), ",", c(10, 20), " mg,", c("+", "-"), ",", c("ND", "DM"), ",", c(rep(c("F", "M"), 9), "prefere não dizer", "9 - Ignorado"))
 ))
 stopifnot(
   identical(data$peso, c(51:69 + 0, NA)), data$paciente[20] == "120b", data$dose[1] == "10 mg", data$resultado[2] == "-", data$grupo[1] == "ND",
@@ -43,4 +43,6 @@ stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people)
 below <- c("Média;;14,5", "DP;;2,4", ";;", "Fonte: laboratório", "* valores revistos")
 data <- read(c("Código;Grupo;Hemoglobina", people, below))
 stopifnot(nrow(data) == 8, sum(grepl("1 linha de total (9 da tabela)", tv_warnings(), fixed = TRUE)) == 1)
-stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", people, "i9;;"))) == 9)
+for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {
+  if (nrow(read(c("Código;Grupo;Hemoglobina", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
+}

@@ -30,13 +30,16 @@ says_nothing <- function(values, count) {
   if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "ND" may also be a group's name, and "recusou" a result: then many have it.
   few <- grepl("^(n\\.?d\\.?|n\\.a\\.|k\\. ?a\\.|refused|recus[ao]\\w*|rehus[ao]\\w*)$", text) & count < 0.2 * sum(count)
-  mark | few | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^([nsk]/[a-z]|ns/n[cr])$", text) | grepl(NOTHING, text, perl = TRUE)
+  # "9 - Ignorado" and "(em branco)" say the same as the word.
+  word <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^\\(|\\)$", "", text, perl = TRUE)
+  mark | few | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^([nsk]/[a-z]|ns/n[cr])$", text) | grepl(NOTHING, word, perl = TRUE)
 }
 
 NOTHING <- paste0(
-  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
+  "^(missing|unknown|faltante|ign\\.?|ignorad[oa]|blank|(em|en) (branco|blanco)|vazio|vacio|",
+  "desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
   "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
-  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|say|dizer|decir|know|known|s(ab|oub)\\w+|",
+  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|stated|say|dizer|decir|know|known|s(ab|oub)\\w+|",
   "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fait|renseigne|angaben?|bekannt|erhoben|gemessen))$"
 )
 
@@ -99,8 +102,8 @@ explains <- function(data, row) {
   strange
 }
 
-# Marks empty rows, and notes and further figures below the people, which leave open a third of what each of these has, and write
-# the rest in another shape.
+# Marks empty rows, and notes and further figures below the people, which leave open what each of these has, and write the rest in
+# another shape.
 tv_rows_below <- function(data) {
   below <- Reduce(`&`, lapply(data, is.na))
   rows <- which(!below)
@@ -108,12 +111,13 @@ tv_rows_below <- function(data) {
   people <- data[setdiff(rows, last), , drop = FALSE]
   always <- !vapply(people, anyNA, NA)
   figures <- logical(nrow(data))
-  shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+", "a", text, perl = TRUE))
+  shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE))
   for (row in rev(last)) {
     filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
+    if (all(filled[always])) break
     texts <- names(data)[filled & vapply(data, is.character, NA)]
     alike <- vapply(texts, function(name) shape(data[[name]][row]) %in% shape(people[[name]]), NA)
-    if (!any(always) || mean(filled[always]) > 0.67 || length(texts) == 0 || any(alike)) break
+    if (length(texts) == 0 || any(alike)) break
     below[row] <- TRUE
     figures[row] <- sum(filled) > 1
   }
@@ -127,8 +131,11 @@ tv_total_rows <- function(data) {
   for (values in data[vapply(data, is.character, NA)]) {
     found <- unique(values)
     found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
-    # Among few kinds "total" is one of them, as beside "parcial".
-    if (length(found) && length(unique(values)) > length(found) + nrow(data) / 4) total <- total | values %in% found
+    if (length(found) == 0) next
+    rows <- which(values %in% found)
+    # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
+    once <- length(rows) == 1 && anyNA(data[rows, ])
+    if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
   }
   tell_totals(data, total)
 }
