@@ -81,7 +81,7 @@ tv_open_signal_table <- function(path, time = NULL, rate = NULL) {
     path = path, events = data.frame(onset = numeric(0), duration = numeric(0), label = character(0)),
     breaks = timing$breaks, zero = timing$zero,
     channels = data.frame(
-      label = names(table), unit = ifelse(has_unit, sub(unit, "\\2", names(table)), ""), type = NA_character_,
+      label = names(table), unit = ifelse(has_unit, sub(unit, "\\2", names(table)), ""), type = tv_channel_type(names(table), NA),
       rate = timing$rate, samples = nrow(table)
     ),
     read = function(columns, from, count) {
