@@ -24,10 +24,12 @@ function makeStudy() {
     if (scan !== '02/ses-2') write(`sub-${scan}/func/sub-${person}_${session}_task-rest_bold.nii.gz`, '')
   }
   const rows = [
-    'Participante;Diagnóstico;Escore',
-    'sub-01;"""Provável"" demência";-9',
-    '2;Ausência;27,5',
-    'SUB_03;Não;30',
+    'Participante;Visita;Diagnóstico;Escore',
+    'sub-01;1;"""Provável"" demência";-9',
+    '2;2;Ausência;25,5',
+    '2;1;Ausência;27,5',
+    'SUB_03;1;Não;30',
+    '09;1;Não;28',
   ]
   const table = join(root, '..', `clínica ${Date.now()}.csv`)
   writeFileSync(table, Buffer.from(`${rows.join('\r\n')}\r\n`, 'latin1'))
@@ -49,7 +51,7 @@ test('a study group is built, described, thinned out and exported', async () => 
     await check()
     await dialog.getByRole('button', { name: 'Build cohort' }).click()
     await page.getByRole('cell', { name: 'sub-03' }).waitFor()
-    // Spreadsheets write 02 as 2, which is nobody here.
+    // 2 is sub-02, but 09 is nobody here.
     await page.getByText('The cohort is built, with one caveat').waitFor()
     await check()
 
@@ -81,10 +83,10 @@ test('a study group is built, described, thinned out and exported', async () => 
     const lines = readFileSync(table, 'utf8').trimEnd().split('\n')
     // But for the pseudonyms, which are new each time.
     expect(lines.map((line) => line.replace(/\tP[0-9A-F]{10}\t|\tpseudonimo\t/, ' '))).toEqual([
-      'participante_id sessao_id\tsessao_data\ttem_T1w\ttem_bold\tsex\tsite\tDiagnóstico\tEscore\tEscore_rec',
-      'sub-01 ses-1\tn/a\t1\t1\tF\tRecife\t"""Provável"" demência"\t-9\t',
-      'sub-02 ses-1\tn/a\t1\t1\tM\tRecife\tn/a\tn/a\tn/a',
-      'sub-03 ses-1\tn/a\t1\t1\tF\tNatal\tNão\t30\t30',
+      'participante_id sessao_id\tsessao_data\ttem_T1w\ttem_bold\tsex\tsite\tVisita\tDiagnóstico\tEscore\tEscore_rec',
+      'sub-01 ses-1\tn/a\t1\t1\tF\tRecife\t1\t"""Provável"" demência"\t-9\t',
+      'sub-02 ses-1\tn/a\t1\t1\tM\tRecife\t1\tAusência\t27.5\t27.5',
+      'sub-03 ses-1\tn/a\t1\t1\tF\tNatal\t1\tNão\t30\t30',
     ])
     const card = JSON.parse(readFileSync(`${table}.consulta.json`, 'utf8'))
     expect(card).toMatchObject({ consulta: { versao: 2, papeisExigidos: ['bold'] }, linhas: 3 })

@@ -1,4 +1,4 @@
-import { attributeOf, missingTest } from './cohort-tables'
+import { attributesOf, missingTest } from './cohort-tables'
 import type { Cohort, CohortCell, CohortRecoding, RecodingPreview } from './cohorts'
 
 type CodeMap = CohortRecoding['mapa']
@@ -14,9 +14,11 @@ export function previaRecodificacao(
 ): RecodingPreview {
   const read = recoder(mapa, dicionario.find(({ nome }) => nome === variavel)?.codigosAusencia)
   const counts = new Map<Value, number>()
+  let nAfetados = 0
   for (const participant of participantes) {
-    const value = asText(attributeOf(participant, variavel))
-    counts.set(value, (counts.get(value) ?? 0) + 1)
+    const values = new Set(attributesOf(participant, variavel).map(asText))
+    for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+    if ([...values].some((value) => read(value) !== value)) nAfetados++
   }
   const linhas = [...counts]
     .sort(([a], [b]) => (a === null ? 1 : b === null ? -1 : compare(a, b)))
@@ -27,7 +29,7 @@ export function previaRecodificacao(
     linhas,
     injetor: inverterMapa(mapa) !== null,
     naoMapeados: linhas.flatMap(({ de }) => (de === null || Object.hasOwn(mapa, de) ? [] : [de])),
-    nAfetados: linhas.reduce((sum, { de, para, n }) => (de === para ? sum : sum + n), 0),
+    nAfetados,
   }
 }
 

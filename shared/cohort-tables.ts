@@ -1,9 +1,29 @@
-import type { AnalyticTable, Cohort, CohortCell, CohortParticipant, PackedCohort } from './cohorts'
+import type {
+  AnalyticTable,
+  Cohort,
+  CohortCell,
+  CohortParticipant,
+  CohortSession,
+  PackedCohort,
+} from './cohorts'
 import { numberIn } from './values'
 
-/** A column may be called "constructor": only what the tables gave counts. */
-export function attributeOf({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
-  return Object.hasOwn(atributos, nome) ? atributos[nome]! : null
+/** A participant's value, or that of one of their sessions. A column may be called "constructor": only what the tables gave counts. */
+export function attributeOf(
+  { atributos }: Pick<CohortParticipant, 'atributos'>,
+  nome: string,
+  session?: Pick<CohortSession, 'atributos'>,
+): CohortCell {
+  const told = session?.atributos && Object.hasOwn(session.atributos, nome) ? session.atributos : atributos
+  return Object.hasOwn(told, nome) ? told[nome]! : null
+}
+
+/** All values that a participant has: one, or one for each session where a session has its own. */
+export function attributesOf(participant: CohortParticipant, nome: string): CohortCell[] {
+  const { sessoes } = participant
+  const changes = sessoes.some(({ atributos }) => atributos && Object.hasOwn(atributos, nome))
+  if (!changes) return [attributeOf(participant, nome)]
+  return sessoes.map((session) => attributeOf(participant, nome, session))
 }
 
 /** Whether a value is one of the codes that stand for a missing one. */

@@ -7,10 +7,13 @@ export interface CohortSession {
   /** The role of each file, and its absolute path. */
   arquivos: Record<string, string>
   data?: string
+  /** Values that are others than the participant's, where a table has rows for visits. */
+  atributos?: Record<string, CohortCell>
 }
 
 export interface CohortParticipant {
   id: string
+  /** Of the first visit, where they change. */
   atributos: Record<string, CohortCell>
   sessoes: CohortSession[]
 }

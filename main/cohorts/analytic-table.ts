@@ -22,6 +22,7 @@ interface Unit {
   /** What its first measure says: the session's date, or how many sessions there are. */
   medida: CohortCell
   arquivos: Record<string, string>[]
+  session?: CohortSession
 }
 
 /** The table that a query makes of a cohort, in its wide form: a row for each unit, a column for each measure. */
@@ -41,7 +42,8 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
     ...recodificacoes.map(({ variavel, mapa }) => {
       const entry = cohort.dicionario.find(({ nome }) => nome === variavel)
       const recode = recoder(mapa, entry?.codigosAusencia)
-      return (participant: CohortParticipant) => recode(attributeOf(participant, variavel))
+      return (participant: CohortParticipant, session?: CohortSession) =>
+        recode(attributeOf(participant, variavel, session))
     }),
   ]
   const reasonFor = activeExclusions(cohort.exclusoes)
@@ -53,16 +55,17 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
   for (const participant of cohort.participantes) {
     const { id, sessoes } = participant
     const pseudonimo = cohort.pseudonimos[id] ?? ''
-    const values = readers.map((read) => read(participant))
+    const common = readers.map((read) => read(participant))
     const before = linhas.length
     const units = bySession ? sessoes.map(sessionUnit) : [participantUnit(sessoes)]
-    for (const { sessaoId, medida, arquivos } of units) {
+    for (const { sessaoId, medida, arquivos, session } of units) {
       const has = (papel: string) => arquivos.some((roles) => hasRole(roles, papel))
       const motivo = reasonFor(id, sessaoId) ?? missingRoles(consulta.papeisExigidos, has)
       if (motivo) excluidos.push({ participanteId: id, pseudonimo, sessaoId, ...motivo })
       if (motivo && !incluirExcluidos) continue
       const row: CohortCell[] = bySession ? [id, pseudonimo, sessaoId, medida] : [id, pseudonimo, medida]
       for (const papel of papeis) row.push(has(papel) ? 1 : 0)
+      const values = session?.atributos ? readers.map((read) => read(participant, session)) : common
       for (const value of values) row.push(value)
       if (incluirExcluidos) row.push(motivo ? 0 : 1, motivo?.motivo ?? null)
       linhas.push(row)
@@ -104,8 +107,9 @@ export function isOwnColumn(nome: string, papeis: string[]): boolean {
   return OWN_COLUMNS.has(nome) || papeis.some((papel) => nome === `tem_${papel}`)
 }
 
-function sessionUnit({ id, data, arquivos }: CohortSession): Unit {
-  return { sessaoId: id, medida: data ?? null, arquivos: [arquivos] }
+function sessionUnit(session: CohortSession): Unit {
+  const { id, data, arquivos } = session
+  return { sessaoId: id, medida: data ?? null, arquivos: [arquivos], session }
 }
 
 function participantUnit(sessoes: CohortSession[]): Unit {
@@ -121,8 +125,8 @@ function activeRecodings(recodificacoes: CohortRecoding[]): CohortRecoding[] {
 /** Reads one variable; what the dictionary calls missing is null. */
 function variableReader({ nome, codigosAusencia }: DataDictionaryEntry) {
   const isMissing = missingTest(codigosAusencia)
-  return (participant: CohortParticipant): CohortCell => {
-    const value = attributeOf(participant, nome)
+  return (participant: CohortParticipant, session?: CohortSession): CohortCell => {
+    const value = attributeOf(participant, nome, session)
     return value === null || isMissing(value) ? null : value
   }
 }

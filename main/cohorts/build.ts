@@ -4,14 +4,12 @@ import type { IpcResult } from '../../shared/result'
 import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
 import { listProjects } from '../workspace'
 import { isOwnColumn } from './analytic-table'
-import { readClinicalTable, requireAcquainted, tableWarnings } from './clinical-table'
+import { readClinicalTable, strangerWarnings, tableWarnings } from './clinical-table'
 import { datasetWarnings, participantsOf, readDataset } from './dataset'
 import { montarDicionario, type ParticipantsSidecar } from './dictionary'
 import { MAX_NAME } from './edits'
-import { labelsOf, normalizarRotulo } from './identifiers'
 import { createJournal, type NewEvent } from './journal'
 import {
-  attributesIn,
   columnsOf,
   escolherColunaSitio,
   lerSidecarParticipantes,
@@ -20,6 +18,7 @@ import {
 } from './participant-tables'
 import { novoSal } from './pseudonyms'
 import { firstQuery, obter, resumo } from './records'
+import { type Told, toldOf } from './told'
 
 /** Of participants in one line of the journal: a long line holds everything else up while it is read. */
 const MAX_PART_BYTES = 512 * 1024
@@ -40,7 +39,7 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
     const leftOut: string[] = []
     const participantes = await participantsOf(dataset, leftOut)
     const papeis = rolesOf(participantes)
-    const use = { people: labelsOf(participantes), isOwnColumn: (nome: string) => isOwnColumn(nome, papeis) }
+    const use = { participantes, isOwnColumn: (nome: string) => isOwnColumn(nome, papeis) }
     const clinica = options.tabelaClinica ? await readClinicalTable(options.tabelaClinica, use) : null
     const { participantsTsv, rootPath } = dataset
     const own =
@@ -48,7 +47,7 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
       (await tabelaPorParticipante(participantsTsv, { ...use, arquivo: 'participants.tsv' }))
     const avisos = [
       ...datasetWarnings(dataset, leftOut),
-      ...(clinica ? requireAcquainted(clinica, participantes) : []),
+      ...(clinica ? strangerWarnings(clinica) : []),
       ...[own, clinica].flatMap((table) => (table ? tableWarnings(table, participantes) : [])),
     ]
     const descriptions = await lerSidecarParticipantes(rootPath)
@@ -88,19 +87,20 @@ interface Tables {
   clinica: ParticipantTable | null
 }
 
-/** Gives the participants what both tables say of them; where both hold a value, the clinical one counts. */
+/** Gives the participants and their sessions what both tables say of them; where both hold a value, the clinical one counts. */
 async function joinVariables(
   participantes: CohortParticipant[],
   { own, descriptions, clinica }: Tables,
   askedSite?: string,
 ): Promise<Variables> {
-  for (const participante of participantes) {
-    const rotulo = normalizarRotulo(participante.id)
-    const known = attributesIn(own, rotulo)
-    const clinical = Object.entries(attributesIn(clinica, rotulo)).filter(
-      ([coluna, value]) => value !== null || !Object.hasOwn(known, coluna),
-    )
-    participante.atributos = { ...known, ...Object.fromEntries(clinical) }
+  for (const [place, participante] of participantes.entries()) {
+    const [known, clinical] = [toldOf(own, place, participante), toldOf(clinica, place, participante)]
+    participante.atributos = joined(known.atributos, clinical.atributos)
+    participante.sessoes.forEach((session, i) => {
+      const told = Object.entries(joined(known.sessoes[i]!, clinical.sessoes[i]!))
+      const changed = told.filter(([coluna, value]) => value !== participante.atributos[coluna])
+      if (changed.length > 0) session.atributos = Object.fromEntries(changed)
+    })
     await pause.ifDue()
   }
   const [tsvColumns, clinicalColumns] = [columnsOf(own), columnsOf(clinica)]
@@ -115,6 +115,13 @@ async function joinVariables(
     colunaSitio,
   )
   return { colunas, colunaSitio, dicionario }
+}
+
+function joined(known: Told['atributos'], clinical: Told['atributos']): Told['atributos'] {
+  const filled = Object.entries(clinical).filter(
+    ([coluna, value]) => value !== null || !Object.hasOwn(known, coluna),
+  )
+  return { ...known, ...Object.fromEntries(filled) }
 }
 
 /** The roles that files of the participants have. */

@@ -1,8 +1,8 @@
 import { basename } from 'node:path'
 import type { CohortParticipant } from '../../shared/cohorts'
+import type { TableData } from '../../shared/workspace'
 import { recusar, t, tn } from '../app'
 import { readTable } from '../workspace'
-import { labelsOf, normalizarRotulo, withoutZeros } from './identifiers'
 import {
   MAX_LINHAS_TABELA,
   type ParticipantTable,
@@ -10,6 +10,7 @@ import {
   type TableUse,
   tabelaPorParticipante,
 } from './participant-tables'
+import { calledColumns } from './whose-row'
 
 export async function readClinicalTable(
   path: string,
@@ -20,29 +21,54 @@ export async function readClinicalTable(
   const arquivo = basename(path)
   requireWhole(read.data, arquivo)
   const table = await tabelaPorParticipante(read.data, { ...use, arquivo })
-  return table ?? recusar('erro.coorte.tabela_sem_identificador', undefined, 'ENOID')
+  return table ?? refuseStrangers(read.data, use.participantes)
 }
 
-/** Refuses a table that fits nobody, and says how many rows speak of people whom the project doesn't know. */
-export function requireAcquainted(table: ParticipantTable, participantes: CohortParticipant[]): string[] {
-  const strangers = strangersIn(table, participantes)
-  if (strangers.length === table.linhas.size) {
-    const values = { tabela: strangers[0]!.exemplo, conjunto: participantes[0]!.id }
-    recusar('erro.coorte.tabela_de_outros', values, 'ENOMATCH')
-  }
-  const unknown = strangers.filter(({ conjunto }) => !conjunto)
-  return unknown.length ? [tn('aviso.coorte.linhas_de_outros', unknown.length, unknown[0])] : []
+/** Says how the table calls people, where that can be told, and how the project does. */
+function refuseStrangers({ columns, rows }: TableData, [first]: CohortParticipant[]): never {
+  const column = calledColumns(columns)[0] ?? -1
+  const tabela = rows.map((row) => row[column] ?? null).find((cell) => cell !== null)
+  if (tabela === undefined) return recusar('erro.coorte.tabela_sem_identificador', undefined, 'ENOID')
+  return recusar('erro.coorte.tabela_de_outros', { tabela: String(tabela), conjunto: first!.id }, 'ENOMATCH')
 }
 
-/** Says what else of a table was left out, and what to do where that is a slip. */
-export function tableWarnings(table: ParticipantTable, participantes: CohortParticipant[]): string[] {
-  const { arquivo, identificador, repeated, namesakes } = table
-  const { overruled, name } = identificador
-  const withoutZeros = strangersIn(table, participantes).filter(({ conjunto }) => conjunto)
+/** Says how many rows speak of people whom the project doesn't know. */
+export function strangerWarnings({ strangers }: ParticipantTable): string[] {
+  const [exemplo] = strangers
+  return exemplo === undefined ? [] : [tn('aviso.coorte.linhas_de_outros', strangers.size, { exemplo })]
+}
+
+/** Says what else of a table was left out or had to be found out, and what to do where that is a slip. */
+export function tableWarnings(
+  { arquivo, table, owners, visits, order, linhas, namesakes, nameless }: ParticipantTable,
+  participantes: CohortParticipant[],
+): string[] {
+  const coluna = table.columns[owners.column]!
+  const [called] = calledColumns(table.columns)
+  const overruled = calledColumns([coluna]).length === 0 && called !== undefined
+  const [doubtful] = owners.alike
+  const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
+  const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
+  const primeira =
+    order === null
+      ? t('aviso.coorte.primeira_linha')
+      : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
+  const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
-    ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna: name, id: overruled })] : []),
-    ...(withoutZeros.length
-      ? [tn('aviso.coorte.zeros_perdidos', withoutZeros.length, { arquivo, ...withoutZeros[0] })]
+    ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna, id: table.columns[called]! })] : []),
+    ...(doubtful
+      ? [
+          tn('aviso.coorte.codigos_parecidos', owners.alike.length, {
+            arquivo,
+            pessoa: participantes[doubtful.person]!.id,
+            codigos: doubtful.texts.map((text) => `"${text}"`).join(', '),
+          }),
+        ]
+      : []),
+    ...(owners.below ? [tn('aviso.coorte.celulas_mescladas', owners.below, { arquivo, coluna })] : []),
+    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo, primeira })] : []),
+    ...(visits?.byOrder
+      ? [t('aviso.coorte.visitas_pela_ordem', { arquivo, coluna: table.columns[visits.column]! })]
       : []),
     ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo })] : []),
     ...(namesakes.size
@@ -51,13 +77,14 @@ export function tableWarnings(table: ParticipantTable, participantes: CohortPart
   ]
 }
 
-/** Rows of people who are not in the project; `conjunto` is whom they mean when a spreadsheet dropped zeros. */
-function strangersIn({ linhas, identificador }: ParticipantTable, participantes: CohortParticipant[]) {
-  const people = labelsOf(participantes)
-  const numbered = new Map(participantes.map(({ id }) => [withoutZeros(normalizarRotulo(id)), id]))
-  return [...linhas].flatMap(([rotulo, row]) =>
-    people.has(rotulo)
-      ? []
-      : [{ exemplo: String(row[identificador.column]), conjunto: numbered.get(withoutZeros(rotulo)) ?? '' }],
-  )
+/** Rows beside the first of a person, or of a person's session. */
+function repeatedRows(linhas: ParticipantTable['linhas'], visits: ParticipantTable['visits']): number {
+  let repeated = 0
+  for (const rows of linhas.values()) {
+    const sessions = visits
+      ? rows.map((row) => visits.session[row]!).filter((session) => session >= 0)
+      : rows.map(() => 0)
+    repeated += sessions.length - new Set(sessions).size
+  }
+  return repeated
 }

@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
+import { attributeOf } from '../../shared/cohort-tables'
 import type { Cohort, CohortBuildOptions } from '../../shared/cohorts'
 import { dataOf, paths, useHost } from '../app'
 import { createProject, readTable } from '../workspace'
@@ -20,6 +21,7 @@ import {
   listar,
   obter,
   papelDeArquivo,
+  previaRecodificacao,
   registrarExecucao,
   remover,
   salvar,
@@ -75,7 +77,7 @@ describe('a cohort is built', () => {
     const clinica = write(
       'clinica.csv',
       Buffer.from(
-        'Sujeito;sexo;__proto__;Centro;sexo\nSUB_02;f;sim;São Paulo;y\n01;m;não;Recife;y\n1;x;x;x\n02;x;x;x\n;;;\n',
+        'Sujeito;sexo;__proto__;Centro;sexo\nSUB_02;f;sim;São Paulo;y\n01;m;não;Recife;y\n7;x;x;x\n02;x;x;x\n;;;\n',
         'latin1',
       ),
     )
@@ -85,7 +87,7 @@ describe('a cohort is built', () => {
       colunas: ['idade', 'sexo', '__proto__', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: ['"1" provavelmente é sub-01', 'repete uma pessoa', 'de fora: sexo.'].map((text) =>
+      avisos: ['fala de "7"', 'repete uma pessoa', 'de fora: sexo.'].map((text) =>
         expect.stringContaining(text),
       ),
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
@@ -167,6 +169,63 @@ describe('a cohort is built', () => {
     expect(Object.fromEntries(of)).toEqual(expected)
   })
 
+  test('with the values of each visit, of which a whole person has the first', async () => {
+    scan('sub-02', 'ses-02')
+    scan('sub-03', 'ses-02')
+    const tabelaClinica = write(
+      'visitas.csv',
+      'código;momento;sexo;peso;grupo\n2;2;;64,5;b\n1;2;M;71,5;a\n3;2;F;58,5;b\n1;1;M;70,5;a\n2;1;F;;b\n',
+    )
+    const cohort = dataOf(await buildStudy({ tabelaClinica }))
+    expect(cohort.avisos).toBeUndefined()
+    dataOf(await salvar({ ...cohort, recodificacoes: [{ variavel: 'peso', mapa: { 71.5: 'mais' } }] }))
+    restart()
+    const stored = await again(cohort)
+    const valuesBy = async (unidadeObservacional: 'sessao' | 'participante') => {
+      const { colunas, linhas } = await tabelaAnalitica(stored, {
+        ...stored.consultaAtiva,
+        unidadeObservacional,
+      })
+      return linhas.map((row) =>
+        ['momento', 'sexo', 'peso', 'peso_rec'].map((name) => row[colunas.indexOf(name)]),
+      )
+    }
+    expect(await valuesBy('sessao')).toEqual([
+      [1, 'M', 70.5, '70.5'],
+      [2, 'M', 71.5, 'mais'],
+      [1, 'F', null, null],
+      [2, 'F', 64.5, '64.5'],
+      [2, 'F', 58.5, '58.5'],
+    ])
+    expect(await valuesBy('participante')).toEqual([
+      [1, 'M', 70.5, '70.5'],
+      [1, 'F', null, null],
+      [2, 'F', 58.5, '58.5'],
+    ])
+    expect(stored.dicionario.find(({ nome }) => nome === 'peso')).toMatchObject({
+      tipo: 'numerica',
+      nPreenchidos: 4,
+    })
+    const preview = previaRecodificacao(stored, stored.recodificacoes[0]!)
+    expect(preview).toMatchObject({ nAfetados: 1, naoMapeados: ['58.5', '64.5', '70.5'] })
+  })
+
+  test.each([
+    ['sujeito;peso\n1;70.5\n1;71.5\n2;64.5', /pela primeira linha/, [70.5, null, 64.5]],
+    [
+      'sujeito;quando;peso\n1;fim;71.5\n1;meio;72.5\n1;início;70.5\n2;início;64.5',
+      /pela primeira visita da coluna "quando"/,
+      [70.5, null, 64.5],
+    ],
+  ])('without guessing which visit a row is of: %j', async (content, said, weights) => {
+    const { participantes, avisos } = dataOf(await buildStudy({ tabelaClinica: write('c.csv', content) }))
+    expect(avisos).toEqual([expect.stringMatching(said)])
+    const found = participantes.flatMap((person) =>
+      person.sessoes.map((session) => attributeOf(person, 'peso', session)),
+    )
+    expect(found).toEqual(weights)
+  })
+
   test('and no empty cell takes the place of a value, nor a column that of the table itself', async () => {
     write(
       'participants.tsv',
@@ -186,7 +245,7 @@ describe('a cohort is built', () => {
   })
 
   test.each([
-    ['nobody fits', 'id\tx\n1\ta\n2\tb\n', 'ENOMATCH', /"1".*"sub-01"/],
+    ['nobody fits', 'id\tx\n71\ta\n72\tb\n', 'ENOMATCH', /"71".*"sub-01"/],
     ['more rows stand than are read', `id\n${'sub-01\n'.repeat(200_001)}`, 'ELIMIT', /inteira/],
     ['nobody is named', 'grupo\tx\na\tb\n', 'ENOID', /participant_id/],
     ['nothing is in it', '', 'EEMPTY', /clínica/],

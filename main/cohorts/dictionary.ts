@@ -1,4 +1,4 @@
-import { attributeOf } from '../../shared/cohort-tables'
+import { attributesOf } from '../../shared/cohort-tables'
 import type { CohortParticipant, DataDictionaryEntry, DictionaryType } from '../../shared/cohorts'
 import { pause } from '../app'
 
@@ -44,10 +44,9 @@ export async function montarDicionario(
   for (const { origem, colunas, descriptions } of fontes) {
     for (const nome of colunas) {
       if (entries.has(nome)) continue
-      const values = participantes.map((participant) => {
-        const value = attributeOf(participant, nome)
-        return value === null ? null : String(value)
-      })
+      const values = participantes
+        .flatMap((participant) => attributesOf(participant, nome))
+        .map((value) => (value === null ? null : String(value)))
       entries.set(nome, descreverVariavel(nome, values, origem, descriptions?.get(nome), colunaSitio))
       await pause.ifDue()
     }

@@ -1,95 +1,103 @@
-import nomes from '../../r-library/lib/data/person-columns.txt?raw'
-import type { CohortCell, CohortParticipant } from '../../shared/cohorts'
-import type { TableData } from '../../shared/workspace'
-import { recusar, t } from '../app'
+import { pause } from '../app'
 
-/** Whom the rows of a table speak of. */
-export interface Identifier {
-  /** Where it stands; -1 when no column says it. */
-  column: number
-  name: string
-  /** The name of the column called "id" that gave way to it. */
-  overruled?: string
+/** Whom a table's identifiers mean, among people who are known by the names of their folders. */
+export interface Meant {
+  /** The place of each identifier's person among the people. */
+  person: Map<string, number>
+  /** Several that may mean one person: then nobody knows which does, and none counts. */
+  alike: { person: number; texts: string[] }[]
+  /** So many people are written as their folders are, and not as a mere number, which may be anything. */
+  exact: number
 }
 
-/** The last of these names says least: a mere "id" may number the rows. */
-const COLUNAS_IDENTIFICADOR = nomes.trim().split('\n')
-/** Rows that tell what a column holds. */
-const SAMPLED_ROWS = 200
-const ALMOST_ALL = 0.9
-const HALF = 0.5
-/** Rows that a refusal names. */
-const SHOWN_ROWS = 3
-
-/** "sub-01", "SUB_01" and "01" name the same participant. */
-export function normalizarRotulo(value: CohortCell): string {
-  return String(value ?? '')
-    .trim()
-    .replace(/^sub[-_]?/i, '')
-    .toLowerCase()
+/** People by all that may be left of their names. */
+export interface KnownPeople {
+  ids: string[]
+  spelled: Map<string, number>
+  whole: Map<string, number[]>
+  any: Map<string, number[]>
 }
 
-/** A label as a spreadsheet leaves it that takes it for a number. */
-export function withoutZeros(rotulo: string): string {
-  return rotulo.replace(/^0+(?=\d+$)/, '')
-}
-
-export function labelsOf(participantes: Pick<CohortParticipant, 'id'>[]): Set<string> {
-  return new Set(participantes.map(({ id }) => normalizarRotulo(id)))
+export function knownPeople(ids: string[]): KnownPeople {
+  return {
+    ids,
+    spelled: new Map(ids.map((id, i) => [spellingOf(id), i])),
+    whole: placesBy(ids, (id) => formsOf(id).slice(0, 1)),
+    any: placesBy(ids, formsOf),
+  }
 }
 
 /**
- * A column with one of the known names, else one of codes such as "sub-01". A mere "id" gives way to such codes when it
- * only counts the rows or fits none of the project's people; where both fit, they must agree.
+ * An identifier fits with or without letters and zeros in front: "LMC 017", "P17" and "17" are sub-017, but C04 isn't sub-P04.
+ * One that fits two people means neither.
  */
-export function findIdentifier(table: TableData, people: Set<string>, arquivo: string): Identifier {
-  const names = table.columns.map((name) => name.trim().toLowerCase())
-  const known = COLUNAS_IDENTIFICADOR.find((name) => names.includes(name))
-  const by = (column: number) => ({ column, name: table.columns[column] ?? '' })
-  if (!known) return by(codeColumn(table, people, ALMOST_ALL))
-  const id = names.indexOf(known)
-  const codes = known === 'id' ? codeColumn(table, people, HALF, id) : -1
-  if (codes < 0) return by(id)
-
-  const pairs = table.rows.map((row) => [normalizarRotulo(row[id]!), normalizarRotulo(row[codes]!)] as const)
-  const fitting = (place: 0 | 1) => pairs.filter((pair) => people.has(pair[place])).length
-  if (fitting(1) === 0) return by(id)
-  const overruled = { ...by(codes), overruled: table.columns[id]! }
-  if (fitting(0) === 0 || countsRows(pairs.map(([first]) => first))) return overruled
-  const apart = pairs.flatMap(([a, b], i) => {
-    const differ = a && b && withoutZeros(a) !== withoutZeros(b) && (people.has(a) || people.has(b))
-    return differ ? [i] : []
-  })
-  if (apart.length > 0) refuse(table, arquivo, id, codes, apart)
-  return fitting(1) > fitting(0) ? overruled : by(id)
+export async function findMeant(texts: Iterable<string>, people: KnownPeople): Promise<Meant> {
+  const claims = new Map<number, Map<string, string[]>>()
+  const exact = new Set<number>()
+  for (const text of texts) {
+    await pause.ifDue()
+    const spelling = spellingOf(text)
+    const known = people.spelled.get(spelling)
+    const person = known ?? onlyFitting(text, people)
+    if (person === undefined) continue
+    if (known !== undefined && !/^[1-9]\d*$/.test(text)) exact.add(person)
+    const claim = claims.get(person) ?? new Map<string, string[]>()
+    claims.set(person, claim.set(spelling, [...(claim.get(spelling) ?? []), text]))
+  }
+  const person = new Map<string, number>()
+  const alike: Meant['alike'] = []
+  for (const [one, claim] of claims) {
+    const texts = [...claim.values()]
+    if (texts.length > 1) alike.push({ person: one, texts: texts.map(([text]) => text!) })
+    else for (const text of texts[0]!) person.set(text, one)
+  }
+  return { person, alike, exact: exact.size }
 }
 
-/** The first column that holds participants' codes, in so large a part of the rows that hold something in it. */
-function codeColumn({ columns, rows }: TableData, people: Set<string>, part: number, besides = -1): number {
-  const sample = rows.slice(0, SAMPLED_ROWS)
-  return columns.findIndex((_, column) => {
-    if (column === besides) return false
-    // Beside an "id", a few codes may be those of relatives.
-    const seen = sample.filter((row) => row[besides < 0 ? column : besides] != null)
-    const isCode = (cell: CohortCell) => /^sub([-_]|(?=\d))[a-z0-9]+$/i.test(String(cell))
-    const codes = seen.filter((row) => isCode(row[column]!)).length
-    const named = seen.filter((row) => isCode(row[column]!) || people.has(normalizarRotulo(row[column]!)))
-    return codes > 0 && named.length >= part * seen.length
-  })
+function onlyFitting(text: string, { whole, any }: KnownPeople): number | undefined {
+  const [own = '', ...shorter] = formsOf(text)
+  const fitting = new Set([...(any.get(own) ?? []), ...shorter.flatMap((form) => whole.get(form) ?? [])])
+  return fitting.size === 1 ? [...fitting][0] : undefined
 }
 
-/** Each row's number is the one after that of the row before. */
-function countsRows(labels: string[]): boolean {
-  const filled = labels.filter(Boolean)
-  const [first] = filled
-  return filled.every((label, i) => /^\d+$/.test(label) && Number(label) === Number(first) + i)
+/** "sub-P_017" and "p017" are written alike. */
+export function spellingOf(text: string): string {
+  return wordsOf(text).join('')
 }
 
-function refuse({ columns, rows }: TableData, arquivo: string, a: number, b: number, apart: number[]): never {
-  const linhas = apart.slice(0, SHOWN_ROWS).map((i) => {
-    const values = { n: `${i + 1}`, a: String(rows[i]![a]), b: String(rows[i]![b]) }
-    return t('erro.coorte.linha_discordante', values)
+/** What is left of an identifier without the letters in front, word by word, and without zeros: "LMC-P017" is lmcp17, p17 and 17. */
+function formsOf(text: string): string[] {
+  const parted = wordsOf(text)
+    .join(' ')
+    .replace(/(?<!\S)(\p{L}+)(?=\d)/gu, '$1 ')
+    .replace(/^([\p{L} ]*)0+(?=\d)/u, '$1')
+  const forms: string[] = []
+  for (let rest = parted, before = ''; rest !== before; ) {
+    forms.push(rest.replaceAll(' ', ''))
+    before = rest
+    rest = rest.replace(/^\p{L}+ (?=.*\d)/u, '')
+  }
+  return forms
+}
+
+function wordsOf(text: string): string[] {
+  return text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/^\s*sub([-_ ]|(?=\d))/, '')
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean)
+}
+
+function placesBy(people: string[], keysOf: (id: string) => string[]): Map<string, number[]> {
+  const places = new Map<string, number[]>()
+  people.forEach((id, i) => {
+    for (const key of new Set(keysOf(id))) {
+      const known = places.get(key)
+      if (known) known.push(i)
+      else places.set(key, [i])
+    }
   })
-  const values = { arquivo, a: columns[a]!, b: columns[b]!, linhas: linhas.join('; ') }
-  return recusar('erro.coorte.identificadores_discordam', values, 'EAMBIGUOUS')
+  return places
 }

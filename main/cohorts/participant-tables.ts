@@ -1,33 +1,40 @@
 import { join } from 'node:path'
-import type { CohortCell } from '../../shared/cohorts'
+import type { CohortParticipant } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import type { TableData } from '../../shared/workspace'
-import { codeOf, log, numero, pause, readJson, recusar } from '../app'
+import { codeOf, log, numero, readJson, recusar, t } from '../app'
 import { readTable } from '../workspace'
 import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
-import { findIdentifier, type Identifier, normalizarRotulo } from './identifiers'
+import { findTimes, findVisits, rowsByPerson, type Visits } from './which-visit'
+import { type Disagreement, findOwners, type Owners } from './whose-row'
 
-/** A table's rows by the participants they speak of. */
+/** What a table says of people whom the project knows. */
 export interface ParticipantTable {
   /** The file's name. */
   arquivo: string
+  /** Their rows alone. */
+  table: TableData
   /** Where each column stands, but for the one that identifies the participants. */
   colunas: Map<string, number>
   /** Names that an earlier column has, or one that the cohort's table makes itself: those columns are left out. */
   namesakes: Set<string>
-  /** The first row of each participant, by label. */
-  linhas: Map<string, CohortCell[]>
-  identificador: Identifier
-  /** Rows that name nobody, or somebody whom an earlier row names. */
-  repeated: number
+  owners: Owners
+  /** Null when nothing tells which session a row is of. */
+  visits: Visits | null
+  /** The column that tells the order of visits that are no sessions of the project; null where none does. */
+  order: number | null
+  /** Each participant's rows by their place, the first visit's first. */
+  linhas: Map<number, number[]>
+  /** The other people that the table names, and how many rows name nobody. */
+  strangers: Set<string>
+  nameless: number
 }
 
 /** What a table is read for. */
 export interface TableUse {
   arquivo: string
-  /** The labels of the project's participants. */
-  people: Set<string>
+  participantes: CohortParticipant[]
   /** Tells the names of columns that the cohort's table makes itself. */
   isOwnColumn: (nome: string) => boolean
 }
@@ -39,44 +46,94 @@ const COLUNAS_SITIO = new Set(
     'manufacturer fabricante equipamento device'
   ).split(' '),
 )
+/** Rows that a refusal names. */
+const SHOWN_ROWS = 3
 const DATE_COLUMNS = ['acq_time', 'date', 'data']
 const MAX_SESSION_ROWS = 5000
 
-/** Null for a table that doesn't say whom its rows speak of. */
+/** Null for a table that speaks of nobody in the project. */
 export async function tabelaPorParticipante(
   table: TableData,
-  { arquivo, people, isOwnColumn }: TableUse,
+  { arquivo, participantes, isOwnColumn }: TableUse,
 ): Promise<ParticipantTable | null> {
-  const identificador = findIdentifier(table, people, arquivo)
-  const linhas = new Map<string, CohortCell[]>()
-  let repeated = 0
-  for (const row of table.rows) {
-    const rotulo = normalizarRotulo(row[identificador.column] ?? null)
-    if (rotulo && !linhas.has(rotulo)) linhas.set(rotulo, row)
-    // Spreadsheets write the rows that were emptied as well.
-    else if (row.some((cell) => cell !== null)) repeated++
-    await pause.ifDue()
+  const owners = await findOwners(
+    table,
+    participantes.map(({ id }) => id),
+  )
+  if (!owners) return null
+  if ('rows' in owners) return refuse('erro.coorte.identificadores_discordam', table, arquivo, owners)
+  const { known, strangers, nameless } = partedRows(table, owners)
+  const own = { ...table, rows: known.map((row) => table.rows[row]!) }
+  const { person, visit } = owners
+  const ownersOfOwn = {
+    ...owners,
+    person: Int32Array.from(known, (row) => person[row]!),
+    visit: visit && known.map((row) => visit[row]!),
   }
-  if (linhas.size === 0) return null
+  const sessions = participantes.map(({ sessoes }) => sessoes.map(({ id }) => id))
+  const visits = await findVisits(own, ownersOfOwn, sessions)
+  if (visits && 'rows' in visits) {
+    const rows = visits.rows.map((row) => known[row]!)
+    return refuse('erro.coorte.visitas_discordam', table, arquivo, { ...visits, rows })
+  }
   const colunas = new Map<string, number>()
   const namesakes = new Set<string>()
   table.columns.forEach((nome, i) => {
-    if (i === identificador.column) return
+    if (i === owners.column) return
     if (colunas.has(nome) || isOwnColumn(nome)) namesakes.add(nome)
     else colunas.set(nome, i)
   })
-  return { arquivo, colunas, namesakes, linhas, identificador, repeated }
+  const linhas = rowsByPerson(ownersOfOwn.person)
+  const times = visits ?? (linhas.size < known.length ? await findTimes(own, ownersOfOwn) : null)
+  if (times)
+    for (const rows of linhas.values()) rows.sort((a, b) => (times.time[a] ?? 0) - (times.time[b] ?? 0))
+  const order = visits ? null : (times?.column ?? null)
+  return {
+    arquivo,
+    table: own,
+    colunas,
+    namesakes,
+    owners: ownersOfOwn,
+    visits,
+    order,
+    linhas,
+    strangers,
+    nameless,
+  }
+}
+
+/** The rows of those whom the project knows, and who or what is in the others. */
+function partedRows({ rows }: TableData, { column, person, alike, below }: Owners) {
+  const known: number[] = []
+  const strangers = new Set<string>()
+  let nameless = 0
+  for (const [i, row] of rows.entries()) {
+    const cell = row[column] ?? null
+    if (person[i]! >= 0) known.push(i)
+    else if (cell !== null) strangers.add(String(cell))
+    // Spreadsheets write the rows that were emptied as well.
+    else if (!below && row.some((cell) => cell !== null)) nameless++
+  }
+  for (const text of alike.flatMap(({ texts }) => texts)) strangers.delete(text)
+  return { known, strangers, nameless }
+}
+
+function refuse(
+  key: 'erro.coorte.identificadores_discordam' | 'erro.coorte.visitas_discordam',
+  { columns, rows }: TableData,
+  arquivo: string,
+  { columns: [a, b], rows: apart }: Disagreement,
+): never {
+  const linhas = apart.slice(0, SHOWN_ROWS).map((i) => {
+    const values = { n: `${i + 1}`, a: String(rows[i]![a] ?? ''), b: String(rows[i]![b] ?? '') }
+    return t('erro.coorte.linha_discordante', values)
+  })
+  const values = { arquivo, a: columns[a]!, b: columns[b]!, linhas: linhas.join('; ') }
+  return recusar(key, values, 'EAMBIGUOUS')
 }
 
 export function columnsOf(table: ParticipantTable | null): string[] {
   return table ? [...table.colunas.keys()] : []
-}
-
-/** What a table says of one participant, by column. */
-export function attributesIn(table: ParticipantTable | null, rotulo: string): Record<string, CohortCell> {
-  const row = table?.linhas.get(rotulo)
-  if (!table || !row) return {}
-  return Object.fromEntries([...table.colunas].map(([coluna, i]) => [coluna, row[i]!]))
 }
 
 /** Refuses a table of which only the beginning was read. */

@@ -102,10 +102,10 @@ declared_steps <- function(records) {
 # The complete rows of the table: features (a matrix), class (1, 2…, by "names"), person and site. "all" holds the same of
 # every row that has an outcome.
 read_study <- function(path) {
-  data <- tv_read_table(path)
+  data <- tv_with_people(tv_read_table(path))
   columns <- list(outcome = tv_columns(data, "desfecho"), site = tv_columns(data, "sitio"), person = tv_columns(data, "sujeito"))
   if (is.null(columns$person)) {
-    columns$person <- tv_person_column(data[setdiff(names(data), unlist(columns))])
+    columns$person <- if (!any(tv_person_column(data) %in% unlist(columns))) tv_person_column(data)
     if (is.null(columns$person)) {
       tv_warn(
         "Não há coluna de participante, e cada linha contou como uma pessoa. Se alguém tem várias linhas, o acerto sai ",
@@ -123,7 +123,7 @@ read_study <- function(path) {
     replace(values, values %in% "", NA)
   }
   label <- text(columns$outcome)
-  person <- if (is.null(columns$person)) as.character(seq_len(nrow(data))) else one_spelling(data[[columns$person]], columns$person)
+  person <- if (is.null(columns$person)) as.character(seq_len(nrow(data))) else one_spelling(data, columns$person)
   site <- text(columns$site)
 
   told <- !is.na(label) & !is.na(person)
@@ -150,11 +150,10 @@ read_study <- function(path) {
 }
 
 # Each person as the first of their rows writes them; NA where nobody is named.
-one_spelling <- function(identifiers, column) {
-  key <- tv_person_keys(identifiers)
-  text <- trimws(tv_as_text(identifiers))
-  person <- text[match(key, key)]
-  other <- which(text != person)
+one_spelling <- function(data, column) {
+  text <- trimws(tv_as_text(data[[column]]))
+  person <- tv_people_names(data, column)
+  other <- which(text != person & !startsWith(person, text))
   if (length(other)) {
     tv_warn(
       "Em “", column, "”, “", person[other[1]], "” e “", text[other[1]], "” contaram como a mesma pessoa",
@@ -162,7 +161,7 @@ one_spelling <- function(identifiers, column) {
       ". Se são pessoas diferentes, dê a cada uma um identificador que não difira só em maiúsculas, sinais ou zeros à esquerda."
     )
   }
-  replace(person, is.na(key), NA)
+  person
 }
 
 features_of <- function(data, parts) {

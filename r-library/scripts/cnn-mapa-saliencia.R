@@ -143,10 +143,12 @@ volumes_of <- function(data, table_path) {
     }
   }
   files <- list.files(dirname(tv_file()), "\\.nii(\\.gz)?$", full.names = TRUE, ignore.case = TRUE)
-  identifier <- as.character(data[[c(intersect("participant_id", names(data)), names(data))[1]]])
+  identifier <- tv_row_names(data, files)
   person <- tv_whose(files, identifier)
   # What is left of a name without the person tells what the file shows.
-  kind <- mapply(function(name, person) sub(paste0("0*\\Q", person, "\\E"), "", name, perl = TRUE), basename(files), sub("^sub-", "", person))
+  own <- tv_named_people(basename(files))
+  label <- ifelse(is.na(own), person, sub("^sub-", "", own))
+  kind <- mapply(function(name, person) sub(paste0("0*\\Q", person, "\\E"), "", name, perl = TRUE), basename(files), label)
   own <- kind[basename(files) == basename(tv_file()) & !is.na(person)]
   if (length(own) == 0) own <- names(which.max(table(kind[!is.na(person)])))
   alike <- which(!is.na(person) & kind %in% own)

@@ -29,7 +29,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_read_table(tv_file())
+  data <- tv_with_people(tv_read_table(tv_file()))
   variable <- tv_columns(data, "variavel", numeric = TRUE)
   group <- tv_columns(data, "grupo")
   data <- tv_without_codes(data, c(variable, group))
@@ -80,7 +80,7 @@ analysis <- function() {
 warn_of_people <- function(data, variable, group) {
   used <- stats::complete.cases(data[c(variable, group)])
   rows <- tv_split_groups(which(used), data[[group]][used], group)
-  if (length(rows) == 2 && !is.null(pairs_by_person(data, tv_person_column(data), rows))) {
+  if (length(rows) == 2 && !is.null(pairs_by_person(data[intersect(names(data), tv_person_column(data))], rows))) {
     tv_warn_repeated(data, used, then = ", que estão nos dois grupos. Ligue “Amostras pareadas” e execute de novo.")
   } else {
     tv_warn_repeated(data, used)
@@ -91,7 +91,7 @@ warn_of_people <- function(data, variable, group) {
 # group belongs to the n-th of the other.
 pairs_of <- function(data, variable, group) {
   rows <- tv_split_groups(seq_len(nrow(data)), data[[group]], group)
-  ordered <- if (length(rows) == 2) pairs_by_person(data, setdiff(names(data), c(variable, group)), rows)
+  ordered <- if (length(rows) == 2) pairs_by_person(data[setdiff(names(data), c(variable, group))], rows)
   if (is.null(ordered) && (length(rows) != 2 || length(rows[[1]]) != length(rows[[2]]))) {
     tv_fail(
       "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
@@ -123,17 +123,16 @@ tell_deciding_pair <- function(data, variable, group, groups) {
 
 # The rows of both groups in one order of the people, NA where somebody lacks one, or NULL where no column tells them: it has
 # nobody twice in a group, and most people in both. Where ids begin anew at each site, these tell the people together.
-pairs_by_person <- function(data, columns, rows) {
-  if (length(columns) == 0) return(NULL)
-  person <- tv_person_column(data[columns])
+pairs_by_person <- function(data, rows) {
+  person <- tv_person_column(data)
   site <- setdiff(tv_site_column(data), person)
-  texts <- setdiff(columns[!vapply(data[columns], is.numeric, NA)], person)
-  keys <- lapply(data[c(person, texts)], tv_person_keys)
-  if (length(person) && length(site)) keys <- c(keys[1], list(paste(keys[[1]], tv_labels(data[[site]]))), keys[-1])
+  whole <- vapply(data, function(values) !is.numeric(values) || all(values == trunc(values), na.rm = TRUE), NA)
+  keys <- lapply(c(person, setdiff(names(data)[whole], person)), function(name) tv_people(data, name))
+  if (length(person) && length(site)) keys <- append(keys, list(paste(keys[[1]], tv_labels(data[[site]]))), 1)
   for (key in keys) {
     first <- key[rows[[1]]]
     second <- key[rows[[2]]]
-    if (anyNA(c(first, second)) || anyDuplicated(first) || anyDuplicated(second) || mean(first %in% second) <= 0.5) next
+    if (anyDuplicated(first) || anyDuplicated(second) || mean(first %in% second) <= 0.5) next
     people <- union(first, second)
     return(list(rows[[1]][match(people, first)], rows[[2]][match(people, second)]))
   }
@@ -151,10 +150,13 @@ warn_of_order <- function(data, variable, rows) {
       "Os pares estão trocados: eles seguem a ordem das linhas, e a tabela está na ordem de “", variable, "”. Deixe cada ",
       "participante uma vez em cada grupo, com a coluna “participant_id”, ou ordene a tabela por eles, e execute de novo."
     )
-  } else if (!is.null(tv_person_column(data))) {
+  } else {
+    column <- tv_person_column(data)
     tv_warn_first(
-      "Os pares foram formados pela ordem das linhas, porque nem todos estão uma vez em cada grupo na coluna “",
-      tv_person_column(data), "”. Confira se a ordem é a mesma nos dois."
+      "Os pares foram formados pela ordem das linhas, porque ",
+      if (is.null(column)) "nenhuma coluna diz de quem é cada linha" else paste0("nem todos estão uma vez em cada grupo na coluna “", column, "”"),
+      ". Confira se a ordem é a mesma nos dois",
+      if (is.null(column)) ", ou ponha o código de cada participante na coluna “participant_id” e execute de novo", "."
     )
   }
 }

@@ -33,7 +33,7 @@
 #'   com os dados dos participantes. Vazio: procura um participants.tsv na pasta do primeiro volume
 #'   e em até três acima dela. Sem tabela há só o número do modelo.
 #' param: coluna_id | Coluna da identificação | column |  | help=O valor dela aparece no nome do
-#'   arquivo ou na pasta do participante, como sub-01. Vazia: participant_id ou a primeira.
+#'   arquivo ou na pasta do participante, como sub-01. Vazia: a que tem esses valores.
 #' param: coluna_idade | Coluna da idade | column |  | help=Só para conferir: em qualquer coorte
 #'   real a probabilidade aumenta com a idade. Se não aumenta, desconfie do preparo.
 #' param: coluna_grupo | Coluna do grupo | column |  | help=O grupo clínico. Preenchida, o cartão

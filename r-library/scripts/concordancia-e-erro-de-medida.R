@@ -99,9 +99,7 @@ read_ratings <- function(data) {
     )
   }
   data <- tv_without_codes(data, value)
-  # Each rater may write a person in another way.
-  one <- if (unit %in% tv_person_column(data)) tv_people(data, unit) else data[[unit]]
-  data[[unit]] <- ifelse(is.na(data[[unit]]), NA, trimws(tv_as_text(data[[unit]]))[match(one, one)])
+  data[[unit]] <- one_spelling(tv_with_people(data, unit)[[unit]], data[c(rater, session)])
   units <- length(unique(stats::na.omit(data[[unit]])))
   complete <- stats::complete.cases(data[c(unit, rater, session, value)])
   if (!all(complete)) {
@@ -144,6 +142,14 @@ read_ratings <- function(data) {
     units = units, left = sum(!enough), value = value, sessions = !is.null(session),
     raters = if (!is.null(rater)) length(unique(data[[rater]][inside]))
   )
+}
+
+# Each rater may write a unit in another way: "P-01" and "p01" are one, unless somebody rated both.
+one_spelling <- function(units, rating) {
+  text <- trimws(tv_as_text(units))
+  one <- tv_one_spelling(text)
+  again <- function(names) sum(duplicated(data.frame(names, rating)))
+  if (length(rating) && again(one) > again(text)) text else one
 }
 
 refuse_repeated <- function(occasion, rater, session) {

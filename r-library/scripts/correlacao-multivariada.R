@@ -29,7 +29,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  measures <- measures_of(tv_read_table(tv_file()))
+  measures <- measures_of(tv_with_people(tv_read_table(tv_file())))
   method <- tv_param("metodo")
   correction <- tv_param("correcao")
   least <- tv_param("limiar_destaque")

@@ -112,8 +112,8 @@ analysis <- function() {
 
 # --- Who and which recordings ---
 
-# The table of the participants: its folder (root), a row for each who has a diagnosis, with their identifier (id), the
-# column of the diagnosis, and the identifiers of everybody.
+# The table of the participants: its folder (root) with the recordings (files), a row for each who has a diagnosis, with their
+# identifier (id), the column of the diagnosis, and the identifiers of everybody.
 participants <- function() {
   path <- tv_file()
   if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) {
@@ -123,8 +123,8 @@ participants <- function() {
   }
   data <- tv_read_table(path)
   column <- tv_columns(data, "grupo")
-  # A table may name the same person once with “sub-” and once without.
-  id <- sub("^sub-", "", trimws(as.character(data[[tv_columns(data, "sujeito")]])))
+  files <- recordings_in(dirname(path))
+  id <- tv_row_names(data, files$path, tv_param("sujeito"))
   group <- tv_labels(data[[column]])
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
@@ -133,16 +133,20 @@ participants <- function() {
   if (length(twice)) tv_fail("“", id[twice[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
   kept <- kept[!duplicated(id[kept])]
   list(
-    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept],
+    root = dirname(path), files = files, column = column, data = data[kept, , drop = FALSE], id = id[kept],
     everybody = unique(id[!is.na(id)])
   )
 }
 
+recordings_in <- function(root) {
+  files <- tv_bids_files(root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
+  files <- files[grepl("(\\.(edf|bdf|vhdr|set|fif)|(^|/)sinal\\.json)$", files$path, ignore.case = TRUE), ]
+  files[tv_bids_entities(files$path)$modality %in% c("eeg", NA), ]
+}
+
 # The participants' EEG recordings: a data frame of path and person, the number of the participant.
 recordings_of <- function(people) {
-  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
-  files <- files[grepl("(\\.(edf|bdf|vhdr|set|fif)|(^|/)sinal\\.json)$", files$path, ignore.case = TRUE), ]
-  files <- files[tv_bids_entities(files$path)$modality %in% c("eeg", NA), ]
+  files <- people$files
   filter <- tv_param("filtro")
   if (!is.null(filter)) {
     # A converted recording has its name from the folder.
@@ -167,7 +171,7 @@ recordings_of <- function(people) {
   if (length(without)) {
     tv_warn(
       "Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (",
-      tv_listed(people$data[[tv_param("sujeito")]][without], 5), ")."
+      tv_listed(people$id[without], 5), ")."
     )
   }
   found <- data.frame(path = file.path(people$root, paths), person = person)[known, ]

@@ -62,7 +62,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_read_table(tv_file())
+  data <- tv_with_people(tv_read_table(tv_file()))
   predictors <- tv_columns(data, "preditores")
   used <- unlist(lapply(c("desfecho", "tempo", "exposicao", "tratamento"), function(name) tv_columns(data, name)))
   data <- tv_with_categories(tv_without_codes(data, c(used, predictors)), predictors)
@@ -240,12 +240,12 @@ clusters_of <- function(data) {
 # Rows of one person must be a cluster, or lie within one where the errors allow for all that happens there ("robust").
 warn_of_people <- function(data, cluster, robust) {
   column <- tv_person_column(data)
-  if (is.null(column)) return(invisible())
-  if (!is.null(cluster)) {
+  if (!is.null(cluster) && !is.null(column)) {
     person <- tv_people(data, column)
     within <- !anyDuplicated(unique(cbind(person, cluster))[, 1])
     if (within && (robust || length(unique(person)) == length(unique(cluster)))) return(invisible())
   }
+  if (!is.null(cluster) && is.null(column)) return(invisible())
   tv_warn_repeated(data, column = column, then = paste0(
     ", e cada linha conta como se fosse de outra: o acaso passa por achado bem mais vezes do que deveria. Escolha “", column,
     "” em “Conjunto das observações” e execute de novo."

@@ -37,7 +37,7 @@
 #'   com a idade de cada participante. Vazio: procura um participants.tsv na pasta do primeiro
 #'   volume e em até três acima dela. Sem tabela há só o número do modelo.
 #' param: coluna_id | Coluna da identificação | column |  | help=O valor dela aparece no nome do
-#'   arquivo ou na pasta do participante, como sub-01. Vazia: participant_id ou a primeira.
+#'   arquivo ou na pasta do participante, como sub-01. Vazia: a que tem esses valores.
 #' param: coluna_idade | Coluna da idade | column | age | help=A idade em anos na data do exame. Se
 #'   ela não existir na tabela, o cartão tenta idade e age_years.
 #' param: calibrar_na_coorte | Calibrar na coorte | boolean | false | help=Ajusta uma reta da nota

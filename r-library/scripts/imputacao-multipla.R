@@ -48,7 +48,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   logistic <- tv_param("modelo") == "logistico"
-  study <- read_study(tv_read_table(tv_file()), logistic)
+  study <- read_study(tv_with_people(tv_read_table(tv_file())), logistic)
   told <- paste0(nrow(study$data), " participantes; com algum dado ausente: ", study$incomplete)
   tv_log("Preenchendo ", sum(is.na(study$data)), " células vazias, ", tv_param("m"), " vezes.")
   filled <- tv_impute(

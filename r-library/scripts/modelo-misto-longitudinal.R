@@ -100,16 +100,19 @@ read_visits <- function(data) {
   if (anyDuplicated(chosen)) {
     tv_fail("A coluna “", chosen[duplicated(chosen)][1], "” foi escolhida duas vezes. Escolha uma para cada parâmetro.")
   }
-  data <- tv_without_codes(data, c(outcome, time, group))
+  data <- tv_with_people(tv_without_codes(data, c(outcome, time, group)), subject)
+  names <- tv_people_names(data, subject)
+  if (!is.numeric(data[[time]])) data[[time]] <- tv_one_moment(data[[time]])
   complete <- stats::complete.cases(data[chosen])
   if (!all(complete)) {
     tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por falta de algum valor.")
   }
   rows <- nrow(data)
-  people <- length(unique(tv_people(data, subject)[!is.na(data[[subject]])]))
+  people <- length(unique(names[!is.na(names)]))
+  if (!any(complete)) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
+  refuse_one_moment(data, complete, time)
   data <- data[complete, ]
-  if (nrow(data) == 0) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
-  found <- data.frame(value = data[[outcome]], subject = tv_one_spelling(data[[subject]]), row.names = rownames(data))
+  found <- data.frame(value = data[[outcome]], subject = names[complete], row.names = rownames(data))
   found$time <- if (is.numeric(data[[time]])) data[[time]] else ordered_times(data[[time]], time)
   if (!is.null(group)) found$group <- group_of(data[[group]], found$subject, group)
   visits <- list(
@@ -119,6 +122,19 @@ read_visits <- function(data) {
   check_visits(visits)
   warn_of_moments(data, found)
   visits
+}
+
+# The other moments may be there, in rows that lack something else.
+refuse_one_moment <- function(data, complete, time) {
+  moments <- function(rows) length(unique(stats::na.omit(data[[time]][rows])))
+  if (moments(complete) > 1 || moments(TRUE) < 2) return(invisible())
+  lacking <- colSums(is.na(data[!complete, ]))
+  columns <- unlist(lapply(c("desfecho", "sujeito", "grupo"), function(name) tv_columns(data, name)))
+  column <- columns[which.max(lacking[columns])]
+  tv_fail(
+    "Falta “", column, "” em ", lacking[[column]], " linhas, e as outras são todas de um só momento. Preencha essa coluna em cada ",
+    "linha, também abaixo de células mescladas, e execute de novo."
+  )
 }
 
 # A person is measured once at a moment; of ids that begin anew at each site, one names several people.

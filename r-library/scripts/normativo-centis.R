@@ -73,7 +73,7 @@ analysis <- function() {
     tv_fail("Esta versão ainda não tem o motor gamlss. Escolha o motor automático e execute de novo.")
   }
   centiles <- asked_centiles()
-  people <- read_people(tv_read_table(tv_file()))
+  people <- read_people(tv_with_people(tv_read_table(tv_file())))
   model <- build_model(people)
   tv_log("Ajustando as curvas em ", model$controls, " controles.")
   model$fit <- tv_fit_reference(model$reference)
@@ -96,7 +96,6 @@ analysis <- function() {
     check.names = FALSE
   )
   tell_misfit(people, model, check)
-  tell_repeated(people, model)
   tell_people(people, found, centiles, model, local)
   tv_plot(
     "Curvas de referência", draw_curves(people, model, centiles, tail),
@@ -132,6 +131,7 @@ read_people <- function(data) {
   site <- tv_columns(data, "col_sitio")
   id <- tv_columns(data, "col_id")
   data <- tv_without_codes(data, c(measure, age, sex, site))
+  if (is.null(id)) id <- returning_people(data)
   complete <- stats::complete.cases(data[c(measure, age, sex, site)])
   if (!all(complete)) {
     tv_warn("Linhas que ficaram de fora por falta de algum dado: ", sum(!complete), " de ", nrow(data), ".")
@@ -139,11 +139,12 @@ read_people <- function(data) {
   control <- controls_in(data)
   person <- if (is.null(id)) seq_len(nrow(data)) else tv_people(data, id)
   controls <- length(unique(person[control]))
+  called <- if (!is.null(id)) tv_people_names(data, id)[complete]
   control <- control[complete]
   person <- person[complete]
   data <- data[complete, ]
   names <- paste("linha", rownames(data))
-  if (!is.null(id)) names <- ifelse(is.na(data[[id]]), names, trimws(tv_as_text(data[[id]])))
+  if (!is.null(id)) names <- ifelse(is.na(called), names, called)
   people <- list(
     measure = measure, value = data[[measure]], age = data[[age]], control = control, left = sum(!complete),
     # However a person is written, the first spelling counts.
@@ -156,6 +157,16 @@ read_people <- function(data) {
   }
   if (tv_param("corrigir_vies_idade_cerebral")) people <- correct_brain_age(people)
   people
+}
+
+# The column that names the people, where nobody chose it and they have several rows.
+returning_people <- function(data) {
+  column <- tv_person_column(data)
+  tv_warn_repeated(data, column = column, then = paste0(
+    ". Cada pessoa contou uma vez, com todas as suas linhas. Se outra coluna diz quem é quem, escolha-a em “Identificador do ",
+    "participante”."
+  ))
+  if (anyDuplicated(tv_people(data, column))) column
 }
 
 controls_in <- function(data) {
@@ -492,14 +503,6 @@ tell_deciding_control <- function(people, model, reference, fit) {
     "o centil 95 dos controles dessa idade seria de ", high[2], ", e não de ", high[1]
   ))
   TRUE
-}
-
-tell_repeated <- function(people, model) {
-  if (people$named) return(invisible())
-  tv_warn_repeated(people$table, model$used, then = paste0(
-    ", e contaram como se cada linha fosse de outra: os intervalos saem estreitos demais. Escolha essa coluna em ",
-    "“Identificador do participante” e execute de novo."
-  ))
 }
 
 # --- What people see ---

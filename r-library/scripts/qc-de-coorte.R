@@ -26,7 +26,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_read_table(tv_file())
+  data <- tv_with_people(tv_read_table(tv_file()))
   if (nrow(data) == 0) tv_fail("A tabela não tem nenhum exame. Confira o arquivo e execute de novo.")
   scans <- scans_of(data)
   measures <- measures_of(data, attr(scans, "columns"))
@@ -63,8 +63,10 @@ scans_of <- function(data) {
   }
   session <- tv_columns(data, "col_sessao")
   if (is.null(session)) session <- stats::na.omit(names(data)[tv_known_column(names(data), SESSION)])
+  if (length(session) == 0) session <- tv_visit_column(data)
   scans <- data.frame(
-    participante = tv_as_text(data[[participant]]), sessao = if (length(session)) tv_as_text(data[[session]]) else NA
+    participante = tv_as_text(data[[participant]]),
+    sessao = if (length(session)) tv_as_text(data[[session]]) else tv_named_rows(data, participant)$visit
   )
   nobody <- sum(is.na(scans$participante))
   if (nobody) {

@@ -21,6 +21,10 @@ for (case in cases) {
   if (!identical(found, case)) stop("found ", toString(found), "\nexpected ", toString(case))
 }
 
+# One moment in several spellings.
+found <- tv_ordered_moments(c("Basal", "basal", "12 meses", "12 m", "1 ano", "6 meses", "6 meses após 2 doses", "6 meses após 3 doses"))
+stopifnot(levels(found) == c("Basal", "6 meses", "6 meses após 2 doses", "6 meses após 3 doses", "12 meses"))
+
 # What says nothing of its order keeps the table's.
 for (case in list(c("sol", "lua"), c("posição", "presente"), c("40/40/2020", "1/1/2020"))) {
   found <- tv_ordered_moments(case)

@@ -19,16 +19,23 @@ cases <- list(
   list(id(1, 2, 10), c("sub-010/func/rest.nii", "sub-002/func/rest.nii"), expected = c(3, 2)),
   list(id("P_01", "P_1b", "01"), c("con-p01/a.nii", "P-01_T1.nii", "x_01.nii"), expected = "con-p01|a\\.nii"),
   list(id("P_01", "01", "HC7"), c("T1 hc7.nii", "P-01_T1.nii", "x_01.nii"), expected = c(3, 1, 2)),
-  list(id(2, 3), c("rest_2_3.nii"), expected = "mais de um participante"),
+  list(id(2, 3), c("rest_2_3.nii"), expected = "um só identificador"),
   # The number of a contrast is nobody's.
   list(id("sub-01", "sub-02"), paste0("sub-0", 2:1, "/ses-1/func/con_0001.nii"), expected = 2:1),
   list(id(1, 2), c("2/con_0001.nii", "1/con_0001.nii"), expected = 2:1),
-  list(id("01", "1"), "sub-01.nii", expected = "parecidos demais"),
+  list(id("01", "1"), "sub-01.nii", expected = "“01” e “1” podem ser de sub-01"),
   # Somebody else's table: its order must not count.
   list(id("sub-01", "sub-02"), c("sub-03.nii", "sub-04.nii"), by_order = TRUE, expected = "sub-03"),
   list(id("a", "b"), c("um.nii", "dois.nii"), by_order = TRUE, expected = 1:2),
   list(id("a", "b"), c("um.nii", "dois.nii"), expected = "Não achei"),
   list(id("a", "b", "c"), c("um.nii", "dois.nii"), by_order = TRUE, expected = "2 arquivos e 3 linhas"),
+  # Numbers of people who have letters in front, beside numbers of visits.
+  list(id(3, 1, 2), paste0("P0", c(1, 2, 3), "_v", c(2, 2, 1), "_FA.nii"), expected = c(2, 3, 1)),
+  list(id("LMC-003", "LMC-001", "LMC-002"), paste0("smwc1LMC00", 1:3, ".nii"), expected = c(2, 3, 1)),
+  list(
+    c("caso\tmomento\tn", "2\tdepois\t1", "2\tantes\t2", "1\tdepois\t3", "1\tantes\t4", "3\tantes\t5"),
+    c("P1_pre_T1.nii", "P1_pos_T1.nii", "P2_pre_T1.nii", "P2_pos_T1.nii", "P3_pre_T1.nii"), expected = c(4, 3, 2, 1, 5)
+  ),
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),

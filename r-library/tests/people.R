@@ -5,6 +5,31 @@ key <- tv_person_keys(c("sub-001", "SUB_1", "1", "P_007", "p7", "1-12", "11-2", 
 stopifnot(key[1:2] == "1", key[3] == "1", key[4] == key[5], !anyDuplicated(key[6:8]), key[9] == key[10], is.na(key[11:12]))
 stopifnot(tv_person_keys(1e5) == key[13])
 
+# The person and the visit that an identifier holds, unless sex or group tell several people apart.
+number <- sprintf("%02d", 1:12)
+twice <- rep(number, each = 2)
+cases <- list(
+  list(paste0("sub-A", twice, "_ses-", c("pre", "post"), "_run-1_T1w"), people = 12, visit = c("pre", "post")),
+  list(paste0("P", twice, c("a", "b")), people = 12, visit = c("a", "b")),
+  list(paste0("P", twice, c("a", "b")), grupo = c("pré", "pós"), people = 12, visit = c("a", "b")),
+  list(paste0("P", twice, c("a", "b")), grupo = c("caso", "controle"), people = 24, visit = NA_character_),
+  list(paste0("P", twice, c("", "_2")), people = 12, visit = c(NA, "2")),
+  list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
+  list(paste0(c("V1", "V2"), "-", twice), grupo = c("caso", "caso", "controle", "controle"), people = 12, visit = c("V1", "V2")),
+  # Sites with people, and groups with a number each.
+  list(paste0(1:3, "-", rep(1:8, each = 3)), people = 24, visit = NA_character_),
+  list(paste0(c("C", "P"), "-", twice), people = 24, visit = NA_character_)
+)
+for (case in cases) {
+  found <- tv_named_rows(data.frame(code = case[[1]], grupo = if (is.null(case$grupo)) NA else case$grupo), "code")
+  if (length(unique(found$person)) != case$people || !identical(unique(found$visit), case$visit)) stop(toString(head(case[[1]])))
+}
+
+# Merged cells: the rows below a code are that person's. A gap among codes is nobody's.
+merged <- tv_named_rows(data.frame(registro = c(7, NA, NA, 3, NA, 5)), "registro")
+stopifnot(merged$person == c("7", "7", "7", "3", "3", "5"), merged$below == 3)
+stopifnot(identical(tv_named_rows(data.frame(registro = c(7, NA, 3, 5, 9)), "registro")$person, c("7", NA, "3", "5", "9")))
+
 # The column that names people, among others that may look so.
 cases <- list(
   list(data.frame(id = 1:6, paciente = c(1, 1, 2, 2, 3, 3)), "paciente"),
@@ -17,6 +42,36 @@ for (case in cases) {
   found <- tv_person_column(case[[1]])
   if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
 }
+
+# Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
+# that are alike. Families, ages, scanners and scores don't.
+set.seed(2)
+of <- rep(1:40, each = 3)
+person <- function(values) values[of]
+back <- data.frame(
+  linha = 1:120, xyz = person(sample(100:999, 40)), vez = 1:3, sexo = person(sample(c("F", "M"), 40, TRUE)),
+  grupo = person(sample(c("a", "b"), 40, TRUE)), idade = person(sample(20:80, 40)), escore = round(person(rnorm(40, 50, 9)) + rnorm(120))
+)
+tidy <- data.frame(
+  aparelho = sample(35:60, 120, TRUE), familia = person(101:140), classe = person(sample(c("A", "B"), 40, TRUE)), sexo = sample(c("F", "M"), 120, TRUE),
+  idade = sample(20:80, 120, TRUE), total = round(rnorm(120, 50, 9))
+)
+tidy$parte <- round(tidy$total / 2)
+stopifnot(
+  tv_person_column(back) == "xyz", tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]) == "xyz",
+  is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
+  # Without the codes nobody knows who is who.
+  grepl("mais de uma visita \\(coluna “visita”\\).*cada linha contou como uma pessoa.*“participant_id”", tv_warn_repeated(
+    data.frame(visita = back$vez, back[4:7])
+  ))
+)
+
+# Places that each count from 1: their number alone names nobody.
+places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
+stopifnot(
+  tv_people(places) == of, is.null(tv_warn_repeated(places[places$vez == 1, ])),
+  grepl("^120 linhas são de 40 pessoas \\(colunas “polo” e “id” juntas", tv_warn_repeated(places))
+)
 
 # Rows that name nobody are each a person's own; ids that begin anew at each site may be of several people.
 visits <- data.frame(participant_id = c("01", "1", "2", NA, NA), centro = c(1, 2, 1, 1, 1))

@@ -81,6 +81,7 @@ const person = (id: string, site: string, ...sessions: string[]): CohortParticip
   sessoes: sessions.map((session) => ({
     id: session,
     arquivos: { T1w: '/t1', ...(session === 'ses-02' && { bold: '/b' }) },
+    ...(session === 'ses-02' && { atributos: { site: 'Natal' } }),
   })),
 })
 const exclusion = (participanteId: string, sessaoId: string | null, ativa = true) =>
@@ -95,6 +96,11 @@ const searches: { name: string; filter: Partial<UnitFilter>; found: string[] }[]
   },
   { name: 'by a role', filter: { papel: 'bold', soIncluidos: false }, found: ['sub-01 ses-02'] },
   { name: 'by the site, in any case', filter: { busca: ' SÃO ' }, found: ['sub-03 ses-01'] },
+  {
+    name: 'by a value of one session',
+    filter: { busca: 'natal', soIncluidos: false },
+    found: ['sub-01 ses-02'],
+  },
   { name: 'by a pseudonym', filter: { busca: 'pabc' }, found: ['sub-01 ses-01'] },
 ]
 for (const { name, filter, found } of searches) {

@@ -25,8 +25,10 @@ export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Tr
   const [included, out] = [t('coorte.estado.incluido'), t('coorte.estado.excluido')]
   return participantes.flatMap(({ id, atributos, sessoes }) => {
     const pseudonimo = pseudonimos[id] ?? ''
-    const values = Object.values(atributos).join(' ').toLowerCase()
+    const textOf = (told: object) => Object.values(told).join(' ').toLowerCase()
+    const common = textOf(atributos)
     return sessoes.map((session) => {
+      const values = session.atributos ? textOf({ ...atributos, ...session.atributos }) : common
       const papeis = Object.keys(session.arquivos).sort()
       const excluido = isExcluded(id, session.id)
       const names = [id, pseudonimo, session.id ?? '', ...papeis].join(' ').toLowerCase()

@@ -4,6 +4,7 @@
 # first, unless only the month can be), "duração" ("3 meses" before "1 ano"), "número" (T2 before T10), "significado" ("pré"
 # before "pós") or "tabela", the order of the rows. A baseline comes first, but for what was before it.
 tv_ordered_moments <- function(label) {
+  label <- tv_one_moment(label)
   levels <- unique(label)
   text <- tolower(levels)
   span <- spans_of(text)
@@ -23,18 +24,48 @@ tv_ordered_moments <- function(label) {
   structure(factor(label, levels[c(which(first)[order(phase[first])], rest)]), by = by)
 }
 
-# Words for before, during and after whatever was done to people, in their order. "Pré" and "pós" also stand before another word.
-STEMS <- "(?!\\p{L})|(?=op|test|trat|treat|interv|cir|surg|trein|train|dos|quim)"
-PHASES <- paste0("(?<!\\p{L})(", c(
-  "(triagem|screening|rastreio|tamizaje)(?!\\p{L})",
-  paste0(
-    "(bl|basal|baseline|início|inicio|inicial|linha de base|línea (de )?base|antes|before|prior|admissão|admission|admisión|ingreso|teste?)",
-    "(?!\\p{L})|pr[eé](", STEMS, ")"
-  ),
-  "(durante|during|intra|meio|mid|intermediári[oa]|intermedi[oa])(?!\\p{L})",
-  paste0("(depois|después|despues|after|alta|discharge|fim|fin|final|end|reteste?)(?!\\p{L})|p[oó]st?(", STEMS, ")"),
-  "(follow[- ]?up|fu|seguimento|seguimiento|acompanhamento|retorno)(?!\\p{L})"
-), ")")
+# Moments as each is first written: "Basal" and "basal" are one, and so are "12 meses", "12 m" and "1 ano".
+tv_one_moment <- function(label) {
+  levels <- unique(label)
+  text <- trimws(tolower(levels))
+  span <- spans_of(text)
+  rest <- text
+  for (unit in names(UNITS)) {
+    rest <- gsub(paste0(NUMBER, "\\s*(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")\\s*", NUMBER), "#", rest, perl = TRUE)
+  }
+  key <- ifelse(is.na(span), text, paste(gsub("[^\\p{L}\\p{N}#]+", " ", rest, perl = TRUE), signif(span, 6)))
+  key <- tv_without_accents(key)
+  levels[match(key, key)][match(label, levels)]
+}
+
+# Whether each of these labels says when something was: "pré", "6 meses", "12/03/2024".
+tv_names_moments <- function(labels) {
+  text <- tolower(labels)
+  !anyNA(phases_of(text)) || !anyNA(spans_of(text)) || !anyNA(dates_of(text))
+}
+
+# The column that tells at which visit each row was, by its name and values; NULL where none does.
+tv_visit_column <- function(data) {
+  named <- tv_called(names(data), VISITS)
+  found <- vapply(seq_along(data), function(i) {
+    size <- tabulate(match(data[[i]], unique(data[[i]][!is.na(data[[i]])])))
+    if (!length(size) %in% 2:20 || min(size) < 2) return(FALSE)
+    labels <- unique(data[[i]][!is.na(data[[i]])])
+    if (named[i]) return(attr(tv_ordered_moments(tv_as_text(labels)), "by") != "tabela")
+    is.character(labels) && tv_names_moments(labels) && any(grepl("^(bl|basal|baseline|linha de base|l[ií]nea (de )?base)$", tolower(labels)))
+  }, NA)
+  if (any(found)) names(data)[found][1]
+}
+
+VISITS <- c(
+  "visitas?", "visits?", "sessao", "sesion", "session", "ses", "consulta", "retorno", "momento", "moment", "time_?point", "onda", "wave",
+  "event_?name", "viscode", "avaliacao", "evaluacion", "coleta", "follow_?up", "seguimento", "seguimiento"
+)
+
+# Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
+# people, in their order, units of time and months. "Pré" and "pós" also stand before another word.
+WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
+PHASES <- paste0("(?<!\\p{L})(", WORDS$pattern[WORDS$kind == "phase"], ")")
 
 # Which of these each text speaks of, the last one where it names several; NA where none.
 phases_of <- function(text) {
@@ -58,9 +89,7 @@ DATES <- c(
   `^(\\d{4})-m?(\\d+)-(\\d+)$` = "ymd", `^(\\d+)-m?(\\d+)-(\\d{4}|\\d\\d)$` = "dmy",
   `^m(\\d+)-(\\d+)-(\\d{4})$` = "mdy", `^(\\d{4})-m?(\\d+)$` = "ym", `^m?(\\d+)-(\\d{4})$` = "my", `^m(\\d+)-(\\d\\d)$` = "my"
 )
-MONTHS <- c(
-  "jan|ene", "fev|feb", "mar", "abr|apr", "mai|may", "jun", "jul", "ago|aug", "set|sep", "out|oct", "nov", "dez|dec|dic"
-)
+MONTHS <- WORDS$pattern[WORDS$kind == "month"]
 
 # A number that grows with the date; NA for all when one of them is none.
 dates_of <- function(text) {
@@ -68,7 +97,7 @@ dates_of <- function(text) {
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
   text <- gsub("( del? |[-/., ])+", "-", text)
   for (form in names(DATES)) {
-    if (!all(grepl(form, text, perl = TRUE))) next
+    if (length(text) == 0 || !all(grepl(form, text, perl = TRUE))) next
     order <- strsplit(DATES[[form]], "")[[1]]
     parts <- sapply(seq_along(order), function(i) as.numeric(sub(form, paste0("\\", i), text, perl = TRUE)))
     parts <- matrix(parts, length(text), dimnames = list(NULL, order))
@@ -82,11 +111,7 @@ dates_of <- function(text) {
 }
 
 # In days. A bare "s" may be a second, a week or a session.
-UNITS <- c(
-  `seg|segundos?|secs?|seconds?` = 1 / 86400, `min|mins|minutos?|minutes?` = 1 / 1440,
-  `h|hs|hrs?|horas?|hours?` = 1 / 24, `d|dias?|días?|days?` = 1, `sem|semanas?|w|wks?|weeks?` = 7, `m|mes|mês|meses|mos?|months?` = 365.25 / 12,
-  `a|anos?|años?|y|yrs?|years?` = 365.25
-)
+UNITS <- with(WORDS[WORDS$kind == "seconds", ], stats::setNames(value / 86400, pattern))
 NUMBER <- "(\\d+(?:[.,]\\d+)?)"
 
 # "1 ano e 6 meses", "2a semana" and "Mês 18" in days, and "-1 mês" or "1 mês antes" below 0. 0 needs no unit.
@@ -116,3 +141,37 @@ first_number <- function(text) {
   number <- ifelse(grepl("\\d", text), sub(paste0("^\\D*", NUMBER, ".*$"), "\\1", text, perl = TRUE), NA)
   as.numeric(sub(",", ".", number))
 }
+
+# --- One moment in other words ---
+
+# What labels tell of the moments that they stand for, in several readings: numbers that are the same for "28/04/2024" and
+# "ses-20240428", "6 meses" and "M06", "pré" and "antes", "v1_arm_1" and "ses-01". NA where a label tells nothing. A list, from the
+# reading that can hardly be mistaken to the one that sees a number in anything.
+tv_read_moments <- function(labels) {
+  text <- gsub("_", " ", tolower(labels), fixed = TRUE)
+  date <- dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE))
+  phase <- phases_of(text)
+  span <- spans_of(gsub("(?<=\\p{L}) (?=\\d)", "", text, perl = TRUE))
+  span[grepl("(?<![\\p{L}\\d.,])m?0+(?![\\d.,])", text, perl = TRUE)] <- 0
+  number <- ifelse(grepl("\\d[.,]\\d", text), NA, whole_number(text))
+  baseline <- phase %in% 2
+  list(
+    date = date, span = ifelse(is.na(span) & baseline, 0, span), phase = 1000 * phase + ifelse(is.na(number), 0, number),
+    number = ifelse(is.na(number) & baseline, 0, number)
+  )
+}
+
+# The labels' places in time, from 1 on; NULL where no reading tells all of them apart.
+tv_places_in_time <- function(labels) {
+  for (values in tv_read_moments(labels)) if (!anyNA(values) && !anyDuplicated(values)) return(rank(values))
+}
+
+# The first one in each text, or the place of "b" among letters and of "III" among numerals.
+whole_number <- function(text) {
+  last <- sub("^.*?(\\p{L}*)\\W*$", "\\1", text, perl = TRUE)
+  word <- ifelse(last %in% ROMAN, match(last, ROMAN), match(last, letters))
+  digits <- grepl("\\d", text)
+  replace(word, digits, as.numeric(sub("^\\D*(\\d+).*$", "\\1", text[digits], perl = TRUE)))
+}
+
+ROMAN <- c("i", "ii", "iii", "iv", "v", "vi")

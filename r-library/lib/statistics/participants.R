@@ -6,57 +6,83 @@
 #   path     the table's
 #   column   the one that names the participants
 #   data     a row for each file, in the order of the files
-#   person   the identifier of each file's participant
+#   person   each file's participant, as the table writes them
+#   visit    the column that tells their visits, or NULL
 #   by_order whether the names told nothing, so that the first file got the first row, and so on
 #
-# The identifiers of "column" (participant_id or the first column when NULL) are sought in the files' names, then in
-# their folders. A person with several rows has as many files, in the same order, or files and rows that name their
-# sessions. With "shared", all files of a person may belong to one row. "by_order" allows what its name says, and warns.
-# A file without a row stops the run.
+# The people and their sessions are sought in the files' names, then in their folders, and whose-row.R and which-visit.R tell which
+# columns speak of them. "column" is the one that somebody chose for the people; "participant_id" is no choice. With "shared", all
+# files of a person may belong to one row. "by_order" allows what its name says, and warns. A file without a row stops the run.
 tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE) {
   path <- tv_participants_path(files)
   data <- tv_read_table(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
-  if (is.null(column)) column <- c(intersect("participant_id", names(data)), names(data))[1]
-  if (!column %in% names(data)) {
-    tv_fail(
-      "A tabela “", basename(path), "” não tem a coluna “", column, "”. Escolha a que identifica os participantes entre: ",
-      paste(utils::head(names(data), 20), collapse = ", "), "."
-    )
-  }
-  identifier <- trimws(as.character(data[[column]]))
-  known <- words_of_people(identifier)
-
-  found <- find_people(files, unique(known[!is.na(identifier) & nzchar(known)]))
-  if (by_order && all(is.na(found$person)) && !any(found$named)) {
-    if (length(files) != nrow(data)) {
-      tv_fail(
-        "Os nomes dos arquivos não trazem os identificadores da coluna “", column, "”, e a ordem não ajuda: são ",
-        length(files), " arquivos e ", nrow(data), " linhas em “", basename(path), "”. Ponha o identificador no nome de ",
-        "cada arquivo, como em sub-01_T1w.nii.gz."
-      )
-    }
+  owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
+  if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
+  stop_at_lost(files, owners, path, column)
+  found <- rows_of(files, data, owners, shared, path)
+  rows <- found$rows
+  if (owners$below) {
     tv_warn(
-      "Os nomes dos arquivos não trazem os identificadores da coluna “", column, "”: o primeiro arquivo ficou com a ",
-      "primeira linha de “", basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
+      owners$below, " linhas de “", basename(path), "” sem nada em “", owners$column, "” contaram como da pessoa da linha acima, como ",
+      "ficam as células mescladas."
     )
-    return(list(path = path, column = column, data = data, person = identifier, by_order = TRUE))
   }
-  lost <- basename(files)[is.na(found$person)]
-  if (length(lost)) {
+  list(
+    path = path, column = owners$column, data = data[rows, , drop = FALSE], person = owners$name[rows], visit = found$visit, by_order = FALSE
+  )
+}
+
+# "participant_id" is what cards have where nobody chose.
+chosen_column <- function(data, column) if (!identical(column, "participant_id")) tv_columns(data, chosen = column)
+
+# Whom each row of a table names, as the table writes them, where it is about the people of some files. NA for nobody.
+tv_row_names <- function(data, files, column = NULL) {
+  column <- chosen_column(data, column)
+  owners <- tv_row_owners(data, tv_people_in_names(files), column)
+  if (!is.null(owners)) return(owners$name)
+  column <- c(column, tv_person_column(data))[1]
+  if (is.na(column)) rep(NA_character_, nrow(data)) else tv_named_rows(data, column)$name
+}
+
+paired_in_order <- function(files, data, path, column) {
+  if (length(files) != nrow(data)) {
     tv_fail(
-      "Não achei em “", basename(path), "” a linha de ", some_names(lost), ". A coluna “", column, "” precisa ter o ",
-      "identificador que está no nome do arquivo ou na pasta do participante, como sub-01. Complete a tabela ou deixe ",
-      "esses arquivos de fora."
+      "Os nomes dos arquivos não trazem identificadores que estejam na tabela, e a ordem não ajuda: são ", length(files),
+      " arquivos e ", nrow(data), " linhas em “", basename(path), "”. Ponha o identificador no nome de cada arquivo, como em ",
+      "sub-01_T1w.nii.gz."
     )
   }
-  rows <- rows_of(files, found$person, known, sessions_of(data), shared, path)
-  list(path = path, column = column, data = data[rows, , drop = FALSE], person = identifier[rows], by_order = FALSE)
+  tv_warn(
+    "Os nomes dos arquivos não trazem identificadores que estejam na tabela: o primeiro arquivo ficou com a primeira linha de “",
+    basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
+  )
+  column <- c(column, tv_person_column(data), names(data))[1]
+  list(path = path, column = column, data = data, person = trimws(tv_as_text(data[[column]])), by_order = TRUE)
+}
+
+stop_at_lost <- function(files, owners, path, column) {
+  lost <- if (is.null(owners)) seq_along(files) else which(is.na(owners$file))
+  if (length(lost) == 0) return(invisible())
+  doubtful <- utils::head(owners$alike, 1)
+  tv_fail(
+    "Não achei em “", basename(path), "” a linha de ", some_names(basename(files)[lost]), ". ",
+    if (is.null(owners)) {
+      paste0(
+        if (is.null(column)) "Nenhuma coluna" else paste0("A coluna “", column, "” não"),
+        " tem, para cada um, um só identificador que esteja no nome dele ou na pasta do participante, como sub-01. "
+      )
+    } else {
+      paste0("As pessoas estão na coluna “", owners$column, "”. ")
+    },
+    if (length(doubtful)) paste0(some_names(doubtful[[1]]), " podem ser de ", names(doubtful), ", e não dá para saber qual é. "),
+    "Complete a tabela ou deixe esses arquivos de fora."
+  )
 }
 
 # The first column that sorts the people of tv_participants() into 2 to 6 categories, taken for their diagnosis.
 tv_first_categories <- function(people) {
-  columns <- setdiff(names(people$data), c(people$column, SESSION_COLUMNS))
+  columns <- setdiff(names(people$data), c(people$column, people$visit))
   fits <- vapply(people$data[columns], function(values) !is.numeric(values) && length(unique(stats::na.omit(values))) %in% 2:6, NA)
   columns <- columns[fits]
   if (length(columns) == 0) {
@@ -74,36 +100,6 @@ tv_first_categories <- function(people) {
   columns[1]
 }
 
-# Whose each file is, where its name or else the nearest folder's says it in the manner of "sub-01". NA: none does.
-tv_named_people <- function(files) {
-  person <- rep(NA_character_, length(files))
-  for (level in 1:6) {
-    person <- ifelse(is.na(person), tv_bids_entities(files)$sub, person)
-    files <- dirname(files)
-  }
-  ifelse(is.na(person), NA, paste0("sub-", person))
-}
-
-# Which of some people each file belongs to, by its name or else its folders'; NA where they tell of none.
-tv_whose <- function(files, people) {
-  known <- words_of_people(people)
-  people[match(find_people(files, known)$person, known)]
-}
-
-# Identifiers as words, without "sub-". Two people's must not be the same ones: one would get the other's files.
-words_of_people <- function(identifier) {
-  known <- sub("^sub (.)", "\\1", words_of(identifier))
-  alike <- tapply(identifier, known, function(some) length(unique(some)) > 1)
-  if (any(alike)) {
-    some <- unique(identifier[known %in% names(alike)[alike][1]])
-    tv_fail(
-      "“", some[1], "” e “", some[2], "” são parecidos demais para achar os arquivos de cada um. Dê a cada participante um ",
-      "identificador próprio."
-    )
-  }
-  known
-}
-
 # The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.
 tv_participants_path <- function(files) {
   given <- tv_param("arquivo_tabela")
@@ -119,69 +115,60 @@ tv_participants_path <- function(files) {
   )
 }
 
-# A text as words, so that "P_007" is found in "p-7-T1": without case, marks between words and zeros in front.
-words_of <- function(text) {
-  words <- gsub("[^[:alnum:]]+", " ", tolower(text))
-  trimws(gsub("\\b0+(?=[0-9]+\\b)", "", words, perl = TRUE))
+# The rows that may be each file's, by the columns that tell of people and visits. "owners" is what tv_row_owners() gives. Gives
+# "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
+tv_rows_of_files <- function(files, data, owners) {
+  session <- tv_sessions_in_names(files, owners$file)
+  visits <- tv_row_visits(data, owners, session)
+  visit <- if (!is.null(visits)) match(session, visits$sessions)
+  group <- paste(owners$file, visit)
+  of_group <- lapply(which(!duplicated(group)), function(i) {
+    of_person <- which(owners$row == owners$file[i])
+    if (is.null(visit) || is.na(visit[i])) of_person else of_person[visits$row[of_person] %in% visit[i]]
+  })
+  list(visits = visits, group = match(group, unique(group)), rows = of_group)
 }
 
-# Which of the known people each file belongs to (NA: none), and whether it names one in the manner of "sub-01".
-find_people <- function(files, known) {
-  own <- tv_named_people(files)
-  named <- !is.na(own)
-  person <- ifelse(named, known[match(words_of(sub("^sub-", "", own)), known)], NA)
-  parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
-  for (level in 1:4) {
-    name <- vapply(parts, function(part) part[level], "")
-    # What all files have in common, such as "con_0001.nii", tells nobody apart.
-    if (length(unique(name)) == 1 && (level > 1 || length(files) > 1)) next
-    for (i in which(is.na(person) & !named & !is.na(name))) person[i] <- person_in(name[i], known, files[i])
-  }
-  list(person = person, named = named)
-}
-
-person_in <- function(name, known, file) {
-  # The 2 of "run-2" is nobody's.
-  name <- gsub("(?<![[:alnum:]])(ses|task|acq|run|echo|dir|rec|space|res|desc)-[[:alnum:]]+", " ", name, perl = TRUE)
-  within <- function(part, text) grepl(paste0(" ", part, " "), paste0(" ", text, " "), fixed = TRUE)
-  found <- known[vapply(known, within, NA, words_of(name))]
-  # "A 1" holds "1" too.
-  found <- found[vapply(found, function(one) sum(within(one, found)) == 1, NA)]
-  if (length(found) > 1) {
-    tv_fail(
-      "“", basename(file), "” pode ser de mais de um participante da tabela: ", some_names(found),
-      ". Dê ao arquivo um nome com um só identificador, como sub-01_bold.nii.gz."
-    )
-  }
-  if (length(found)) found else NA_character_
-}
-
-SESSION_COLUMNS <- c("session_id", "session", "ses", "sessao", "sess\u00e3o")
-
-# The session of each row, where the table has a column for it.
-sessions_of <- function(data) {
-  column <- intersect(SESSION_COLUMNS, names(data))
-  if (length(column)) sub("^ses (.)", "\\1", words_of(data[[column[1]]]))
-}
-
-rows_of <- function(files, person, known, sessions, shared, path) {
-  session <- words_of(tv_bids_entities(files)$ses)
-  told <- !is.null(sessions) & !is.na(session)
+# The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same
+# order, with a warning.
+rows_of <- function(files, data, owners, shared, path) {
+  found <- tv_rows_of_files(files, data, owners)
   rows <- integer(length(files))
-  for (group in split(seq_along(files), paste(person, ifelse(told, session, "")))) {
-    of_person <- which(known == person[group[1]])
-    if (told[group[1]]) of_person <- of_person[sessions[of_person] %in% session[group[1]]]
-    if (shared && length(of_person) == 1) of_person <- rep(of_person, length(group))
-    if (length(of_person) != length(group)) {
+  by_order <- FALSE
+  for (i in seq_along(found$rows)) {
+    group <- which(found$group == i)
+    own <- found$rows[[i]]
+    if (length(own) == 0) {
       tv_fail(
-        "Em “", basename(path), "” há ", length(of_person), if (length(of_person) == 1) " linha" else " linhas", " para ",
+        "“", basename(path), "” não tem a linha da visita de ", some_names(basename(files[group])), " (coluna “", found$visits$column,
+        "”). Complete a tabela ou deixe esses arquivos de fora."
+      )
+    }
+    if (shared && length(own) == 1) own <- rep(own, length(group))
+    if (length(own) != length(group)) {
+      tv_fail(
+        "Em “", basename(path), "” há ", length(own), if (length(own) == 1) " linha" else " linhas", " para ",
         length(group), if (length(group) == 1) " arquivo" else " arquivos", " de um participante: ",
         some_names(basename(files[group])), ". Deixe uma linha para cada arquivo, com a sessão na coluna session_id."
       )
     }
-    rows[group] <- of_person
+    by_order <- by_order || length(unique(own)) > 1
+    rows[group] <- own
   }
-  rows
+  if (by_order) {
+    tv_warn_first(
+      "Nenhuma coluna de “", basename(path), "” diz de que visita é cada linha, e a ordem decidiu: o primeiro arquivo de cada pessoa ",
+      "ficou com a primeira linha dela. Se a ordem é outra, os valores estão trocados: inclua uma coluna session_id com as visitas ",
+      "como nos nomes dos arquivos."
+    )
+  }
+  if (isTRUE(found$visits$by_order)) {
+    tv_warn(
+      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos: a primeira no tempo ficou com a ",
+      "primeira sessão, e assim por diante. Confira na tabela dos volumes."
+    )
+  }
+  list(rows = rows, visit = found$visits$column)
 }
 
 some_names <- function(names) {

@@ -1,39 +1,111 @@
 # Who each row of a table is about, where a person may have several rows and be written in several ways.
 
-# The column that names people, or NULL: one called as in data/person-columns.txt, else one of values such as "sub-01", else
-# one called such as "ID do paciente". A mere count of the rows gives way to any other.
-tv_person_column <- function(data) {
-  known <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
-  keys <- tv_column_key(names(data))
-  found <- match(known, keys)
-  found <- c(found[!is.na(found)], which(vapply(data, looks_like_people, NA)), which(tv_called(names(data), PEOPLE) | keys %in% RECORDS))
-  # Of two values a column called "paciente" tells who is one.
-  found <- names(data)[unique(found[vapply(data[found], function(values) length(unique(values)) != 2 || nrow(data) < 5, NA)])]
-  count <- vapply(data[found], tv_counts_rows, NA)
-  if (length(found)) c(found[!count], found)[1]
+# Whom and which visit each row is about, as a column names them. Gives, with an element for each row,
+#
+#   person a key, NA for nobody: "sub-001", "SUB_1" and 1 have the same one, as tv_person_keys() gives it for any other text
+#   name   the person as the table first writes it, without the visit
+#   visit  what the identifier itself says of the visit, as it is written: "1" of "sub-01_ses-1", "a" of "P01a" where there is
+#          a "P01b"; NA where it says nothing
+#
+# and besides
+#
+#   below  the number of rows without a code that are of the person above them, as merged cells leave it
+#   place  the column of the places that each number their own people from 1, so that only both together name one; else NULL
+#
+# Give the whole table: of a part of its rows nobody could tell that.
+tv_named_rows <- function(data, column) {
+  traits <- tv_traits(data[setdiff(names(data), column)])
+  text <- trimws(tv_as_text(data[[column]]))
+  text[!nzchar(text)] <- NA
+  below <- merged_below(text, traits)
+  if (any(below)) text <- text[!is.na(text)][cumsum(!is.na(text))]
+  parts <- parts_of(text, traits)
+  person <- tv_person_keys(parts$name)
+  list(
+    person = person, name = parts$name[match(person, person)], visit = parts$visit, below = sum(below),
+    place = numbering_place(data, column, person, traits)
+  )
 }
 
-PEOPLE <- c(
-  "participante", "participant", "sujeito", "sujeto", "subject", "paciente", "patient", "voluntario", "volunteer", "individuo",
-  "individual", "pessoa", "persona", "person", "prontuario"
-)
-RECORDS <- c("record_id", "ids", "nome")
+# Which rows without a code are of the person above them: each person's first row holds the code, and the others were merged with
+# it. A few gaps are somebody unknown, unless what hardly changes in a person tells otherwise.
+merged_below <- function(text, traits) {
+  gap <- is.na(text)
+  if (sum(gap) < 2 || gap[1] || anyDuplicated(tv_person_keys(text[!gap]))) return(logical(length(text)))
+  kept <- tv_kept_within(traits, cumsum(!gap))
+  gap & !any(kept$differs) & (mean(gap) >= 0.25 || prod(kept$chance) < 0.01)
+}
 
-looks_like_people <- function(values) {
-  if (is.numeric(values)) return(FALSE)
-  values <- values[!is.na(values)]
-  length(values) > 0 && mean(grepl("^sub-[a-z0-9]+$", values, ignore.case = TRUE)) >= 0.9
+# Identifiers parted into the person's name and the visit.
+parts_of <- function(text, traits) {
+  whole <- list(name = text, visit = rep(NA_character_, length(text)))
+  found <- unique(text[!is.na(text)])
+  if (length(found) < 2) return(whole)
+  bids <- tv_bids_entities(found)
+  if (mean(!is.na(bids$sub)) >= 0.9) {
+    name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
+    return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
+  }
+  # Where visits are in the identifiers, these hardly repeat.
+  if (length(found) < 0.9 * sum(!is.na(text))) return(whole)
+  for (form in WITH_VISIT) {
+    fits <- grepl(form, text, perl = TRUE)
+    if (mean(fits[!is.na(text)]) < 0.3) next
+    parts <- whole
+    parts$name[fits] <- sub(form, "\\1", text[fits], perl = TRUE)
+    parts$visit[fits] <- sub(form, "\\2", text[fits], perl = TRUE)
+    if (are_visits(parts, traits)) return(parts)
+  }
+  # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
+  first <- "^([^-_ ./]+)[-_ ./]+(.+)$"
+  parts <- list(name = sub(first, "\\2", text, perl = TRUE), visit = sub(first, "\\1", text, perl = TRUE))
+  proven <- all(grepl(first, found, perl = TRUE)) && prod(tv_kept_within(traits, tv_person_keys(parts$name))$chance) < 0.001
+  if (proven && are_visits(parts, traits)) parts else whole
+}
+
+# A date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.
+WITH_VISIT <- c(
+  "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
+  "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
+  "^(.+)[-_ ./]+([^-_ ./]+)$"
+)
+
+# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people.
+are_visits <- function(parts, traits) {
+  person <- tv_person_keys(parts$name)
+  visits <- length(unique(tolower(parts$visit)))
+  people <- length(unique(person))
+  again <- length(unique(person[duplicated(person)]))
+  dated <- all(grepl("\\d{4}", parts$visit))
+  again >= max(3, people / 10) && (dated || visits <= people / 2) && visits > 1 && !any(tv_kept_within(traits, person)$differs)
+}
+
+# Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
+numbering_place <- function(data, column, person, traits) {
+  number <- suppressWarnings(as.numeric(gsub("\\D", "", person)))
+  if (anyNA(number) || !anyDuplicated(number) || !any(tv_kept_within(traits, person)$differs)) return(NULL)
+  for (name in unique(c(tv_site_column(data), setdiff(names(data), c(column, names(traits)))))) {
+    place <- match(data[[name]], unique(data[[name]]))
+    if (max(place) < 2 || max(place) > nrow(data) / 5) next
+    own <- split(number, place)
+    from_one <- vapply(own, function(numbers) max(numbers) <= 1.5 * length(unique(numbers)), NA)
+    if (!all(from_one)) next
+    both <- paste(person, place)
+    kept <- tv_kept_within(traits, both)
+    if (!anyDuplicated(both) || !any(kept$differs) && prod(kept$chance) < 0.01) return(name)
+  }
 }
 
 # A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2"
 # don't.
 tv_person_keys <- function(identifiers) {
-  text <- trimws(tv_as_text(identifiers))
+  found <- unique(identifiers)
+  text <- trimws(tv_as_text(found))
   key <- gsub("[^\\p{L}\\p{N}]+", "-", tv_without_accents(text), perl = TRUE)
   key <- sub("^sub(-|(?=[0-9]))(?=.)", "", key, perl = TRUE)
   key <- gsub("(?<![0-9])0+(?=[0-9])", "", key, perl = TRUE)
   key <- gsub("(?<![0-9])-|-(?![0-9])", "", key, perl = TRUE)
-  ifelse(is.na(text) | !nzchar(text), NA, ifelse(nzchar(key), key, text))
+  ifelse(is.na(text) | !nzchar(text), NA, ifelse(nzchar(key), key, text))[match(identifiers, found)]
 }
 
 # Identifiers as texts, each person's as it is first written.
@@ -42,22 +114,47 @@ tv_one_spelling <- function(identifiers) {
   tv_as_text(identifiers)[match(key, key)]
 }
 
+# A table of people as a card needs it before it leaves out any row: where only each person's first row holds the code, as merged
+# cells leave it, the rows below get it too, and the result says so.
+tv_with_people <- function(data, column = tv_person_column(data)) {
+  if (is.null(column) || !anyNA(data[[column]])) return(data)
+  named <- tv_named_rows(data, column)
+  if (named$below == 0) return(data)
+  tv_warn_first(
+    named$below, " linhas sem código em “", column, "” contaram como da pessoa da linha acima, como células mescladas as deixam."
+  )
+  data[[column]] <- data[[column]][match(named$person, named$person)]
+  data
+}
+
 # A number for the person of each row. Rows that name nobody, and all without such a column, are each a person's own.
 tv_people <- function(data, column = tv_person_column(data)) {
-  key <- if (is.null(column)) rep(NA, nrow(data)) else tv_person_keys(data[[column]])
-  key <- ifelse(is.na(key), paste("\r", seq_along(key)), key)
+  if (is.null(column)) seq_len(nrow(data)) else people_of(tv_named_rows(data, column), data)
+}
+
+people_of <- function(named, data) {
+  key <- if (is.null(named$place)) named$person else paste(named$person, tv_labels(data[[named$place]]))
+  key <- ifelse(is.na(named$person), paste("\r", seq_along(key)), key)
   match(key, unique(key))
+}
+
+# The person of each row as a text, each as first written; NA for nobody.
+tv_people_names <- function(data, column) {
+  named <- tv_named_rows(data, column)
+  if (is.null(named$place)) return(named$name)
+  ifelse(is.na(named$person), NA, paste0(named$name, " (", tv_labels(data[[named$place]]), ")"))
 }
 
 # For a card that takes one row a person: where somebody has several of the used rows (numbers, or TRUE and FALSE), the result
 # begins with how many people they are of, and with "then": what follows from it and what to do. Gives the sentence, or NULL.
 tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
-  if (is.null(column)) return(invisible())
-  data <- data[used, , drop = FALSE]
-  person <- tv_people(data, column)
+  named <- if (!is.null(column)) tv_named_rows(data, column)
+  person <- if (is.null(column)) seq_len(nrow(data)) else people_of(named, data)
+  person <- person[used]
   people <- length(unique(person))
-  if (people == nrow(data)) return(invisible())
-  site <- setdiff(tv_site_column(data), column)
+  if (people == length(person)) return(warn_of_strangers(data, column))
+  data <- data[used, , drop = FALSE]
+  site <- if (is.null(named$place)) setdiff(tv_site_column(data), column)
   again <- if (length(site)) {
     places <- unique(data.frame(person, site = tv_labels(data[[site]]))[!is.na(data[[site]]), ])
     places$person[duplicated(places$person)]
@@ -65,7 +162,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   several <- length(again) > 0
   repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
   tv_warn_first(
-    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (coluna “", column, "”)",
+    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column), ")",
     if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
     if (several) {
       paste0(
@@ -73,6 +170,32 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
         "cada uma um identificador próprio."
       )
     }
+  )
+}
+
+# How a column tells whose the rows are.
+told_column <- function(named, column) {
+  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
+  paste0(
+    "coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita"
+  )
+}
+
+# Where people come back and no column tells who is who.
+warn_of_strangers <- function(data, column) {
+  if (!is.null(column) && tv_surely_people(data, column)) return(invisible())
+  visit <- tv_visit_column(data)
+  refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
+  if (is.null(visit) && length(refused) == 0) return(invisible())
+  repeated$told <- "linhas: a tabela não diz de que pessoa é cada uma"
+  tv_warn_first(
+    if (length(refused)) {
+      paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou grupo, e essa coluna não diz quem é quem")
+    } else {
+      paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
+    },
+    ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha um código próprio de cada pessoa ",
+    "em uma coluna chamada “participant_id” e execute de novo."
   )
 }
 
@@ -94,13 +217,13 @@ ONE_ROW <- paste(
 # people, rows and sites.
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
-  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | tv_called(names, c(PEOPLE, RECORDS, ROWS)) |
+  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) | tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) |
     grepl("(^|_)id(_|$)", tv_column_key(names))
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }
 
-ROWS <- c("registro", "linha", "row", "index", "indice")
+ROWS <- c("linha", "row", "index", "indice")
 
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {

@@ -15,6 +15,8 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
   if (is.null(site)) site <- recognised_site(data)
   effect <- tv_columns(data, "col_efeito")
   person <- tv_columns(data, "col_participante")
+  identifier <- c(person, tv_person_column(data))[1]
+  data <- tv_with_people(data, identifier)
   covariates <- setdiff(unique(tv_columns(data, "covariaveis")), effect)
   parts <- c(site, effect, person, covariates, also, beside)
   if (anyDuplicated(parts)) {
@@ -26,7 +28,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
 
   chosen <- unique(tv_columns(data, "medidas", numeric = TRUE))
   candidates <- if (is.null(chosen)) tv_numeric_cols(data) else chosen
-  data <- tv_without_codes(data, setdiff(c(candidates, parts), c(person, tv_person_column(data), also, beside)))
+  data <- tv_without_codes(data, setdiff(c(candidates, parts), c(identifier, also, beside)))
   data <- tv_with_categories(data, c(covariates, effect))
   complete <- stats::complete.cases(data[parts])
   if (!any(complete)) {
@@ -58,7 +60,6 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
     )
   }
   measures <- measures_of(data, parts)
-  identifier <- c(person, tv_person_column(data))[1]
   if (!is.null(repeated)) tv_warn_repeated(data, column = identifier, then = repeated)
   study <- list(
     columns = list(site = site, effect = effect, person = person, covariates = c(covariates, also)), rows = rows,

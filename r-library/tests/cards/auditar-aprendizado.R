@@ -124,7 +124,7 @@ stopifnot(
 
 # Awkward tables: visits of one person whose group changes, sites with one group alone or with everybody, few people, more
 # columns than people, three groups.
-visits <- data.frame(clean, centro = "A")
+visits <- data.frame(clean[names(clean) != "sitio"], centro = "A")
 visits$participant_id <- rep(1:40, 3)
 visits$centro[!case] <- rep(c("A", "B"), length.out = sum(!case))
 results <- audit(visits, sitio = "centro", recalibracao = "isotonica", n_embaralhamentos = 20)

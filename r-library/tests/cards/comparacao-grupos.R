@@ -43,6 +43,14 @@ paired <- compare(swapped, variavel = "x", grupo = "fase", pareado = TRUE, teste
 stopifnot(table_named(paired, "Resumo por grupo")$Grupo == c("fase = 1", "fase = 2"))
 expect_near(paired$metrics$`Valor de p`, stats::t.test(c(1, 3, 2) - c(2, 7, 4))$p.value)
 
+# The numbers of any column join the pairs where people have missed a visit; the rows' order only does with a warning.
+before <- data.frame(ficha = 101:112, fase = "pré", x = c(5, 9, 1, 7, 3, 8, 2, 6, 4, 10, 12, 11))
+after <- transform(before, fase = "pós", x = x + c(1, 1.5))
+found <- compare(as_csv(rbind(before[-2, ], after[-9, ])), variavel = "x", grupo = "fase", pareado = TRUE, teste = "t_student")
+expect_near(found$metrics$`Diferença de médias`, 1.25)
+found <- compare(as_csv(rbind(before, after)[-1]), variavel = "x", grupo = "fase", pareado = TRUE, teste = "t_student")
+stopifnot(grepl("^Os pares foram formados pela ordem das linhas, porque nenhuma coluna diz", text_named(found)))
+
 # Several rows of a person are no more people; whoever stands in both groups asks for the paired test.
 cases <- list(
   list("id,x,g\nsub-01,5,a\n1,6,a\n2,4,a\nSUB_3,7,b\n3,8,b\n4,9,b\n", "^6 linhas são de 4 pessoas.*Deixe uma linha por pessoa"),

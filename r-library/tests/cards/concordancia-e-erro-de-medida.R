@@ -61,6 +61,10 @@ stopifnot(
   table_named(gap, "Concordância")$`Ficaram de fora` == 1, grepl("não terem sido avaliadas.*p2", tv_warnings()[1])
 )
 
+# Raters may write a unit each in their way.
+spelled <- gsub("p([0-9]+);a;", "P-0\\1;a;", long(raters))
+stopifnot(identical(agreement(spelled)$metrics, agreement(long(raters))$metrics))
+
 refuses <- function(pattern, table, ...) {
   expect_refusal(
     pattern, "concordancia-e-erro-de-medida", table, col_unidade = "quem", col_valor = "x", ...

@@ -64,6 +64,15 @@ stopifnot(
   grepl("mais de uma medida da mesma pessoa no mesmo momento, como as de “1” em “0”.*lugares diferentes", text_named(missed))
 )
 
+# Merged cells and visits in several spellings change nothing; a group that was merged, too, is asked for.
+spelled <- transform(visits, t = c("Basal", "6 meses", "12 meses", "18 meses")[match(t, sort(unique(t)))])
+merged <- transform(spelled, id = ifelse(t == "Basal", id, NA), t = ifelse(id %in% 1:9, sub("meses", "m", tolower(t)), t))
+stopifnot(identical(model(as_csv(merged), grupo = "g")$metrics, model(as_csv(spelled), grupo = "g")$metrics))
+expect_refusal(
+  "Falta “g” em .* linhas, e as outras são todas de um só momento", "modelo-misto-longitudinal",
+  as_csv(transform(merged, g = ifelse(is.na(id), NA, g))), desfecho = "y", tempo = "t", sujeito = "id", grupo = "g"
+)
+
 # The classical analysis of variance, and Greenhouse and Geisser's correction as R has it.
 anova <- table_named(model(as_csv(visits), grupo = "g", metodo = "anova_medidas_repetidas"), "Testes")
 factors <- transform(visits, t = factor(t), id = factor(id))

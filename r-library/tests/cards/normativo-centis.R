@@ -18,6 +18,13 @@ lines <- example(
 )
 expect_near(people(lines)[157, "w (desvio ajustado)"], -4.28411725388)
 
+# Whoever comes back is one control, also where nobody chose the column.
+back <- tv_read_table("../../examples/referencia.tsv")
+names(back) <- c("ficha", "grupo", "sexo", "idade", "sitio", "x")
+back <- rbind(back, transform(back, idade = idade + 1, x = x - 0.01))
+found <- card(written_as(back), col_medida = "x", col_idade = "idade", modo_dos_controles = "dentro_da_amostra")
+stopifnot(grepl(paste(nrow(back), "linhas são de", nrow(back) / 2, "pessoas (coluna “ficha”)"), text_named(found), fixed = TRUE))
+
 # A control is compared with curves that never saw them, exponent included: the same as if they were no control.
 data <- tv_read_table("../../examples/referencia.tsv")
 names(data) <- c("id", "grupo", "sexo", "idade", "sitio", "x")

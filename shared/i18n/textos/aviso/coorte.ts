@@ -17,6 +17,26 @@ export default textos({
     '{n} files were left out, such as "{exemplo}": their session has another of the same kind, task, acquisition and run, and only the first is in the cohort.',
     '{n} archivos quedaron fuera, como "{exemplo}": en la misma sesión hay otro del mismo tipo, tarea, adquisición y repetición (run), y solo el primero entra en la cohorte.',
   ],
+  'aviso.coorte.celulas_mescladas.um': [
+    'Em "{arquivo}", uma linha sem nada na coluna "{coluna}" contou como da pessoa da linha de cima, como ficam as células mescladas.',
+    'In "{arquivo}", one row with nothing in the column "{coluna}" was counted as the person\'s in the row above, as merged cells leave it.',
+    'En "{arquivo}", una fila sin nada en la columna "{coluna}" contó como de la persona de la fila de arriba, como quedan las celdas combinadas.',
+  ],
+  'aviso.coorte.celulas_mescladas.outros': [
+    'Em "{arquivo}", {n} linhas sem nada na coluna "{coluna}" contaram como da pessoa da linha de cima, como ficam as células mescladas.',
+    'In "{arquivo}", {n} rows with nothing in the column "{coluna}" were counted as the person\'s in the row above, as merged cells leave it.',
+    'En "{arquivo}", {n} filas sin nada en la columna "{coluna}" contaron como de la persona de la fila de arriba, como quedan las celdas combinadas.',
+  ],
+  'aviso.coorte.codigos_parecidos.um': [
+    'Uma pessoa ficou sem os dados de "{arquivo}": {codigos} podem ser {pessoa}, e não dá para saber qual é. Escreva nela {pessoa} e monte a coorte de novo.',
+    'One person is without the data of "{arquivo}": {codigos} may be {pessoa}, and nobody can know which one is. Write {pessoa} in it and build the cohort again.',
+    'Una persona quedó sin los datos de "{arquivo}": {codigos} pueden ser {pessoa}, y no se puede saber cuál es. Escriba en ella {pessoa} y arme la cohorte de nuevo.',
+  ],
+  'aviso.coorte.codigos_parecidos.outros': [
+    '{n} pessoas ficaram sem os dados de "{arquivo}": {codigos}, por exemplo, podem ser {pessoa}, e não dá para saber qual é. Escreva nela as pessoas como no projeto e monte a coorte de novo.',
+    '{n} people are without the data of "{arquivo}": {codigos}, for example, may be {pessoa}, and nobody can know which one is. Write the people in it as the project does and build the cohort again.',
+    '{n} personas quedaron sin los datos de "{arquivo}": {codigos}, por ejemplo, pueden ser {pessoa}, y no se puede saber cuál es. Escriba en ella a las personas como en el proyecto y arme la cohorte de nuevo.',
+  ],
   'aviso.coorte.colunas_homonimas': [
     'Em "{arquivo}" há colunas com o nome de outra, da própria tabela ou da que a coorte monta, e elas ficaram de fora: {colunas}.',
     'In "{arquivo}" some columns have the name of another one, of the same table or of the one that the cohort makes, and were left out: {colunas}.',
@@ -38,28 +58,40 @@ export default textos({
     '{n} filas de la tabla clínica quedaron fuera: hablan de personas que no están en el proyecto, como "{exemplo}".',
   ],
   'aviso.coorte.linhas_repetidas.um': [
-    'Uma linha de "{arquivo}" ficou de fora: não identifica ninguém ou repete uma pessoa, de quem vale a primeira linha.',
-    'One row of "{arquivo}" was left out: it identifies nobody, or repeats a person, whose first row counts.',
-    'Una fila de "{arquivo}" quedó fuera: no identifica a nadie o repite a una persona, de la que vale la primera fila.',
+    'Uma linha de "{arquivo}" ficou de fora: não identifica ninguém ou repete uma pessoa na mesma sessão, e vale a primeira linha.',
+    'One row of "{arquivo}" was left out: it identifies nobody, or repeats a person in one session, and the first row counts.',
+    'Una fila de "{arquivo}" quedó fuera: no identifica a nadie o repite a una persona en la misma sesión, y vale la primera fila.',
   ],
   'aviso.coorte.linhas_repetidas.outros': [
-    '{n} linhas de "{arquivo}" ficaram de fora: não identificam ninguém ou repetem uma pessoa, de quem vale a primeira linha.',
-    '{n} rows of "{arquivo}" were left out: they identify nobody, or repeat a person, whose first row counts.',
-    '{n} filas de "{arquivo}" quedaron fuera: no identifican a nadie o repiten a una persona, de la que vale la primera fila.',
+    '{n} linhas de "{arquivo}" ficaram de fora: não identificam ninguém ou repetem uma pessoa na mesma sessão, e vale a primeira linha.',
+    '{n} rows of "{arquivo}" were left out: they identify nobody, or repeat a person in one session, and the first row counts.',
+    '{n} filas de "{arquivo}" quedaron fuera: no identifican a nadie o repiten a una persona en la misma sesión, y vale la primera fila.',
   ],
   'aviso.coorte.participantes_demais': [
     'Entraram na coorte os primeiros {limite} dos {total} participantes do projeto.',
     "The cohort took the first {limite} of the project's {total} participants.",
     'En la cohorte entraron los primeros {limite} de los {total} participantes del proyecto.',
   ],
-  'aviso.coorte.zeros_perdidos.um': [
-    'Uma linha de "{arquivo}" ficou de fora: "{exemplo}" provavelmente é {conjunto}, sem os zeros que uma planilha apagou. Formate a coluna como texto, escreva {conjunto} nela e monte a coorte de novo.',
-    'One row of "{arquivo}" was left out: "{exemplo}" is probably {conjunto}, without the zeros that a spreadsheet dropped. Format the column as text, write {conjunto} in it and build the cohort again.',
-    'Una fila de "{arquivo}" quedó fuera: "{exemplo}" probablemente es {conjunto}, sin los ceros que borró una hoja de cálculo. Dé formato de texto a la columna, escriba {conjunto} en ella y arme la cohorte de nuevo.',
+  /** What stands in the place of {primeira} in the last ones. */
+  'aviso.coorte.primeira_linha': ['pela primeira linha', 'from the first row', 'por la primera fila'],
+  'aviso.coorte.primeira_visita': [
+    'pela primeira visita da coluna "{coluna}"',
+    'from the first visit by the column "{coluna}"',
+    'por la primera visita de la columna "{coluna}"',
   ],
-  'aviso.coorte.zeros_perdidos.outros': [
-    '{n} linhas de "{arquivo}" ficaram de fora: "{exemplo}", por exemplo, provavelmente é {conjunto}, sem os zeros que uma planilha apagou. Formate a coluna como texto, escreva nela as pessoas como no projeto e monte a coorte de novo.',
-    '{n} rows of "{arquivo}" were left out: "{exemplo}", for example, is probably {conjunto}, without the zeros that a spreadsheet dropped. Format the column as text, write the people in it as the project does and build the cohort again.',
-    '{n} filas de "{arquivo}" quedaron fuera: "{exemplo}", por ejemplo, probablemente es {conjunto}, sin los ceros que borró una hoja de cálculo. Dé formato de texto a la columna, escriba en ella a las personas como en el proyecto y arme la cohorte de nuevo.',
+  'aviso.coorte.visitas_pela_ordem': [
+    'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e a ordem no tempo disse qual é qual: a primeira visita ficou com a primeira sessão. Confira na tabela da análise.',
+    'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and their order in time told which is which: the first visit went to the first session. Check the analysis table.',
+    'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y el orden en el tiempo dijo cuál es cuál: la primera visita quedó con la primera sesión. Revise la tabla del análisis.',
+  ],
+  'aviso.coorte.visitas_sem_coluna.um': [
+    'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", one person has several rows, and no column says which session each is of. What changes between them was taken for the first session only, {primeira}; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", una persona tiene varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, {primeira}; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+  ],
+  'aviso.coorte.visitas_sem_coluna.outros': [
+    'Em "{arquivo}", {n} pessoas têm várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", {n} people have several rows, and no column says which session each is of. What changes between them was taken for the first session only, {primeira}; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", {n} personas tienen varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, {primeira}; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
 })

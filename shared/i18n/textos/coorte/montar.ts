@@ -21,9 +21,9 @@ export default textos({
   ],
   'coorte.montar.tabela': ['Tabela clínica', 'Clinical table', 'Tabla clínica'],
   'coorte.montar.tabela_dica': [
-    'Opcional: o participants.tsv do projeto já é lido. Uma linha por pessoa, com uma coluna que diga de quem é: sub-01, 01 e SUB_01 são a mesma pessoa.',
-    'Optional: the project’s participants.tsv is read anyway. One row per person, with a column that says whose it is: sub-01, 01 and SUB_01 are the same person.',
-    'Opcional: el participants.tsv del proyecto ya se lee. Una fila por persona, con una columna que diga de quién es: sub-01, 01 y SUB_01 son la misma persona.',
+    'Opcional: o participants.tsv do projeto já é lido. Uma linha por pessoa ou por visita. Os valores dizem qual coluna traz as pessoas e qual traz as sessões: sub-017, P17 e 17 são a mesma pessoa.',
+    'Optional: the project’s participants.tsv is read anyway. One row per person or per visit. The values tell which column holds the people and which the sessions: sub-017, P17 and 17 are the same person.',
+    'Opcional: el participants.tsv del proyecto ya se lee. Una fila por persona o por visita. Los valores dicen qué columna trae a las personas y cuál las sesiones: sub-017, P17 y 17 son la misma persona.',
   ],
   'coorte.montar.tabela_nenhuma': ['Nenhuma', 'None', 'Ninguna'],
   'coorte.montar.escolher_tabela': ['Escolher', 'Choose', 'Elegir'],

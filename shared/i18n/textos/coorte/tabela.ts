@@ -4,9 +4,9 @@ export default textos({
   'coorte.tabela.titulo': ['O que entra', 'What goes in', 'Qué entra'],
   'coorte.tabela.unidade': ['Uma linha para cada', 'One row for each', 'Una fila para cada'],
   'coorte.tabela.unidade_dica': [
-    'Por participante, as sessões se juntam em uma linha.',
-    'By participant, the sessions are joined in one row.',
-    'Por participante, las sesiones se juntan en una fila.',
+    'Por participante, as sessões se juntam em uma linha, com os valores da primeira visita.',
+    'By participant, the sessions are joined in one row, with the values of the first visit.',
+    'Por participante, las sesiones se juntan en una fila, con los valores de la primera visita.',
   ],
   'coorte.tabela.unidade_participante': ['Participante', 'Participant', 'Participante'],
   'coorte.tabela.unidade_sessao': ['Sessão', 'Session', 'Sesión'],

@@ -70,9 +70,9 @@ export default textos({
     'La carpeta del proyecto no tiene participantes (carpetas sub-…).',
   ],
   'erro.coorte.tabela_de_outros': [
-    'A tabela clínica não fala de ninguém deste projeto: ela identifica as pessoas como "{tabela}", e o projeto, como "{conjunto}". Se uma planilha apagou zeros à esquerda, refaça a coluna como texto.',
-    'The clinical table speaks of nobody in this project: it identifies people as "{tabela}", and the project as "{conjunto}". If a spreadsheet dropped leading zeros, write that column as text.',
-    'La tabla clínica no habla de nadie de este proyecto: identifica a las personas como "{tabela}", y el proyecto, como "{conjunto}". Si una hoja de cálculo borró ceros a la izquierda, rehaga la columna como texto.',
+    'A tabela clínica não fala de ninguém deste projeto: ela identifica as pessoas como "{tabela}", e o projeto, como "{conjunto}". Inclua nela uma coluna participant_id com os participantes como no projeto.',
+    'The clinical table speaks of nobody in this project: it identifies people as "{tabela}", and the project as "{conjunto}". Add a participant_id column to it with the participants as the project writes them.',
+    'La tabla clínica no habla de nadie de este proyecto: identifica a las personas como "{tabela}", y el proyecto, como "{conjunto}". Añada en ella una columna participant_id con los participantes como en el proyecto.',
   ],
   'erro.coorte.tabela_falhou': [
     'Não foi possível ler a tabela clínica: {detalhe}',
@@ -88,6 +88,11 @@ export default textos({
     'A tabela clínica não diz de quem é cada linha. Inclua nela uma coluna participant_id com os participantes, como sub-01.',
     'The clinical table does not say whom each row is about. Add a participant_id column with the participants, such as sub-01.',
     'La tabla clínica no dice de quién es cada fila. Añada una columna participant_id con los participantes, como sub-01.',
+  ],
+  'erro.coorte.visitas_discordam': [
+    'Na tabela "{arquivo}", as colunas "{a}" e "{b}" levam a sessões diferentes ({linhas}). Dê o nome session_id à que diz de que sessão é cada linha.',
+    'In the table "{arquivo}", the columns "{a}" and "{b}" lead to different sessions ({linhas}). Name the one that says which session each row is of session_id.',
+    'En la tabla "{arquivo}", las columnas "{a}" y "{b}" llevan a sesiones diferentes ({linhas}). Dé el nombre session_id a la que dice de qué sesión es cada fila.',
   ],
   'erro.coorte.vinculo_incompleto': [
     'Falta a coorte ou a execução.',

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import cases from '../../r-library/tests/whose-row.tsv?raw'
+import type { TableData } from '../../shared/workspace'
+import { tabelaPorParticipante } from './participant-tables'
+import { toldOf } from './told'
+
+/** Cards find the rows of files by the same cases. */
+const [, ...lines] = cases.trimEnd().split('\n')
+test.each(lines.map((line) => line.split('\t') as [string, string, string, string]))(
+  'scans get their own rows: %s',
+  async (_, scans, content, expected) => {
+    const people = scans.split(' ').map((scan) => scan.split('/') as [string, string?])
+    const participantes = [...new Set(people.map(([person]) => person))].map((person) => ({
+      id: `sub-${person}`,
+      atributos: {},
+      sessoes: people.flatMap(([of, session]) =>
+        of === person ? [{ id: session ? `ses-${session}` : null, arquivos: {} }] : [],
+      ),
+    }))
+    const use = { arquivo: 'tabela.csv', participantes, isOwnColumn: () => false }
+    if (!/^[-\d]/.test(expected) && expected !== 'none') {
+      const said = await tabelaPorParticipante(tableOf(content), use).catch((error) => error.message)
+      for (const name of expected.split(' ')) expect(said).toContain(`"${name}"`)
+      return
+    }
+    const table = await tabelaPorParticipante(tableOf(content), use)
+    const found = participantes.flatMap((participante, place) =>
+      toldOf(table, place, participante).sessoes.map(({ linha }) => linha ?? '-'),
+    )
+    expect(table ? found.join(' ') : 'none').toBe(expected)
+  },
+)
+
+/** As it is read from a file, with the number of each row as a text that is nobody. */
+function tableOf(content: string): TableData {
+  const [columns, ...rows] = content.split('|').map((line) => line.split(';')) as [string[], ...string[][]]
+  const typed = rows.map((cells, i) => [
+    ...cells.map((cell) => (/^(0|[1-9]\d*)(\.\d+)?$/.test(cell) ? Number(cell) : cell || null)),
+    `${i + 1}`,
+  ])
+  return { columns: [...columns, 'linha'], rows: typed, totalRows: rows.length }
+}

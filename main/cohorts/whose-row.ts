@@ -1,0 +1,208 @@
+import nomes from '../../r-library/lib/data/person-columns.txt?raw'
+import type { CohortCell } from '../../shared/cohorts'
+import type { TableData } from '../../shared/workspace'
+import { pause } from '../app'
+import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
+import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
+
+/** Whose each row of a table is, by one of its columns. */
+export interface Owners {
+  column: number
+  /** For each row the place of its person among those who are known; -1 for nobody of them. */
+  person: Int32Array
+  /** What the identifiers themselves say of each row's visit: "1" in "sub-01_ses-1". */
+  visit: (string | null)[] | null
+  alike: Meant['alike']
+  /** So many rows without an identifier are of the person above them, as merged cells leave it. */
+  below: number
+}
+
+/** A column that may name the people. */
+interface Candidate extends Owners {
+  /** So many people have rows by it. */
+  named: number
+  /** So many rows hold an identifier. */
+  filled: number
+  repeats: boolean
+  /** Rows with one identifier agree in sex, birth and group, and differ in the visit, far beyond chance. */
+  proven: boolean
+  /** It only counts the rows. */
+  counts: boolean
+}
+
+/** Two columns name different people, and nobody can know which one is right. */
+export interface Disagreement {
+  columns: [number, number]
+  /** Where they differ. */
+  rows: number[]
+}
+
+const SUREST = 'participant_id'
+const CALLED = nomes.trim().split('\n')
+const NEARLY_ALL = 0.9
+const HALF = 0.5
+const FAR_BEYOND_CHANCE = 0.01
+const NOTHING_KEPT = { differs: false, chance: 1 }
+/** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
+const WITH_VISIT = [
+  /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
+  /^(.+?)[-_ ./]+((?:19|20)\d{6}|\d{4}-\d\d-\d\d|\d\d[-./]\d\d[-./]\d{4})$/,
+  /^(.*\d)[-_ ./]*(\p{L}+[-_ .]*\d*)$/u,
+  /^(.+)[-_ ./]+([^-_ ./]+)$/,
+]
+
+/**
+ * The people are known, and the column that names them is the one whose values fit most of them, whatever it is called. Null when
+ * none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
+ */
+export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
+  const people = knownPeople(ids)
+  const traits = traitsOf(table)
+  const called = calledColumns(table.columns)
+  const found: Candidate[] = []
+  for (let column = 0; column < table.columns.length; column++) {
+    const candidate = await candidateIn(table, column, people, traits)
+    // Beside a column that is called so, numbers of rows fit people by chance.
+    const isChance = candidate?.counts && called.length > 0 && !called.includes(column)
+    if (candidate && !isChance) found.push(candidate)
+    await pause.ifDue()
+  }
+  return found.length > 0 ? choose(table, found) : null
+}
+
+/**
+ * Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
+ * several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+ */
+function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement {
+  const most = Math.max(...found.map(({ named }) => named))
+  const surest = found.find(({ column, named }) => keyOf(columns[column]!) === SUREST && named >= HALF * most)
+  if (surest) return surest
+  let rivals = found.filter(({ named }) => named >= NEARLY_ALL * most)
+  const prefer = (test: (one: Candidate) => boolean) => {
+    if (rivals.some(test)) rivals = rivals.filter(test)
+  }
+  prefer(({ counts }) => !counts)
+  prefer(({ proven }) => proven)
+  const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
+  const fullest = Math.max(...sure.map(({ filled }) => filled))
+  prefer(({ filled }) => filled >= NEARLY_ALL * fullest)
+  const [first, ...others] = rivals as [Candidate, ...Candidate[]]
+  for (const other of others) {
+    const apart = rows.flatMap((_, i) => {
+      const [a, b] = [first.person[i]!, other.person[i]!]
+      return a >= 0 && b >= 0 && a !== b ? [i] : []
+    })
+    if (apart.length > 0) return { columns: [first.column, other.column], rows: apart }
+  }
+  return first
+}
+
+/** The columns that are called as those that name people, the surest name first. */
+export function calledColumns(columns: string[]): number[] {
+  const keys = columns.map(keyOf)
+  return CALLED.flatMap((name) => (keys.includes(name) ? [keys.indexOf(name)] : []))
+}
+
+/** Null for a column that names nobody, or that fits people as ages, scores and sites may. */
+async function candidateIn(
+  table: TableData,
+  column: number,
+  people: KnownPeople,
+  allTraits: Trait[],
+): Promise<Candidate | null> {
+  const { columns, rows } = table
+  const name = columns[column]!
+  const cells = rows.map((row) => row[column] ?? null)
+  const traits = allTraits.filter((trait) => trait.column !== column)
+  const identifiers = cells.map(identifierIn)
+  if (!areMostly(identifiers, cells)) return null
+  await pause.ifDue()
+  const { texts, below } = await withMerged(identifiers, traits)
+  await pause.ifDue()
+  const read = await bestReading(texts, people)
+  const named = new Set(read.meant.person.values()).size
+  const isCalled = calledColumns([name]).length > 0
+  if (named === 0 && !(isCalled && read.meant.alike.length > 0)) return null
+
+  const distinct = new Set(read.names).size
+  const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
+  const isExact = named === 0 || read.meant.exact >= HALF * named
+  // Ages and scores are numbers, too.
+  if (!isExact && fitting < HALF && cells.every((cell) => typeof cell !== 'string')) return null
+  const filled = read.names.filter((text) => text !== null).length
+  const repeats = distinct < NEARLY_ALL * filled
+  await pause.ifDue()
+  const kept = repeats ? await keptWithin(traits, read.names) : NOTHING_KEPT
+  if (kept.differs) return null
+  const proven = repeats && kept.chance * chanceOfVisits(table, read.names) < FAR_BEYOND_CHANCE
+  // So are sites and visits codes, such as S1 and V2.
+  if (!isExact && !isCalled && repeats && !proven && fitting < NEARLY_ALL) return null
+  await pause.ifDue()
+  return {
+    column,
+    person: Int32Array.from(read.names, (text) => (text === null ? -1 : (read.meant.person.get(text) ?? -1))),
+    visit: read.visits,
+    alike: read.meant.alike,
+    below,
+    named,
+    filled,
+    repeats,
+    proven,
+    counts: countsRows(cells, name),
+  }
+}
+
+function areMostly(identifiers: (string | null)[], cells: CohortCell[]): boolean {
+  const count = (some: unknown[]) => some.reduce<number>((sum, one) => (one === null ? sum : sum + 1), 0)
+  return count(identifiers) >= HALF * count(cells)
+}
+
+/** As text; null for what is no identifier, such as 1.5. */
+function identifierIn(cell: CohortCell): string | null {
+  if (typeof cell === 'number') return Number.isInteger(cell) && cell >= 0 ? String(cell) : null
+  return cell?.trim() || null
+}
+
+/** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
+async function bestReading(texts: (string | null)[], people: KnownPeople) {
+  const distinct = [...new Set(texts)].filter((text) => text !== null)
+  const meant = await findMeant(distinct, people)
+  let best = { names: texts, visits: null as (string | null)[] | null, meant }
+  if (distinct.every((text) => /^\d+$/.test(text))) return best
+  for (const form of WITH_VISIT) {
+    const parts = new Map(distinct.map((text) => [text, form.exec(text)]))
+    const names = [...new Set(distinct.map((text) => parts.get(text)?.[1] ?? text))]
+    if (names.length === distinct.length && best.meant.person.size > 0) continue
+    const meant = await findMeant(names, people)
+    if (meant.person.size <= best.meant.person.size) continue
+    const part = (i: 1 | 2) =>
+      texts.map((text) => (text === null ? null : (parts.get(text)?.[i] ?? (i === 1 ? text : null))))
+    best = { names: part(1), visits: part(2), meant }
+  }
+  return best
+}
+
+/** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
+async function withMerged(texts: (string | null)[], traits: Trait[]) {
+  const filled = texts.filter((text) => text !== null)
+  const gaps = texts.length - filled.length
+  const unmerged = { texts, below: 0 }
+  if (gaps < 2 || texts[0] === null || new Set(filled).size < filled.length) return unmerged
+  let last: string | null = null
+  const merged = texts.map((text) => {
+    last = text ?? last
+    return last
+  })
+  const kept = await keptWithin(traits, merged)
+  if (kept.differs || (gaps < texts.length / 4 && kept.chance >= FAR_BEYOND_CHANCE)) return unmerged
+  return { texts: merged, below: gaps }
+}
+
+/** Each row's number is the one after that of the row before; in a column without a name they may have been put in another order. */
+function countsRows(cells: CohortCell[], name: string): boolean {
+  const numbers = cells.filter((cell) => cell !== null).map(Number)
+  if (!numbers.every(Number.isInteger)) return false
+  if (/^(coluna_\d+|unnamed.*)$/i.test(name)) return new Set(numbers).size === numbers.length
+  return numbers.every((number, i) => number === numbers[0]! + i)
+}

@@ -1,0 +1,124 @@
+# Whose each file is, and of which session, by its name and its folders'.
+
+# Where the name or else the nearest folder's says it in the manner of "sub-01". NA: none does.
+tv_named_people <- function(files) {
+  person <- entity_of(files, "sub")
+  ifelse(is.na(person), NA, paste0("sub-", person))
+}
+
+entity_of <- function(files, entity) {
+  found <- rep(NA_character_, length(files))
+  for (level in 1:6) {
+    found <- ifelse(is.na(found), tv_bids_entities(files)[[entity]], found)
+    files <- dirname(files)
+  }
+  found
+}
+
+# Which of some people each file belongs to; NA where the names tell of none.
+tv_whose <- function(files, people) {
+  people <- unique(people[!is.na(people)])
+  people[tv_people_in_names(files)(people)$file]
+}
+
+# Finds whom identifiers mean among the people of some files. The function that it gives takes identifiers and gives
+#
+#   text  for each of them the first that is written alike
+#   file  for each file the number of the identifier that names its person, NA for none
+#   exact whether most are written as the files have them, and aren't mere numbers
+#   alike those of which several may mean one person, by that person
+tv_people_in_names <- function(files) {
+  own <- tv_named_people(files)
+  named <- !is.na(own)
+  people <- unique(own[named])
+  words <- lapply(telling_words(files), `[`, !named)
+  function(texts) {
+    meant <- tv_meant_people(texts, people)
+    file <- match(match(own, people), meant$person, incomparables = NA)
+    if (!all(named)) file[!named] <- texts_in(words, texts)
+    loose <- texts[file[!named]]
+    codes <- sum(!is.na(loose) & !grepl("^[1-9][0-9]*$", loose))
+    first <- match(tv_spelling(texts), tv_spelling(texts))
+    list(text = first, file = first[file], alike = meant$alike, exact = meant$exact + codes >= (length(people) + sum(!named)) / 2)
+  }
+}
+
+# What each file says of its session: in the manner of "ses-01", or by the word that tells the files of each person apart, such as
+# "antes" in "P01_antes_T1". "person" tells whose each file is. NA where nothing does.
+tv_sessions_in_names <- function(files, person) {
+  session <- entity_of(files, "ses")
+  if (any(!is.na(session)) || !anyDuplicated(person[!is.na(person)])) return(session)
+  telling <- Filter(function(word) !anyNA(word) && !anyDuplicated(paste(person, word)), places_in(telling_words(files)))
+  if (length(telling) == 0) return(session)
+  telling[[which.min(vapply(telling, function(word) length(unique(word)), 0))]]
+}
+
+# The words of each file's name, then of its folders' up to the third. A name that all files have, such as "con_0001.nii", tells
+# nobody apart, and the 2 of "run-2" is nobody's.
+telling_words <- function(files) {
+  parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
+  lapply(1:4, function(level) {
+    name <- vapply(parts, function(part) part[level], "")
+    name[is.na(name) | length(unique(name)) == 1 & (level > 1 | length(files) > 1)] <- ""
+    name <- gsub("(?<![[:alnum:]])(ses|task|acq|run|echo|dir|rec|space|res|desc)-[[:alnum:]]+", " ", name, perl = TRUE)
+    strsplit(words_of(name), " ")
+  })
+}
+
+# The words at each place of the names, counted from the beginning and from the end.
+places_in <- function(levels) {
+  unlist(lapply(levels, function(words) {
+    most <- seq_len(min(10, max(0, lengths(words))))
+    at <- function(words) lapply(most, function(place) vapply(words, `[`, "", place))
+    c(at(words), at(lapply(words, rev)))
+  }), recursive = FALSE)
+}
+
+# Which of the texts each name holds as words, in the nearest of some levels; NA for none, and where it holds several. "P17" doesn't
+# hold 17: where that tells more people apart, they are sought at one place of all names.
+texts_in <- function(levels, texts) {
+  wanted <- words_of(texts)
+  longest <- max(1, lengths(strsplit(wanted, " ")))
+  found <- rep(NA, length(levels[[1]]))
+  for (words in levels) {
+    common <- if (length(found) > 1) Reduce(intersect, words)
+    words <- lapply(words, setdiff, common)
+    for (i in which(is.na(found) & lengths(words) > 0)) found[i] <- text_in(words[[i]], wanted, longest)
+  }
+  found[found %in% 0] <- NA
+  # One name alone shows no places.
+  places <- if (length(found) > 1) places_in(levels)
+  at_place <- lapply(c(places, lapply(places, without_beginning)), function(words) {
+    people <- unique(words[!is.na(words)])
+    match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
+  })
+  ways <- c(list(found), at_place)
+  ways[[which.max(vapply(ways, function(text) length(unique(text[!is.na(text)])), 0))]]
+}
+
+# Words without the letters with which all begin: "001" of "smwc1LMC001".
+without_beginning <- function(words) {
+  some <- unique(words[!is.na(words)])
+  if (length(some) < 2) return(rep(NA_character_, length(words)))
+  letters <- strsplit(some, "")
+  same <- vapply(seq_len(min(lengths(letters))), function(at) length(unique(vapply(letters, `[`, "", at))) == 1, NA)
+  beginning <- substr(some[1], 1, match(FALSE, same, length(same) + 1) - 1)
+  substring(words, nchar(sub("[0-9]+$", "", beginning)) + 1)
+}
+
+# The longest run of words that is one of the wanted: "A 1" holds "1" too. 0 where several are there.
+text_in <- function(words, wanted, longest) {
+  runs <- expand.grid(from = seq_along(words), length = seq_len(min(longest, length(words))))
+  runs <- runs[runs$from + runs$length - 1 <= length(words), ]
+  text <- mapply(function(from, length) paste(words[from + seq_len(length) - 1], collapse = " "), runs$from, runs$length)
+  hits <- unique(wanted[match(text, wanted, nomatch = 0)])
+  within <- function(part, text) grepl(paste0(" ", part, " "), paste0(" ", text, " "), fixed = TRUE)
+  hits <- hits[vapply(hits, function(one) sum(within(one, hits)) == 1, NA)]
+  if (length(hits) > 1) 0 else match(hits, wanted)[1]
+}
+
+# A text as words, so that "P_007" is found in "p-7-T1": without case, marks between words and zeros in front.
+words_of <- function(text) {
+  words <- gsub("[^[:alnum:]]+", " ", tolower(text))
+  trimws(gsub("\\b0+(?=[0-9]+\\b)", "", words, perl = TRUE))
+}

@@ -1,0 +1,23 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# Whose row each scan gets, and which visit's. The application's cohorts are tried with the same cases: scans by person and session,
+# tables with "|" between rows, and the rows that the scans get. Where the columns disagree the sentence names them.
+cases <- utils::read.delim("whose-row.tsv", colClasses = "character", quote = "", encoding = "UTF-8")
+rows_in <- function(scans, table) {
+  scan <- strsplit(strsplit(scans, " ")[[1]], "/")
+  files <- vapply(scan, function(part) paste0("/sub-", part[1], if (length(part) > 1) paste0("_ses-", part[2]), "_T1w.nii"), "")
+  path <- tempfile(fileext = ".csv")
+  writeLines(strsplit(table, "|", fixed = TRUE)[[1]], path, useBytes = TRUE)
+  data <- tv_read_table(path)
+  owners <- tv_row_owners(data, tv_people_in_names(files))
+  if (is.null(owners)) return("none")
+  found <- tv_rows_of_files(files, data, owners)
+  paste(vapply(found$rows[found$group], function(rows) if (length(rows) == 1) paste(rows) else "-", ""), collapse = " ")
+}
+wrong <- lapply(seq_len(nrow(cases)), function(i) {
+  case <- cases[i, ]
+  found <- tryCatch(rows_in(case$scans, case$table), tv_failure = conditionMessage)
+  as_expected <- if (grepl("^[-0-9]|^none", case$rows)) found == case$rows else all(vapply(strsplit(case$rows, " ")[[1]], grepl, NA, found, fixed = TRUE))
+  if (!as_expected) paste0(case$what, ": expected ", case$rows, ", found ", found)
+})
+if (length(unlist(wrong))) stop(paste(unlist(wrong), collapse = "\n"))
