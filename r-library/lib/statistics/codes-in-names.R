@@ -32,6 +32,14 @@ tells <- function(what, codes) {
   grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
 }
 
+# Each file's name, after the code of its person's folder where it tells nobody itself: what is made from it lies elsewhere.
+tv_name_with_person <- function(files) {
+  name <- basename(files)
+  folder <- gsub(" ", "", tv_folder_code(files))
+  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(code_in(name)) | is.na(folder)
+  ifelse(known, name, paste0(folder, "_", name))
+}
+
 # The code of the nearest folder that is called by one.
 tv_folder_code <- function(files) {
   code <- tv_named_people(dirname(files))
