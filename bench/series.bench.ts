@@ -17,8 +17,13 @@ const folder = mkdtempSync(join(tmpdir(), 'series-bench-'))
 for (let i = 0; i < IMAGES; i++) {
   const pixels = Uint16Array.from({ length: SIDE * SIDE }, (_, at) => ((at % SIDE) * (i + 9)) % 4000)
   const file = dicomFile({
-    ...{ x0020000e: '1.2', x00200013: String(i + 1), x00280030: '0.5\\0.5' },
-    ...{ x00280010: SIDE, x00280011: SIDE, x00280100: 16, x00280101: 16 },
+    x0020000e: '1.2',
+    x00200013: String(i + 1),
+    x00280030: '0.5\\0.5',
+    x00280010: SIDE,
+    x00280011: SIDE,
+    x00280100: 16,
+    x00280101: 16,
     x7fe00010: new Uint8Array(pixels.buffer),
   })
   writeFileSync(join(folder, `IM${i}.dcm`), file)

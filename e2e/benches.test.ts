@@ -26,17 +26,18 @@ test('a source map plays over time, and electrodes lie on the head they were fit
   writeFileSync(join(sources, 'serie-fonte.f32'), Buffer.from(series.buffer))
   const wave = (phase: number) => Array.from({ length: 300 }, (_, i) => Math.sin(i / 9 + phase))
   const described = {
-    ...{ metodo: 'mne', unidade: 'nA·m', n_eletrodos: 64, n_fontes: 2004, n_medidas: 63, n_pos: count },
-    ...{
-      tempos: Array.from({ length: 31 }, (_, k) => -0.05 + 0.01 * k),
-      base: [-0.05, 0],
-      janela: [0.08, 0.12],
-    },
-    ...{
-      sensores_fs: 1000,
-      sensores_t0: -0.05,
-      sensores: Array.from({ length: 64 }, (_, i) => ({ valores: wave(i) })),
-    },
+    metodo: 'mne',
+    unidade: 'nA·m',
+    n_eletrodos: 64,
+    n_fontes: 2004,
+    n_medidas: 63,
+    n_pos: count,
+    tempos: Array.from({ length: 31 }, (_, k) => -0.05 + 0.01 * k),
+    base: [-0.05, 0],
+    janela: [0.08, 0.12],
+    sensores_fs: 1000,
+    sensores_t0: -0.05,
+    sensores: Array.from({ length: 64 }, (_, i) => ({ valores: wave(i) })),
   }
   writeFileSync(join(sources, 'serie-fonte.json'), JSON.stringify(described))
   const head = join(results, 'cabeca-eletrodos')

@@ -1,7 +1,7 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { placesInTime } from './moments'
+import { isMoment } from './moments'
 
 /** What hardly changes in a person: rows that differ in it are of different people. */
 export interface Trait {
@@ -41,8 +41,7 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
     const values = rows.map((row) => row[column] ?? null)
     const levels = [...new Set(values)].filter((value) => value !== null)
     const isBirth = /nasc|nacim|birth|dob/.test(keyOf(name))
-    const moments =
-      !isBirth && levels.every((level) => typeof level === 'string') && placesInTime(levels as string[])
+    const moments = !isBirth && isMoment(levels.map(String))
     return levels.length > 1 && !moments ? [{ column, values }] : []
   })
 }

@@ -25,18 +25,20 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string, strin
     }
     const table = await tabelaPorParticipante(tableOf(content), use)
     const found = participantes.flatMap((participante, place) =>
-      toldOf(table, place, participante).sessoes.map(({ linha }) => linha ?? '-'),
+      toldOf(table, place, participante).sessoes.map(({ linha }) =>
+        typeof linha === 'number' ? Math.floor(linha) : '-',
+      ),
     )
     expect(table ? found.join(' ') : 'none').toBe(expected)
   },
 )
 
-/** As it is read from a file, with the number of each row as a text that is nobody. */
+/** As it is read from a file, with the number of each row and a half, which is nobody. */
 function tableOf(content: string): TableData {
   const [columns, ...rows] = content.split('|').map((line) => line.split(';')) as [string[], ...string[][]]
   const typed = rows.map((cells, i) => [
     ...cells.map((cell) => (/^(0|[1-9]\d*)(\.\d+)?$/.test(cell) ? Number(cell) : cell || null)),
-    `${i + 1}`,
+    i + 1.5,
   ])
   return { columns: [...columns, 'linha'], rows: typed, totalRows: rows.length }
 }

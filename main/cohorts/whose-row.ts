@@ -42,6 +42,8 @@ const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
+/** As tables are read, and as R and Python write them. */
+const UNNAMED = /^(coluna_\d+|unnamed.*)$/i
 const NOTHING_KEPT = { differs: false, chance: 1 }
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
 const WITH_VISIT = [
@@ -62,8 +64,9 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   const found: Candidate[] = []
   for (let column = 0; column < table.columns.length; column++) {
     const candidate = await candidateIn(table, column, people, traits)
-    // Beside a column that is called so, numbers of rows fit people by chance.
-    const isChance = candidate?.counts && called.length > 0 && !called.includes(column)
+    // Numbers of rows fit people by chance: those without a name, and any beside a column that is called as people are.
+    const isUnnamed = UNNAMED.test(table.columns[column]!)
+    const isChance = candidate?.counts && (isUnnamed || (called.length > 0 && !called.includes(column)))
     if (candidate && !isChance) found.push(candidate)
     await pause.ifDue()
   }
@@ -203,6 +206,6 @@ async function withMerged(texts: (string | null)[], traits: Trait[]) {
 function countsRows(cells: CohortCell[], name: string): boolean {
   const numbers = cells.filter((cell) => cell !== null).map(Number)
   if (!numbers.every(Number.isInteger)) return false
-  if (/^(coluna_\d+|unnamed.*)$/i.test(name)) return new Set(numbers).size === numbers.length
+  if (UNNAMED.test(name)) return new Set(numbers).size === numbers.length
   return numbers.every((number, i) => number === numbers[0]! + i)
 }

@@ -107,9 +107,9 @@ read_study <- function(path) {
   if (is.null(columns$person)) {
     columns$person <- if (!any(tv_person_column(data) %in% unlist(columns))) tv_person_column(data)
     if (is.null(columns$person)) {
-      tv_warn(
-        "Não há coluna de participante, e cada linha contou como uma pessoa. Se alguém tem várias linhas, o acerto sai ",
-        "inflado: escolha a coluna em “Participante”."
+      tv_warn_first(
+        "Nenhuma coluna diz de quem é cada linha, e cada uma contou como de outra pessoa. Se alguém tem várias linhas, o modelo treinou com ",
+        "quem o testa, e o acerto sai inflado: escolha a coluna em “Participante”."
       )
     }
   }
@@ -141,7 +141,7 @@ read_study <- function(path) {
   groups <- tv_diagnoses(data[once, , drop = FALSE], columns$outcome)
   class <- match(label, groups$names)
   list(
-    columns = columns, names = groups$names, features = features[stats::complete.cases(features), , drop = FALSE],
+    columns = columns, other_site = if (is.null(columns$site)) setdiff(tv_site_column(data), unlist(columns))[1], names = groups$names, features = features[stats::complete.cases(features), , drop = FALSE],
     class = class[rows], person = person[rows], site = site[rows], path = path, size = dim(data),
     # The card that harmonises says so in the table.
     harmonised_whole = any(grepl("com vazamento", data[["harmonizacao"]])),
@@ -274,7 +274,9 @@ CONFOUNDED <- 0.5
 
 tells_site <- function(study, method) {
   open <- function(...) list(verdict = verdict("sitio", "em aberto", ...))
-  if (is.null(study$site)) return(open("Sem a coluna do sítio não se sabe se os preditores reconhecem o aparelho."))
+  if (is.null(study$site)) {
+    return(open("Sem a coluna do sítio não se sabe se os preditores reconhecem o aparelho.", unchosen_site(study)))
+  }
   people <- tv_count_people(study$site, study$person)
   sites <- names(people)[people >= LEAST_OF_SITE]
   if (length(sites) < 2) {
@@ -313,15 +315,23 @@ tells_site <- function(study, method) {
   } else if (p < 0.05) {
     verdict("sitio", "em aberto", "Talvez os preditores reconheçam o sítio (", numbers, "). Com mais participantes se saberia.")
   } else {
-    verdict("sitio", "passou", "Os preditores não reconhecem o sítio (", numbers, ").")
+    verdict(
+      "sitio", "em aberto", "Não se mostrou que os preditores reconheçam o sítio (", numbers, "). Com tantos participantes só se destacaria ",
+      "uma AUC de ", tv_number(stats::quantile(areas, 0.95, names = FALSE)), " ou mais."
+    )
   }
   list(area = area, areas = areas, verdict = seen)
+}
+
+# A column that seems to hold the sites, where nobody chose one.
+unchosen_site <- function(study) {
+  if (!is.null(study$other_site)) paste0(" “", study$other_site, "” parece ser essa coluna: escolha-a em “Sítio”.")
 }
 
 # Each site is told by a model that was trained in the others.
 leave_sites_out <- function(study, main, method) {
   open <- function(..., sites = NULL) list(sites = sites, verdict = verdict("fora", "em aberto", ...))
-  if (is.null(study$site)) return(open("Sem a coluna do sítio não se pode deixar um de fora."))
+  if (is.null(study$site)) return(open("Sem a coluna do sítio não se pode deixar um de fora.", unchosen_site(study)))
   # Who was seen in several sites would train the model and test it.
   several <- names(which(tapply(study$site, study$person, function(all) length(unique(all)) > 1)))
   rows <- which(!is.na(study$site) & !study$person %in% several)
@@ -381,10 +391,12 @@ leave_sites_out <- function(study, main, method) {
   )
   # A model that is no better than chance has nothing to lose.
   fell <- isTRUE(found["fall", "low"] > 0.05 && found["all", "low"] > 0.5)
+  # From which area on the fall would have been told.
+  stands_out <- found["all", "estimate"] - 0.05 - (found["fall", "estimate"] - found["fall", "low"])
   list(sites = sites, area = found["outside", ], verdict = verdict(
-    "fora", if (fell) "acusou" else "passou", said,
+    "fora", if (fell) "acusou" else "em aberto", if (!fell) "Não se mostrou que o modelo perca acerto onde não foi treinado. ", said,
     if (!fell) {
-      "."
+      paste0(". Com tantos participantes só se destacaria uma AUC de ", tv_number(max(0, stands_out)), " ou menos.")
     } else if (found["by_site", "estimate"] > found["fall", "estimate"] / 2) {
       ": boa parte do acerto vem de reconhecer o sítio, e não o grupo."
     } else {
@@ -481,7 +493,7 @@ show_numbers <- function(audit) {
     "Exames que acusaram problema", length(accused),
     description = paste0(
       if (length(accused)) paste0(sentence_case(tv_enumeration(in_words("exame", accused))), ". "),
-      "Exames feitos: ", sum(exams$state != "em aberto"), " de ", nrow(exams), "."
+      "Em aberto: ", sum(exams$state == "em aberto"), " de ", nrow(exams), "."
     )
   )
   tv_metric("AUC", main$area[["estimate"]], description = tv_unseen_interval(main$area))
@@ -503,7 +515,10 @@ show_numbers <- function(audit) {
       )
     }
   }
-  tv_metric("Participantes", length(unique(audit$study$person)))
+  tv_metric(
+    "Participantes", length(unique(audit$study$person)),
+    description = if (is.null(audit$study$columns$person)) "linhas: a tabela não diz de que pessoa é cada uma"
+  )
 }
 
 report <- function(audit) {
@@ -529,7 +544,7 @@ report <- function(audit) {
     ),
     accused$seen,
     paste0(
-      "Entre participantes que não viu, o modelo (", in_words("modelo", audit$model), ") tem AUC de ",
+      "Entre ", if (is.null(audit$study$columns$person)) "linhas" else "participantes", " que não viu, o modelo (", in_words("modelo", audit$model), ") tem AUC de ",
       tv_number(audit$main$area[["estimate"]]), " e acurácia balanceada de ", tv_number(100 * audit$main$accuracy, 2), "%."
     ),
     if (isTRUE(slope[["low"]] > 1)) {
@@ -636,7 +651,7 @@ write_sheets <- function(audit) {
   asked <- tv_param("idiomas_relatorio")
   # What authors have to add only where the audit couldn't tell it.
   told <- c(
-    metodos.preparo_dos_dados = !is.null(audit$steps), resultados.curva_de_calibracao = !is.null(audit$trust),
+    metodos.particao = !is.null(audit$study$columns$person), metodos.preparo_dos_dados = !is.null(audit$steps), resultados.curva_de_calibracao = !is.null(audit$trust),
     resultados.controle_negativo.embaralhado = !is.null(audit$chance$p),
     resultados.controle_negativo.sitio = !is.null(audit$site$area), resultados.um_sitio_de_fora = !is.null(audit$outside$area)
   )
@@ -681,9 +696,11 @@ facts <- function(language, audit) {
   listed <- function(names, most = 20) gsub("[\r\n]+", " ", tv_listed(names, most))
   words <- function(family, keys) in_words(family, keys, language)
   found <- character(0)
-  say <- function(key, ...) {
+  # Nobody knows how many people the rows are of where no column tells it.
+  by_row <- if (is.null(study$columns$person)) ".linhas"
+  say <- function(key, ..., text = key) {
     values <- vapply(list(...), function(value) if (is.numeric(value)) number(value) else as.character(value), "")
-    text <- TEXTS[paste0("texto.", key), language]
+    text <- TEXTS[paste0("texto.", text), language]
     places <- gregexpr("\\{[a-z_]+\\}", text)
     regmatches(text, places) <- lapply(regmatches(text, places), function(names) values[gsub("[{}]", "", names)])
     found[[key]] <<- text
@@ -694,7 +711,7 @@ facts <- function(language, audit) {
   say("introducao.objetivo", desfecho = study$columns$outcome)
   say("metodos.fonte_de_dados", arquivo = basename(study$path), linhas = study$size[1], colunas = study$size[2])
   if (!is.null(study$site)) say("metodos.fonte_de_dados.sitios", lista = listed(sort(unique(study$site))))
-  say("metodos.participantes", n = people, linhas = length(study$person))
+  say("metodos.participantes", n = people, linhas = length(study$person), text = paste0("metodos.participantes", by_row))
   if (!is.null(audit$steps)) {
     scope <- ifelse(is.na(audit$steps$scope), "", paste0(" (", words("escopo", audit$steps$scope), ")"))
     say("metodos.preparo_dos_dados", lista = paste0(words("operacao", audit$steps$operation), scope, collapse = ", "))
@@ -702,17 +719,24 @@ facts <- function(language, audit) {
   say("metodos.desfecho", coluna = study$columns$outcome, lista = listed(study$names))
   say("metodos.preditores", n = ncol(study$features), lista = listed(colnames(study$features)))
   say("metodos.dados_faltantes", n = study$size[1] - length(study$person), total = study$size[1])
-  say("metodos.particao", dobras = max(main$fold))
+  say("metodos.particao", dobras = max(main$fold), text = paste0("metodos.particao", by_row))
   say("metodos.metodos_analiticos", modelo = words("modelo", audit$model))
   say("metodos.desbalanceamento")
   say(paste0("metodos.saida_do_modelo.", if (is.null(trust)) "varios" else "dois"), grupo = study$names[2])
-  say(paste0("metodos.medidas_de_desempenho.", if (is.null(trust)) "varios" else "dois"))
+  made <- c(
+    if (length(study$names) == 2) "auc" else "auc_media", "balanceada", if (!is.null(trust$slope) && !anyNA(trust$slope)) "inclinacao",
+    if (!is.null(trust$brier)) "brier", if (!is.null(trust$coverage)) "conformes"
+  )
+  say("metodos.medidas_de_desempenho", lista = sentence_case(paste(words("medida", made), collapse = "; ")))
   if (is.null(trust$recalibrated)) say("metodos.recalibracao.nenhuma")
   for (i in seq_len(NROW(trust$recalibrated))) {
     way <- trust$recalibrated[i, ]
     say(paste0("metodos.recalibracao.", way$way), antes = way$brier_before, depois = way$brier_after)
   }
-  say("resultados.participantes", lista = paste0(study$names, " (", by_group, ")", collapse = ", "))
+  say(
+    "resultados.participantes", lista = paste0(study$names, " (", by_group, ")", collapse = ", "),
+    text = paste0("resultados.participantes", by_row)
+  )
   say("resultados.discriminacao", auc = main$area[["estimate"]], balanceada = 100 * main$accuracy)
   if (!anyNA(main$area)) say("resultados.discriminacao.intervalo", de = main$area[["low"]], ate = main$area[["high"]])
   if (!is.null(trust)) {

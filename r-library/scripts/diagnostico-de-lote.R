@@ -30,8 +30,8 @@
 #'   calculado.
 #' param: limiar_aviso | Confundimento que pede aviso | number | 0.1 | min=0, max=0.9, step=0.01,
 #'   help=Fração do efeito de interesse explicada pelo sítio. A partir dela o desenho conta como
-#'   parcialmente confundido: a harmonização roda e declara que parte do efeito acompanha o lote. É
-#'   uma convenção, comum aos dois cartões.
+#'   parcialmente confundido: a harmonização roda e declara que os dois efeitos são difíceis de
+#'   separar. É uma convenção, comum aos dois cartões.
 #' param: limiar_bloqueio | Confundimento que impede harmonizar | number | 0.5 | min=0.05, max=0.9,
 #'   step=0.01, help=A partir desta fração o cartão de harmonização recusa a tabela. Com 0,5,
 #'   separar o efeito do sítio já dobra a variância da estimativa. É uma convenção, e o valor usado
@@ -171,7 +171,7 @@ report <- function(study, confounding, found, answer) {
       ),
       parcial = paste0(
         "O desenho está parcialmente confundido: o sítio explica ", percent(confounding$share), " de “", effect, "” (",
-        confounding$name, "). Essa parte do efeito sai junto com o lote."
+        confounding$name, "). Os efeitos dos dois são difíceis de separar."
       ),
       livre = paste0(
         "O sítio explica ", percent(confounding$share), " de “", effect, "” (", confounding$name,

@@ -42,8 +42,8 @@
 #'   help=Só no CovBat: a fração da variância residual que define quantos componentes principais
 #'   têm os escores harmonizados.
 #' param: limiar_aviso | Confundimento que pede aviso | number | 0.1 | min=0, max=0.9, step=0.01,
-#'   help=Entre esta fração e a de bloqueio a correção roda, e o relatório diz que fração do efeito
-#'   de interesse saiu com o lote.
+#'   help=Entre esta fração e a de bloqueio a correção roda, e o relatório diz que os efeitos do
+#'   sítio e de interesse são difíceis de separar.
 #' param: limiar_bloqueio | Confundimento que impede harmonizar | number | 0.5 | min=0.05, max=0.9,
 #'   step=0.01, help=Fração do efeito de interesse já explicada pelo sítio a partir da qual o
 #'   cartão se recusa a rodar. É uma convenção, a mesma do diagnóstico de lote.
@@ -155,8 +155,8 @@ check_confounding <- function(study) {
   found$partial <- found$share >= limits$warn
   if (found$partial) {
     tv_warn(
-      "O sítio explica ", percent(found$share), " de “", effect, "” (", found$name, "): essa fração do efeito de ",
-      "interesse saiu junto com o lote."
+      "O sítio explica ", percent(found$share), " de “", effect, "” (", found$name, "): os efeitos dos dois são difíceis de separar, e o ",
+      "de “", effect, "” fica menos preciso."
     )
   }
   found
@@ -348,7 +348,7 @@ report <- function(study, confounding, before, after, by_fold) {
     ),
     if (confounding$partial) {
       paste0(
-        "O sítio explica ", percent(confounding$share), " de “", effect, "”, e essa fração do efeito saiu com o lote."
+        "O sítio explica ", percent(confounding$share), " de “", effect, "”: os efeitos dos dois são difíceis de separar."
       )
     },
     if (by_fold) {

@@ -254,8 +254,9 @@ mixed_model <- function(visits) {
   if (visits$numeric) data$time <- data$trend
   fixed <- if (visits$grouped) "time * group" else "time"
   people <- length(unique(data$subject))
-  pairs <- length(unique(data$trend)) == 2 && nrow(data) == 2 * people
-  random <- random_part(data, fixed, pairs)
+  two_moments <- length(unique(data$trend)) == 2
+  pairs <- two_moments && nrow(data) == 2 * people
+  random <- random_part(data, fixed, two_moments)
   fit <- fit_mixed(data, fixed, random$formula, TRUE)
   spread <- stats::sigma(fit)
   if (spread < 1e-6 * stats::sd(data$value)) {
@@ -321,15 +322,15 @@ mixed_model <- function(visits) {
   )
 }
 
-# People differ in where they start and in how they change; without the latter, p would be too small. Of "pairs", two moments
-# that everybody has, it can't be told from the noise, and p is right without. What the data don't bear is taken out.
-random_part <- function(data, fixed, pairs) {
+# People differ in where they start and in how they change; without the latter, p would be too small. Of two moments it can't be
+# told from the noise, and p is right without. What the data don't bear is taken out.
+random_part <- function(data, fixed, two_moments) {
   parts <- list(
     list(formula = "(1 + trend | subject)", told = "intercepto e inclinação aleatórios correlacionados"),
     list(formula = "(1 | subject) + (0 + trend | subject)", told = "intercepto e inclinação aleatórios sem correlação"),
     list(formula = "(1 | subject)", told = "intercepto aleatório")
   )
-  if (pairs) parts <- parts[3]
+  if (two_moments) parts <- parts[3]
   for (part in parts) {
     fit <- fit_mixed(data, fixed, part$formula, TRUE)
     sound <- !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0
@@ -337,7 +338,7 @@ random_part <- function(data, fixed, pairs) {
   }
   if (!sound) {
     tv_warn(
-      "O ajuste é singular: os participantes não diferem entre si além do ruído, e o modelo vale como uma regressão ",
+      "O ajuste é singular: não se mostrou que os participantes difiram entre si além do ruído, e o modelo vale como uma regressão ",
       "comum."
     )
   } else if (!identical(part, parts[[1]])) {

@@ -43,15 +43,19 @@ analysis <- function() {
   measures <- if (several) over_structures(structures) else structures
   summary <- lapply(stats::setNames(names(MEASURES), names(MEASURES)), function(name) tv_over_cases(measures[[name]]))
   if (any(failed)) summary$taxa_falha <- list(media = mean(failed))
+  # Two empty masks agree, but tell nothing of how well lesions are outlined.
+  empty <- sum(is.na(measures$dice))
+  if (empty == nrow(measures)) tv_fail("Em todos os pares as duas máscaras estão vazias, e não há contorno a comparar. Inclua exames com lesão.")
+  if (empty) summary$pares_vazios <- list(media = empty)
 
   dice <- summary$dice
   tv_metric("Dice mediano", dice$mediana, description = "1: iguais; 0: nada em comum.")
   if (!is.null(summary$hd95)) tv_metric("HD95 mediano", summary$hd95$mediana, "mm")
   if (!is.null(summary$sensibilidade_lesao)) tv_metric("Lesões achadas", 100 * summary$sensibilidade_lesao$media, "%")
   if (!is.null(summary$falsos_positivos)) tv_metric("Lesões falsas por exame", summary$falsos_positivos$media)
-  tv_metric("Exames medidos", sum(!failed))
+  tv_metric("Exames medidos", sum(!failed), description = if (empty) paste("em", empty, "deles as duas máscaras estão vazias"))
   tv_text("Resultado", report(summary, pairs$name[measures$case], measures$dice, several))
-  worst <- order(measures$dice)
+  worst <- order(measures$dice, na.last = NA)
   tv_plot_rows("Dice de cada exame", -measures$dice[worst], "os exames com o pior Dice", function(i) {
     rows <- worst[i]
     tv_draw_intervals(pairs$name[measures$case[rows]], measures$dice[rows], xlab = "Dice", reference = dice$mediana)
@@ -71,7 +75,7 @@ analysis <- function() {
       renamed(typical, several)
     ))
   }
-  tv_save_validation(summary, sum(!failed), tv_param("modelo_id"), pairs$prediction[!failed])
+  tv_save_validation(summary, sum(!failed) - empty, tv_param("modelo_id"), pairs$prediction[!failed])
 }
 
 MEASURES <- c(
@@ -205,9 +209,9 @@ compare <- function(reference, prediction, affine, lesions = TRUE) {
   size <- c(sum(reference), sum(prediction))
   both <- sum(reference & prediction)
   found <- data.frame(
-    dice = if (sum(size)) 2 * both / sum(size) else 1, iou = if (sum(size)) both / (sum(size) - both) else 1,
+    dice = if (sum(size)) 2 * both / sum(size) else NA_real_, iou = if (sum(size)) both / (sum(size) - both) else NA_real_,
     hd95 = NA_real_, assd = NA_real_,
-    erro_volume = if (size[1]) 100 * (size[2] / size[1] - 1) else if (size[2]) NA_real_ else 0,
+    erro_volume = if (size[1]) 100 * (size[2] / size[1] - 1) else NA_real_,
     sensibilidade_lesao = NA_real_, falsos_positivos = NA_real_
   )
   if (all(size > 0)) {
@@ -237,6 +241,9 @@ report <- function(summary, names, dice, several) {
     paste0(
       "O Dice mediano é ", tv_typical(summary$dice), ". O pior é o de “", names[worst], "”: ", tv_number(dice[worst]), "."
     ),
+    if (anyNA(dice)) {
+      paste0("Não entram nessa conta os pares em que as duas máscaras estão vazias: ", sum(is.na(dice)), " de ", length(dice), ".")
+    },
     if (!is.null(summary$hd95)) {
       paste0("Em 95% da superfície, as máscaras distam tipicamente até ", tv_typical(summary$hd95, "mm"), ".")
     },

@@ -98,12 +98,19 @@ test('votes stand over what the analysis decided', () => {
   }
   expect(outcome()).toEqual({
     origins: ['cartao-sugestao', 'cartao-padrao', 'cartao-padrao'],
-    ...{ removidos: 1, mantidos: 2, decididosPorPessoa: 0, removidosHerdados: 1 },
-    ...{ recusados: '1', mantidos: '', variance: 40.5 },
+    removidos: 1,
+    decididosPorPessoa: 0,
+    removidosHerdados: 1,
+    recusados: '1',
+    mantidos: '',
+    variance: 40.5,
   })
   expect(outcome([1, 'manter'], [3, 'remover'])).toMatchObject({
     origins: ['pesquisador-manteve', 'cartao-padrao', 'pesquisador-recusou'],
-    ...{ removidosHerdados: 0, recusados: '3', mantidos: '1', variance: null },
+    removidosHerdados: 0,
+    recusados: '3',
+    mantidos: '1',
+    variance: null,
   })
   expect(outcome([1, 'manter']).variance).toBe(0)
   const lines = revisaoParaTsv(aplicarDecisoes(linhas, new Map([[2, 'remover']]))).split('\n')

@@ -27,6 +27,7 @@ const NOME_DA_METRICA = new Map<string, TextKey>([
   ['kappa', 'validar.metrica.kappa'],
   ['falsos_positivos_dia', 'validar.metrica.falsos_positivos_dia'],
   ['taxa_falha', 'validar.metrica.taxa_falha'],
+  ['pares_vazios', 'validar.metrica.pares_vazios'],
 ])
 
 /** The text that names a metric, however a card wrote it: "Erro-Volume". */

@@ -14,8 +14,9 @@ tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
   found <- lapply(if (is.null(column)) names(data) else column, owners_by, data, traits, find, chosen = !is.null(column))
   found <- Filter(Negate(is.null), found)
-  # Beside a column that is called so, numbers of rows fit people by chance.
-  if (any(is_called(names(data)))) found <- Filter(function(one) !one$counts || is_called(one$column), found)
+  # Numbers of rows fit people by chance: those without a name, and any beside a column that is called as people are.
+  called <- any(is_called(names(data)))
+  found <- Filter(function(one) !one$counts || !is_unnamed(one$column) && (!called || is_called(one$column)), found)
   if (length(found)) choose_owners(found)
 }
 
@@ -117,6 +118,9 @@ best_reading <- function(values, others, find) {
 counts_rows <- function(values, name) {
   values <- suppressWarnings(as.numeric(values[!is.na(values)]))
   if (anyNA(values) || any(values != trunc(values))) return(FALSE)
-  if (grepl("^(coluna_\\d+|unnamed.*)$", name, ignore.case = TRUE)) return(!anyDuplicated(values))
+  if (is_unnamed(name)) return(!anyDuplicated(values))
   all(diff(values) == 1)
 }
+
+# As tables are read, and as R and Python write them.
+is_unnamed <- function(name) grepl("^(coluna_\\d+|unnamed.*)$", name, ignore.case = TRUE)

@@ -20,7 +20,11 @@ honest <- "particionar, normalizar@dobra_de_treino, treinar, avaliar"
 # Neither leak nor scanner: no alarm. Scikit-learn trains, calibrates and leaves sites out alike.
 clean <- with_measures(measures)
 results <- audit(clean, sitio = "sitio", ordem = honest, recalibracao = "ambas")
-stopifnot(states(results) == "passou", results$metrics[["Exames que acusaram problema"]] == 0)
+# That sites aren't told apart is never shown.
+stopifnot(
+  states(results) == c("passou", "passou", "passou", "em aberto", "em aberto"), results$metrics[["Exames que acusaram problema"]] == 0,
+  grepl("Não se mostrou.*só se destacaria uma AUC de 0,[56]", table_named(results, "Auditoria")[4, 3])
+)
 folder <- tempfile("auditoria-")
 dir.create(folder)
 keep <- function(data, name) {
@@ -44,7 +48,7 @@ stopifnot(identical(same$metrics, results$metrics))
 # A scanner that shifts half of the measures is named, and nothing else.
 scanner <- measures
 scanner[, 5:10] <- scanner[, 5:10] + 8 * (people$sitio == "Sul")
-stopifnot(states(audit(with_measures(scanner), sitio = "sitio", ordem = honest)) == c("passou", "passou", "passou", "acusou", "passou"))
+stopifnot(states(audit(with_measures(scanner), sitio = "sitio", ordem = honest)) == c("passou", "passou", "passou", "acusou", "em aberto"))
 
 # Groups that go with a measure in one direction here and the other there: the model is worth nothing elsewhere.
 opposite <- matrix(stats::rnorm(120 * 3, 50, 8), 120)
@@ -108,6 +112,15 @@ stopifnot(
   sum(startsWith(sheets[[1]], "- ")) == 30, length(unique(lengths(sheets))) == 1, length(unique(pending)) == 1,
   length(pending[[1]]) > 10, !grepl("[{}]|\\bNA\\b", unlist(sheets))
 )
+
+# Without a column of people the sheet vouches neither for how many they are nor for the folds.
+nobody <- audit(clean[names(clean) != "participant_id"], n_embaralhamentos = 0, idiomas_relatorio = "todos")
+told <- vapply(c("português", "inglês", "espanhol"), function(language) {
+  lines <- readLines(file_named(nobody, paste0("Ficha TRIPOD+AI (", language, ")")), encoding = "UTF-8")
+  any(grepl("120 (linhas|rows|filas)\\. ", lines)) && any(grepl("(mesma dobra|same fold|mismo pliegue): (se|if|si)", lines)) &&
+    !any(grepl("120 particip", lines))
+}, NA)
+stopifnot(told, startsWith(text_named(nobody), "Nenhuma coluna diz de quem é cada linha"))
 
 # Measures of very different units count alike.
 units <- measures

@@ -90,6 +90,10 @@ alike <- transform(visits, y = round(10 + stats::rnorm(people)[id] + 0.1 * t + s
 alike <- model(as_csv(alike))
 stopifnot(any(grepl("O modelo foi simplificado", tv_warnings())))
 
+# Of two visits, some of them missed, nobody can tell how people differ in their change.
+twice <- visits[visits$t %in% sort(unique(visits$t))[1:2], ][-3, ]
+stopifnot(grepl("e intercepto aleatório por participante", text_named(model(as_csv(twice)), "Para a seção de métodos")))
+
 refuses <- function(pattern, data, ...) {
   table <- if (is.data.frame(data)) as_csv(data) else data
   expect_refusal(pattern, "modelo-misto-longitudinal", table, desfecho = "y", tempo = "t", sujeito = "id", ...)

@@ -45,7 +45,7 @@ expect_judged("masks30", all)
 expect_judged("masks3", few)
 interval <- all$metricas$dice$ic95
 stopifnot(
-  all$n == 30, few$n == 3, is.null(few$metricas$dice$ic95), is.null(all$pesoSha256),
+  all$n == 29, few$n == 2, is.null(few$metricas$dice$ic95), is.null(all$pesoSha256),
   interval[1] < all$metricas$dice$media, interval[2] > all$metricas$dice$media
 )
 
@@ -83,6 +83,13 @@ expect_refusal(
 # What one program writes as 1, another writes as 255.
 same <- validate_masks(at(c("lesao", "lesao-255")), at(c("lesao", "lesao")))
 stopifnot(same$n == 2, same$metricas$dice$media == 1, any(grepl("(1 e 255)", tv_warnings(), fixed = TRUE)))
+
+# Two empty masks say nothing of outlines; a false lesion on an empty reference counts as a miss.
+blank <- file.path(folder, "vazia.nii.gz")
+lesion <- tv_read_nifti(at("lesao"))
+tv_write_nifti(lesion$data * 0L, blank, like = lesion)
+sparse <- validate_masks(c(at("lesao"), blank, blank, blank), c(at("lesao"), blank, blank, at("lesao")))
+stopifnot(sparse$n == 2, sparse$metricas$dice$mediana == 0.5, sparse$metricas$pares_vazios$media == 2)
 
 # The weights are those of the runs that made the predictions, when these agree.
 in_run <- function(run, file, digest) {

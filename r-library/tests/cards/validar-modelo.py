@@ -24,9 +24,9 @@ def surface_distances(one, other):
 def measure(reference, prediction):
     sizes = reference.sum(), prediction.sum()
     both = (reference & prediction).sum()
-    dice = 2 * both / sum(sizes) if any(sizes) else 1
-    iou = both / (sum(sizes) - both) if any(sizes) else 1
-    volume = 100 * (sizes[1] / sizes[0] - 1) if sizes[0] else np.nan if sizes[1] else 0
+    dice = 2 * both / sum(sizes) if any(sizes) else np.nan
+    iou = both / (sum(sizes) - both) if any(sizes) else np.nan
+    volume = 100 * (sizes[1] / sizes[0] - 1) if sizes[0] else np.nan
     hd95 = assd = found = np.nan
     if all(sizes):
         distances = surface_distances(reference, prediction)
@@ -69,7 +69,7 @@ for case in range(3):
     regions.append([measure(reference == label, prediction == label)[:5] for label in (4, 7)])
 write('lesao', reference == 7)
 write('lesao-255', 255 * (reference == 7))
-print('regions.dice', np.mean(regions, 1)[:, 0].mean())
+print('regions.dice', np.nanmean(regions, 1)[:, 0].mean())
 print('regions.assd', np.nanmean(np.nanmean(np.array(regions)[:, :, 3], 1)))
 write('outra-grade', np.ones((26, 22, 18)), np.diag([1, 1, 1, 1]))
 

@@ -363,6 +363,11 @@ export default textos({
     'False marks per day',
     'Marcas falsas por día',
   ],
+  'validar.metrica.pares_vazios': [
+    'Pares de máscaras vazias, fora das medidas',
+    'Pairs of empty masks, outside the measures',
+    'Pares de máscaras vacías, fuera de las medidas',
+  ],
   'validar.metrica.taxa_falha': [
     'Fração dos casos sem medida',
     'Share of cases not measured',

@@ -124,7 +124,9 @@ function Contact({ contacts, analysis, nome }: QueueProps & { nome: string }) {
         {shaft && (
           <Tag>
             {t('ieeg.detalhe.eletrodo', {
-              ...{ eletrodo: shaft.nome, posicao: place + 1, total: shaft.contatos.length },
+              eletrodo: shaft.nome,
+              posicao: place + 1,
+              total: shaft.contatos.length,
             })}
           </Tag>
         )}

@@ -338,7 +338,10 @@ function Work({ contacts, analysis, map }: { contacts: Contacts; analysis: Analy
         </div>
       </div>
       <PainelProjecao
-        {...{ plano, eletrodos, selecionado, emRevisao }}
+        plano={plano}
+        eletrodos={eletrodos}
+        selecionado={selecionado}
+        emRevisao={emRevisao}
         label={t('ieeg.mapa.aria')}
         rotuloA={t(`ieeg.eixo.${a}`)}
         rotuloB={t(`ieeg.eixo.${b}`)}

@@ -45,8 +45,10 @@ export function conferirPares(text: string, shafts: readonly ElectrodeShaft[]) {
       const numbers = [a.contact.numero, b.contact.numero]
       const [from, to] = numbers.includes(null) ? [a.place, b.place] : numbers
       aceitos.push({
-        ...{ par: `${a.contact.nome}-${b.contact.nome}`, eletrodo: a.eletrodo },
-        ...{ vizinhos: Math.abs(from! - to!) === 1, distancia: distancia(a.contact, b.contact) },
+        par: `${a.contact.nome}-${b.contact.nome}`,
+        eletrodo: a.eletrodo,
+        vizinhos: Math.abs(from! - to!) === 1,
+        distancia: distancia(a.contact, b.contact),
       })
     }
   }

@@ -37,7 +37,9 @@ function shaftOf(nome: string, group: ContactRecord[]): ElectrodeShaft {
   const orderOf = (contact: ContactRecord) => (ordemPorProjecao ? along.get(contact)! : contact.numero!)
   const contatos = [...group].sort((a, b) => orderOf(a) - orderOf(b))
   return {
-    ...{ nome, contatos, ordemPorProjecao },
+    nome,
+    contatos,
+    ordemPorProjecao,
     desvios: contatos.map(({ x, y, z }) => distanciaPerpendicular([x, y, z], line)),
     passos: contatos.map((contact, i) => (i === 0 ? null : distancia(contact, contatos[i - 1]!))),
     desviosGrade: gridDeviations(contatos.map((contact) => along.get(contact)!)),
@@ -75,7 +77,8 @@ function ajustarReta(points: Triple[]): LineFit {
   )
   const eixo = autovetorPrincipal(scatter)
   return {
-    ...{ centro: centro as Triple, eixo },
+    centro: centro as Triple,
+    eixo,
     s: apart.map((point) => point.reduce((sum, part, axis) => sum + part * eixo[axis]!, 0)),
   }
 }

@@ -88,11 +88,19 @@ export function lerTabelaDeContatos(
       continue
     }
     contatos.push({
-      ...{ nome, eletrodo: text('eletrodo'), numero: number('numero') },
-      ...{ x: x * mmPerUnit, y: y * mmPerUnit, z: z * mmPerUnit },
-      ...{ distanciaTabela: number('distancia'), espacamentoTabela: number('espacamento') },
-      ...{ regiao: text('regiao'), rotulo: number('rotulo'), fracaoRotulo: number('fracao') },
-      ...{ motivoTabela: text('motivo'), revisarTabela: boolDeCelula(row[places.revisar]) },
+      nome,
+      eletrodo: text('eletrodo'),
+      numero: number('numero'),
+      x: x * mmPerUnit,
+      y: y * mmPerUnit,
+      z: z * mmPerUnit,
+      distanciaTabela: number('distancia'),
+      espacamentoTabela: number('espacamento'),
+      regiao: text('regiao'),
+      rotulo: number('rotulo'),
+      fracaoRotulo: number('fracao'),
+      motivoTabela: text('motivo'),
+      revisarTabela: boolDeCelula(row[places.revisar]),
     })
   }
   if (contatos.length === 0) {
@@ -103,8 +111,11 @@ export function lerTabelaDeContatos(
   const repeated = repeatedNames(contatos)
   if (repeated.length) return refuse('nomes_repetidos', repeated.slice(0, MAX_NAMES))
   return {
-    ...{ contatos, unplaced, temEletrodo: contatos.some(({ eletrodo }) => eletrodo) },
-    ...{ temMotivo: places.motivo >= 0, temDistancia: places.distancia >= 0 },
+    contatos,
+    unplaced,
+    temEletrodo: contatos.some(({ eletrodo }) => eletrodo),
+    temMotivo: places.motivo >= 0,
+    temDistancia: places.distancia >= 0,
     colunas: Object.values(places).flatMap((column) => columns[column] ?? []),
   }
 }

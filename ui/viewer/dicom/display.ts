@@ -37,7 +37,9 @@ export function createDisplay(store: StoreApi<DicomState>, frames: Frames, pane:
       return {
         [pane]: {
           ...state[pane],
-          ...{ shown: { ...wanted, frame }, frameError: null, frameLoading: false },
+          shown: { ...wanted, frame },
+          frameError: null,
+          frameLoading: false,
           win: state[pane].win ?? defaultWindow(frame),
         },
         ...(counted && { frameCounts: { ...state.frameCounts, [filePath]: frame.frameCount } }),

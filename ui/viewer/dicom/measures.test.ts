@@ -121,8 +121,14 @@ test('every measurement says its size with its unit, and keeps to its columns wh
     [{ tipo: 'texto', a: at(0, 0), texto: '"lesão" 1' } as Measured, mm(1), '"lesão" 1'],
   ]
   const medidas = drawn.map(([sketch, espacamento]) => ({
-    ...{ id: '', pane: 'b', serieUid: '', serieRotulo: 'Crânio\t5,0\r\nH31s' },
-    ...{ instanciaIndice: 13, instanciaTotal: 32, unidade: 'HU', espacamento },
+    id: '',
+    pane: 'b',
+    serieUid: '',
+    serieRotulo: 'Crânio\t5,0\r\nH31s',
+    instanciaIndice: 13,
+    instanciaTotal: 32,
+    unidade: 'HU',
+    espacamento,
     ...sketch,
   })) as MedidaDicom[]
   expect(medidas.map(rotuloMedida)).toEqual(drawn.map(([, , label]) => label))

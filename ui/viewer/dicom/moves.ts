@@ -61,7 +61,12 @@ export function stepInstance(state: DicomState, pane: PaneId, delta: number): Mo
 export function selectSeries(state: DicomState, pane: PaneId, seriesIndex: number, image = 0): Move {
   const fresh: PaneState = {
     ...state[pane],
-    ...{ seriesIndex, instanceIndex: 0, shown: null, frameError: null, win: null, isFitted: true },
+    seriesIndex,
+    instanceIndex: 0,
+    shown: null,
+    frameError: null,
+    win: null,
+    isFitted: true,
   }
   const film = pane === 'a' ? null : state.film
   const next = { ...state, [pane]: fresh, film }

@@ -45,9 +45,14 @@ afterEach(() => {
 
 const series = (name: string, count: number) =>
   ({
-    ...{ seriesInstanceUid: name, seriesDescription: name, modality: 'CT', tags: [] },
+    seriesInstanceUid: name,
+    seriesDescription: name,
+    modality: 'CT',
+    tags: [],
     instances: Array.from({ length: count }, (_, i) => ({
-      ...{ filePath: `${name}${i}`, supported: `${name}${i}` !== 'c1', pixelSpacingMm: [0.5, 0.5] },
+      filePath: `${name}${i}`,
+      supported: `${name}${i}` !== 'c1',
+      pixelSpacingMm: [0.5, 0.5],
     })),
   }) as unknown as DicomSeries
 const SERIES = [series('a', 20), series('b', 6), series('c', 3), series('d', 1), series('e', 1)]
@@ -56,7 +61,12 @@ const SERIES = [series('a', 20), series('b', 6), series('c', 3), series('d', 1),
 async function decode(name: string, change: Partial<DicomFrame> = {}) {
   const [, path, index = '0'] = /^([^#]*)#?(.*)$/.exec(name)!
   const data = {
-    ...{ width: 2, height: 1, data: Float32Array.of(1, 9), min: 1, max: 9, invert: false },
+    width: 2,
+    height: 1,
+    data: Float32Array.of(1, 9),
+    min: 1,
+    max: 9,
+    invert: false,
     path,
   }
   const frame = { windowCenter: null, windowWidth: null, frameIndex: Number(index), frameCount: 1, ...change }

@@ -36,7 +36,9 @@ export function Toolbar({ bench }: { bench: Electrodes }) {
           views={{
             label: t('eletrodos.vista'),
             all: VISTAS.map((id) => ({
-              ...{ id, text: t(`eletrodos.vista.${id}`), name: t(`eletrodos.vista.${id}`) },
+              id,
+              text: t(`eletrodos.vista.${id}`),
+              name: t(`eletrodos.vista.${id}`),
             })),
             chosen: VISTAS.find((id) => angles === ANGLES[id]) ?? null,
             onChoose: (id) => aplicarVista(bench, id),

@@ -39,18 +39,15 @@ export function lerFichaDeEletrodos(parsed: unknown): ElectrodeSheet | null {
     const [x, y, z] = [number(entry.x), number(entry.y), number(entry.z)]
     if (x === null || y === null || z === null) continue
     posicoes.push({
-      ...{
-        nome: text(entry.nome) ?? `#${posicoes.length + 1}`,
-        papel: text(entry.papel) ?? 'eletrodo',
-        x,
-        y,
-        z,
-      },
-      ...{
-        distanciaEscalpo: number(entry.distancia_escalpo_mm),
-        distanciaAntes: number(entry.distancia_antes_mm),
-      },
-      ...{ assentamento: number(entry.assentamento_mm), residuoFiducial: number(entry.residuo_fiducial_mm) },
+      nome: text(entry.nome) ?? `#${posicoes.length + 1}`,
+      papel: text(entry.papel) ?? 'eletrodo',
+      x,
+      y,
+      z,
+      distanciaEscalpo: number(entry.distancia_escalpo_mm),
+      distanciaAntes: number(entry.distancia_antes_mm),
+      assentamento: number(entry.assentamento_mm),
+      residuoFiducial: number(entry.residuo_fiducial_mm),
     })
   }
   if (posicoes.length === 0) return null

@@ -51,7 +51,12 @@ export async function carregarBancada(path: string): Promise<Head> {
 
 export function createElectrodes(path: string, { malha, ficha }: Head): Electrodes {
   const store = createStore<ElectrodesState>(() => ({
-    ...{ angles: ANGLES.esquerda, zoom: 1, rotulos: true, mostrarMarcos: true, corte: 10, selected: null },
+    angles: ANGLES.esquerda,
+    zoom: 1,
+    rotulos: true,
+    mostrarMarcos: true,
+    corte: 10,
+    selected: null,
   }))
   const positions = ficha?.posicoes ?? []
   const electrodes = positions.filter(({ papel }) => papel === 'eletrodo')

@@ -71,7 +71,11 @@ function twoAnnotations(): AnnotationSet {
   const line = criarMarcacao('linha', points([0, 0, 0], [2, 0, 0], [9, 9, 9]), { ...options, id: 'a' })
   const area = criarMarcacao('regiao', points([-1, 0, 0], [9.25, 0.12345, 0], [0, 8, 7]), {
     ...options,
-    ...{ id: 'b', nome: ' Lesão ', nota: 'ver “T2”', visivel: false, usedColours: [line.cor] },
+    id: 'b',
+    nome: ' Lesão ',
+    nota: 'ver “T2”',
+    visivel: false,
+    usedColours: [line.cor],
   })
   return adicionarMarcacao(adicionarMarcacao(conjuntoVazio('/d/t1.nii', [10, 9.9, 8], pixDims), line), area)
 }

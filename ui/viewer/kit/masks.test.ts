@@ -8,8 +8,14 @@ afterEach(() => {
 test('whoever asks is told of each mask and of each change', () => {
   const publish = (chave: string, versao?: number) =>
     publicarMascara({
-      ...{ chave, rotulo: chave, dims: [1, 1, 1], rotulos: new Uint8Array(1), segmentos: [], afim: null },
-      ...{ segmentoAtivo: 1, versao },
+      chave,
+      rotulo: chave,
+      dims: [1, 1, 1],
+      rotulos: new Uint8Array(1),
+      segmentos: [],
+      afim: null,
+      segmentoAtivo: 1,
+      versao,
     })
   const told: string[] = []
   const subscriber = (entries: readonly LiveMaskEntry[]) => {

@@ -15,10 +15,19 @@ const plane = 'coronal'
 test('a region counts the pixels whose centres it holds', () => {
   const ones = new Float32Array(400).fill(1)
   const rectangle = (col0: number, row0: number, col1: number, row1: number): PlaneRegion => ({
-    ...{ plane, tipo: 'retangulo', col0, row0, col1, row1 },
+    plane,
+    tipo: 'retangulo',
+    col0,
+    row0,
+    col1,
+    row1,
   })
   const circle = (col: number, row: number, raioMm: number): PlaneRegion => ({
-    ...{ plane, tipo: 'circulo', col, row, raioMm },
+    plane,
+    tipo: 'circulo',
+    col,
+    row,
+    raioMm,
   })
   const cases: [PlaneRegion, typeof geom, n: number | undefined][] = [
     [rectangle(5.7, 6, 2.3, 4.1), geom, 8],
@@ -41,8 +50,17 @@ test('a region and a series are summed up over their numbers, as R and NumPy do'
   const { desvio, ...others } = estatisticasRegiao(values, flat, region, 14)!
   expect(desvio).toBeCloseTo(1.2909944487, 9)
   expect(others).toEqual({
-    ...{ n: 4, media: 2.5, minimo: 1, maximo: 4, mediana: 2.5, p25: 1.75, p75: 3.25 },
-    ...{ p5: expect.closeTo(1.15), p95: expect.closeTo(3.85), areaMm2: 12, volumeMl: 0.168 },
+    n: 4,
+    media: 2.5,
+    minimo: 1,
+    maximo: 4,
+    mediana: 2.5,
+    p25: 1.75,
+    p75: 3.25,
+    p5: expect.closeTo(1.15),
+    p95: expect.closeTo(3.85),
+    areaMm2: 12,
+    volumeMl: 0.168,
   } satisfies Omit<RegionStatistics, 'desvio'>)
   expect([quantil([], 0.5), quantil([7], 0.9), quantil([1, 3], 0.25)]).toEqual([Number.NaN, 7, 1.5])
 

@@ -72,7 +72,12 @@ test('each button drags what it should, until one is released anywhere', () => {
   }
   const press = (change: Partial<MouseEvent>) =>
     store.getState().onMouseDown({
-      ...{ button: 0, shiftKey: false, altKey: false, clientX: 10, clientY: 10, preventDefault: vi.fn() },
+      button: 0,
+      shiftKey: false,
+      altKey: false,
+      clientX: 10,
+      clientY: 10,
+      preventDefault: vi.fn(),
       currentTarget: element as unknown as HTMLElement,
       ...change,
     })

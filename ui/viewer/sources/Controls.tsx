@@ -73,7 +73,12 @@ function FigureSection({ sources }: SourcesProps) {
   const state = useStore(
     sources,
     useShallow(({ captureScope, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda }) => ({
-      ...{ captureScope, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda },
+      captureScope,
+      capFundo,
+      capAmpliacao,
+      capEscala,
+      capProcedencia,
+      capLegenda,
     })),
   )
   return (

@@ -15,7 +15,9 @@ export function Toolbar({ sources }: SourcesProps) {
           <b>{t('bancada.titulo')}</b>{' '}
           <span className="faint">
             {t('bancada.barra.malha', {
-              ...{ arquivo: nomeDaMalha, vertices: number(malha.nVertices), instantes: number(n) },
+              arquivo: nomeDaMalha,
+              vertices: number(malha.nVertices),
+              instantes: number(n),
             })}
           </span>
         </span>

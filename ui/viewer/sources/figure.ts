@@ -32,8 +32,11 @@ function figureOf(sources: Sources): Figure {
   const { capFundo, capProcedencia, captureScope, capEscala } = sources.getState()
   return {
     ...panelOf(sources),
-    ...{ capFundo, capProcedencia, legenda: legendaDeFiguraDeFonte(sources) },
-    ...{ barraDeEscala: captureScope === 'cerebro' && capEscala, mostrarOrientacao: false },
+    capFundo,
+    capProcedencia,
+    legenda: legendaDeFiguraDeFonte(sources),
+    barraDeEscala: captureScope === 'cerebro' && capEscala,
+    mostrarOrientacao: false,
   }
 }
 

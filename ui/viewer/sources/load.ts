@@ -47,8 +47,15 @@ export interface SourceBenchData {
 }
 
 const NO_META: SourceResultMeta = {
-  ...{ metodo: '', unidade: '', nEletrodos: null, nFontes: null, razaoSubdeterminacao: null },
-  ...{ janela: null, base: null, instantePico: null, moldeDeEletrodos: false },
+  metodo: '',
+  unidade: '',
+  nEletrodos: null,
+  nFontes: null,
+  razaoSubdeterminacao: null,
+  janela: null,
+  base: null,
+  instantePico: null,
+  moldeDeEletrodos: false,
 }
 
 export async function carregarBancada(path: string): Promise<SourceBenchData> {
@@ -82,7 +89,13 @@ export async function carregarBancada(path: string): Promise<SourceBenchData> {
   const declared = manifest?.posicoes.slice(0, CURVAS_PADRAO) ?? []
   const posicoes = declared.length ? declared : posicoesMaisAtivas(resumo, CURVAS_PADRAO)
   return {
-    ...{ malha, serie, resumo, meta, posicoes, emIndice: !hasTimes, motivoSemTempo: motivo },
+    malha,
+    serie,
+    resumo,
+    meta,
+    posicoes,
+    emIndice: !hasTimes,
+    motivoSemTempo: motivo,
     nomeDaMalha: baseName(path),
     sensores: manifest?.sensores ?? [],
     sensoresT0: manifest?.sensoresT0 ?? serie.tempos[0]!,

@@ -12,10 +12,18 @@ export interface BenchTheme {
 }
 
 export const TEMA_PALCO: BenchTheme = {
-  ...{ fundo: '#070b14', grade: '#1b2536', eixo: '#64748b', sensor: '#94a3b8', tinta: '#e2e8f0' },
+  fundo: '#070b14',
+  grade: '#1b2536',
+  eixo: '#64748b',
+  sensor: '#94a3b8',
+  tinta: '#e2e8f0',
 }
 export const TEMA_CLARO: BenchTheme = {
-  ...{ fundo: '#ffffff', grade: '#e2e8f0', eixo: '#475569', sensor: '#475569', tinta: '#111111' },
+  fundo: '#ffffff',
+  grade: '#e2e8f0',
+  eixo: '#475569',
+  sensor: '#475569',
+  tinta: '#111111',
 }
 
 const COR_CURSOR = '#f43f5e'

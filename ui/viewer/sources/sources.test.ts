@@ -45,20 +45,24 @@ test('what lies below the threshold has no colour', () => {
 
 test('a description of a series is read as far as it makes sense', () => {
   const manifest = lerManifestoDeSerie({
-    ...{
-      metodo: 'sLORETA',
-      n_eletrodos: 19,
-      n_fontes: 2000,
-      n_medidas: 18,
-      molde: true,
-      serie: '../../senhas',
-    },
-    ...{ tempos: [0, '0.1', null], n_pos: 3, base: [-0.2, 0], regularizacao: 'curva_l', lambda2: '1e-3' },
+    metodo: 'sLORETA',
+    n_eletrodos: 19,
+    n_fontes: 2000,
+    n_medidas: 18,
+    molde: true,
+    serie: '../../senhas',
+    tempos: [0, '0.1', null],
+    n_pos: 3,
+    base: [-0.2, 0],
+    regularizacao: 'curva_l',
+    lambda2: '1e-3',
     sensores: [{ valores: [1, 2] }, { valores: [] }, { rotulo: 'Cz', valores: 3 }],
     posicoes: [{ indice: -1 }, { indice: 2.5, x_mm: 1 }],
   })!
   expect(manifest).toMatchObject({
-    ...{ arquivoDaSerie: null, nInstantes: 3, tempos: [0, 0.1, 0] },
+    arquivoDaSerie: null,
+    nInstantes: 3,
+    tempos: [0, 0.1, 0],
     meta: { metodo: 'sloreta', base: { inicio: -0.2, fim: 0 }, janela: null },
     sensores: [{ rotulo: '#1' }, { rotulo: 'Cz' }],
     posicoes: [{ indice: 3, x: 1, y: null }],

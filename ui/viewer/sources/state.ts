@@ -52,10 +52,21 @@ export interface SourcesProps {
 export function createSources(path: string, data: SourceBenchData): Sources {
   const { instante } = data.resumo.pico
   const store = createStore<SourcesState>(() => ({
-    ...{ instante, modoEscala: 'fixa', limiar: 0.35, mapaCor: 'hot', isPlaying: false, speed: 10 },
-    ...{ zoom: 1, yaw: -0.6, inclinacao: 0.35 },
-    ...{ captureScope: 'cerebro', capFundo: 'branco', capAmpliacao: 2 },
-    ...{ capEscala: true, capProcedencia: true, capLegenda: '' },
+    instante,
+    modoEscala: 'fixa',
+    limiar: 0.35,
+    mapaCor: 'hot',
+    isPlaying: false,
+    speed: 10,
+    zoom: 1,
+    yaw: -0.6,
+    inclinacao: 0.35,
+    captureScope: 'cerebro',
+    capFundo: 'branco',
+    capAmpliacao: 2,
+    capEscala: true,
+    capProcedencia: true,
+    capLegenda: '',
   }))
   const camera = rotacao(-0.6, 0.35)
   return {

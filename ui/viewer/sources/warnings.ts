@@ -23,7 +23,9 @@ export function avisosDeFonte(meta: SourceResultMeta): SourceWarning[] {
     const fontes = nFontes ?? 0
     const razao = Math.round(razaoSubdeterminacao)
     const valores = {
-      ...{ fontes: number(fontes), incognitas: number(3 * fontes), eletrodos: number(nEletrodos) },
+      fontes: number(fontes),
+      incognitas: number(3 * fontes),
+      eletrodos: number(nEletrodos),
       razao: number(razao),
     }
     warnings.push({ chave: 'bancada.limite.eletrodos_e_razao', valores })

@@ -65,7 +65,10 @@ export function montarBuffers(tracto: Tractogram, options: BufferOptions = {}): 
   const { posicoes, offsets } = gather(tracto, local)
   const tangents = tangentes(posicoes, offsets)
   return {
-    ...{ posicoes, offsets, tangentes: tangents, cores: coresPorDirecao(tangents) },
+    posicoes,
+    offsets,
+    tangentes: tangents,
+    cores: coresPorDirecao(tangents),
     ...pointScalars(tracto, local.indices, options.escalar),
     nPontos: posicoes.length / 3,
     nFeixes: local.feixesMostrados,

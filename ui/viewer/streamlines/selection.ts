@@ -129,7 +129,11 @@ export class SelecionadorDeTratos {
   private todos(marcados: Uint8Array): TractSelection {
     const total = marcados.fill(1).length
     return {
-      ...{ marcados, quantos: total, total, ms: 0, semRegioes: this.regioes.length === 0 },
+      marcados,
+      quantos: total,
+      total,
+      ms: 0,
+      semRegioes: this.regioes.length === 0,
       porRegiao: this.regioes.map(() => 0),
       vazias: this.regioes.map(() => false),
     }

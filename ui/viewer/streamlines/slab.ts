@@ -84,7 +84,15 @@ export function prepararTratosEmCorte(tracto: Tractogram, { dims, pixDims, afim 
   ) as SliceTracts['blocos']
   const arrays = [voxels, caixas, ...blocos.flatMap(({ inicio, feixes }) => [inicio, feixes])]
   return {
-    ...{ dims, pixDims, nFeixes, nPontos, voxels, mundo, offsets, caixas, blocos },
+    dims,
+    pixDims,
+    nFeixes,
+    nPontos,
+    voxels,
+    mundo,
+    offsets,
+    caixas,
+    blocos,
     msPreparo: performance.now() - begun,
     bytes: arrays.reduce((sum, { byteLength }) => sum + byteLength, 0),
   }
@@ -216,13 +224,11 @@ function collect(preparo: SliceTracts, options: SliceSegmentOptions, passo: numb
   const { ax, ay, unitsW, unitsH } = escala
   const colour = cor ? [...cor] : [0, 0, 0]
   const found: Collected = {
-    ...{
-      coords: new Float32Array(4096),
-      buckets: new Uint16Array(1024),
-      count: 0,
-      examined: 0,
-      isFull: false,
-    },
+    coords: new Float32Array(4096),
+    buckets: new Uint16Array(1024),
+    count: 0,
+    examined: 0,
+    isFull: false,
   }
 
   visit(preparo, options, (line) => {

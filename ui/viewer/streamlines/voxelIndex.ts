@@ -54,7 +54,12 @@ export function construirIndice(
   const lists = invert(visits, starts, voxelsUnicos.length)
   const { inicioVoxel, feixeDoVoxel } = lists
   return {
-    ...{ nFeixes, dims: geo.dims, voxelsUnicos, ...lists, pontas, foraDoVolume },
+    nFeixes,
+    dims: geo.dims,
+    voxelsUnicos,
+    ...lists,
+    pontas,
+    foraDoVolume,
     msConstrucao: performance.now() - begun,
     bytes: 4 * (voxelsUnicos.length + inicioVoxel.length + feixeDoVoxel.length + pontas.length),
   }

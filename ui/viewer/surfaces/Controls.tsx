@@ -298,7 +298,9 @@ function AppearanceSection() {
       <Slider
         label={t('superficie.aparencia.brilho')}
         name={t('superficie.aparencia.brilho_aria')}
-        {...{ min: 0, max: 1, step: 0.01 }}
+        min={0}
+        max={1}
+        step={0.01}
         value={especular}
         text={`${number(100 * especular)}%`}
         onMove={(value) => view.setState({ especular: value })}
@@ -306,7 +308,9 @@ function AppearanceSection() {
       <Slider
         label={t('superficie.aparencia.opacidade')}
         name={t('superficie.aparencia.opacidade_aria')}
-        {...{ min: 0.1, max: 1, step: 0.01 }}
+        min={0.1}
+        max={1}
+        step={0.01}
         value={opacidade}
         text={`${number(100 * opacidade)}%`}
         onMove={(value) => view.setState({ opacidade: value })}

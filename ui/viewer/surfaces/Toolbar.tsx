@@ -19,7 +19,9 @@ export function Toolbar() {
           views={{
             label: t('superficie.vista.grupo'),
             all: VISTAS.map((id) => ({
-              ...{ id, text: t(`superficie.vista.${id}.inicial`), name: t(`superficie.vista.${id}`) },
+              id,
+              text: t(`superficie.vista.${id}.inicial`),
+              name: t(`superficie.vista.${id}`),
             })),
             chosen: vista,
             onChoose: (id) => aplicarVista(view, id),

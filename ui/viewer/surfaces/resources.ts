@@ -40,7 +40,9 @@ export function criarRecursos(gl: WebGL2RenderingContext): SurfaceGpuResources {
   const programa = compileProgram(gl, 'SurfaceViewer', VS_SURFACE, FS_SURFACE)
   const locations = UNIFORMS.map((name) => [name, gl.getUniformLocation(programa, name)])
   return {
-    ...{ gl, programa, uniformes: Object.fromEntries(locations) },
+    gl,
+    programa,
+    uniformes: Object.fromEntries(locations),
     textura: exigir(gl.createTexture(), 'textura'),
   }
 }
@@ -49,8 +51,12 @@ export function criarMalhaGl(gl: WebGL2RenderingContext, mesh: PreparedSurface):
   const { vertices, normals, faces } = mesh
   const vao = exigir(gl.createVertexArray(), 'objeto_vertices')
   const made: GpuMesh = {
-    ...{ vao, indices: exigir(gl.createBuffer(), 'buffer'), nIndices: faces.length },
-    ...{ painted: {}, edges: null, buffers: [] },
+    vao,
+    indices: exigir(gl.createBuffer(), 'buffer'),
+    nIndices: faces.length,
+    painted: {},
+    edges: null,
+    buffers: [],
   }
   try {
     gl.bindVertexArray(vao)

@@ -30,10 +30,18 @@ function sheets(side: number): SurfaceMesh {
   }
   const shuffled = faces.map((_, i) => faces[(i * 7919) % faces.length]!)
   return {
-    ...{ filePath: '/d/lh.pial', format: 'freesurfer', hemisphere: 'esquerdo', structure: '', overlays: [] },
-    ...{ vertexCount: vertices.length / 3, faceCount: faces.length },
-    ...{ vertices, normals: vertices, faces: Uint32Array.from(shuffled.flat()) },
-    ...{ bounds: [0, 0, -6, side, side, 1], center: [side / 2, side / 2, -2.5] },
+    filePath: '/d/lh.pial',
+    format: 'freesurfer',
+    hemisphere: 'esquerdo',
+    structure: '',
+    overlays: [],
+    vertexCount: vertices.length / 3,
+    faceCount: faces.length,
+    vertices,
+    normals: vertices,
+    faces: Uint32Array.from(shuffled.flat()),
+    bounds: [0, 0, -6, side, side, 1],
+    center: [side / 2, side / 2, -2.5],
   }
 }
 

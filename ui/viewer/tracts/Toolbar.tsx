@@ -23,7 +23,9 @@ export function Toolbar() {
           views={{
             label: t('tratos.vista.grupo'),
             all: VISTAS.map((id) => ({
-              ...{ id, text: t(`tratos.vista.${id}_curta`), name: t(`tratos.vista.${id}`) },
+              id,
+              text: t(`tratos.vista.${id}_curta`),
+              name: t(`tratos.vista.${id}`),
             })),
             chosen: vista,
             onChoose: (id) => aplicarVista(view, id),

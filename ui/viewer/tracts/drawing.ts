@@ -269,11 +269,18 @@ export function paramsOf(view: TractView): TractDrawParams | null {
   if (!buffers || !(view.area.largura > 0 && view.area.altura > 0)) return null
   return {
     ...view.area,
-    ...{ viewport: view.viewport.getState().viewport, rotacao: view.camera.basis },
-    ...{ centro: buffers.caixa.centro, raio: Math.max(buffers.caixa.raio, 0.001) },
+    viewport: view.viewport.getState().viewport,
+    rotacao: view.camera.basis,
+    centro: buffers.caixa.centro,
+    raio: Math.max(buffers.caixa.raio, 0.001),
     modo: modoCor === 'direcao' ? 0 : modoCor === 'escalar' && buffers.escalares ? 1 : 2,
-    ...{ limInf: buffers.escalarMin, limSup: buffers.escalarMax },
-    ...{ espessura, halo, forcaHalo, iluminar, fundo: COR_FUNDO },
+    limInf: buffers.escalarMin,
+    limSup: buffers.escalarMax,
+    espessura,
+    halo,
+    forcaHalo,
+    iluminar,
+    fundo: COR_FUNDO,
   }
 }
 

@@ -48,8 +48,13 @@ async function figureOf(view: TractView): Promise<Figure> {
     mmPorPixel: 1 / (params.viewport.zoom * ratio),
   }
   return {
-    ...{ panel, ampliacao, legenda, capFundo, capProcedencia: state.capProcedencia },
-    ...{ barraDeEscala: state.capEscala, mostrarOrientacao: state.capOrientacao },
+    panel,
+    ampliacao,
+    legenda,
+    capFundo,
+    capProcedencia: state.capProcedencia,
+    barraDeEscala: state.capEscala,
+    mostrarOrientacao: state.capOrientacao,
   }
 }
 

@@ -77,7 +77,8 @@ export function paramsOfTile(params: TractDrawParams, width: number, height: num
   const [x, y] = [largura / width, altura / height]
   return {
     ...params,
-    ...{ largura: tile.width * x, altura: tile.height * y },
+    largura: tile.width * x,
+    altura: tile.height * y,
     viewport: {
       ...viewport,
       panX: viewport.panX + (width / 2 - tile.left - tile.width / 2) * x,

@@ -150,8 +150,14 @@ async function readMask(path: string, versao = 1): Promise<LiveMaskEntry> {
   const { rotulos, encontrados } = rotulosDeVolume(data.subarray(0, x * y * z))
   if (encontrados.length === 0) throw new Error(t('tratos.regioes.erro_sem_rotulos'))
   return {
-    ...{ chave: path, rotulo: baseName(path), dims: [x, y, z] as Triple, rotulos, afim: header.affine },
-    ...{ segmentos: encontrados.map(segmentOf), segmentoAtivo: 0, versao },
+    chave: path,
+    rotulo: baseName(path),
+    dims: [x, y, z] as Triple,
+    rotulos,
+    afim: header.affine,
+    segmentos: encontrados.map(segmentOf),
+    segmentoAtivo: 0,
+    versao,
   }
 }
 

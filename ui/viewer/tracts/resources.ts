@@ -68,7 +68,11 @@ export function criarRecursos(gl: WebGL2RenderingContext): TractGpuResources {
     const textura = exigir(gl.createTexture(), 'textura')
     const range = gl.getParameter(gl.ALIASED_LINE_WIDTH_RANGE) as ArrayLike<number> | null
     return {
-      ...{ gl, programa, motor, uniformes: Object.fromEntries(locations), textura },
+      gl,
+      programa,
+      motor,
+      uniformes: Object.fromEntries(locations),
+      textura,
       faixaLinha: range?.length === 2 ? [range[0]!, range[1]!] : [1, 1],
     }
   }

@@ -141,7 +141,9 @@ export async function load(view: TractView, ended: AbortSignal): Promise<void> {
   })
   ended.throwIfAborted()
   const buffers = montarBuffers(tracto, {
-    ...{ tetoPontos, totalFeixesArquivo: info.n, totalPontosArquivo: info.totalPontos },
+    tetoPontos,
+    totalFeixesArquivo: info.n,
+    totalPontosArquivo: info.totalPontos,
   })
   view.setState({ tracto, buffers, escalarNome: null })
   fitUnlessMoved(view)
