@@ -106,7 +106,7 @@ read_pairs <- function() {
   name <- ifelse(is.na(name), basename(reference), name)
   pairs <- data.frame(name = make.unique(name, " "), reference, prediction)[complete, ]
   warn_of_order(pairs$name[table$par_feito_por[complete] %in% "ordem"], nrow(pairs))
-  pairs$strangers <- tv_name_others(pairs$reference, pairs$prediction)
+  pairs$strangers <- tv_people_beside(pairs$reference, pairs$prediction) %in% "another"
   pairs
 }
 

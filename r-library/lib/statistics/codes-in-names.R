@@ -1,16 +1,20 @@
 # Whom the names of single files tell, where no table says which people there are. The application judges alike
 # (shared/people-in-names.ts), and both are tried with the cases of tests/codes-in-names.tsv.
 
-# Whether each file names another person than the one beside it. Where a name tells nobody, or in a way that the other's can't be
-# compared with, it doesn't.
-tv_name_others <- function(files, beside) {
+# Whether each file names the "same" person as the one beside it, or "another". NA where a name tells nobody, or in a way that the
+# other's can't be compared with. "alike" compares only codes of one kind, "P05" with "P06": among files of all sorts "thr25" and
+# "cal_3101" are nobody.
+tv_people_beside <- function(files, beside, alike = FALSE) {
   one <- named_in(files)
   other <- named_in(rep_len(beside, length(files)))
   # "exame07" and "lesao07" name one person: there the letters tell what the file is.
-  comparable <- one$letters == other$letters | !one$word & !other$word
-  known <- which(!is.na(one$code) & !is.na(other$code) & comparable)
-  fits <- vapply(known, function(i) !is.na(tv_meant_people(one$code[i], other$code[i])$person), NA)
-  seq_along(files) %in% known[!fits]
+  may_differ <- if (alike) pmax(nchar(one$letters), nchar(other$letters)) < 2 else !one$word & !other$word
+  comparable <- one$letters == other$letters | one$subject & other$subject | may_differ
+  vapply(seq_along(files), function(i) {
+    if (is.na(one$code[i]) || is.na(other$code[i])) return(NA_character_)
+    if (!is.na(tv_meant_people(one$code[i], other$code[i])$person)) return("same")
+    if (comparable[i]) "another" else NA_character_
+  }, "")
 }
 
 # The code that names each file's person, such as "sub-01", "P05" and "LMC 017", in its own name or else in its folders', with its
@@ -21,7 +25,7 @@ named_in <- function(files) {
   code <- ifelse(is.na(own), tv_folder_code(files), own)
   data.frame(
     code, letters = gsub("[-_ ]*[0-9-]+$", "", tolower(sub("^sub-", "", code))),
-    word = is.na(subject) & (is.na(own) | tells("file", code))
+    subject = !is.na(subject), word = is.na(subject) & (is.na(own) | tells("file", code))
   )
 }
 
