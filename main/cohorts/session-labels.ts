@@ -1,4 +1,4 @@
-import { spellingOf } from './identifiers'
+import { spellingOf } from '../../shared/identifiers'
 import { dates, numbers, placesInTime, READINGS } from './moments'
 
 export interface SessionReading {

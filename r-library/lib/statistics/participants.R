@@ -47,6 +47,13 @@ tv_row_names <- function(data, files, column = NULL) {
 }
 
 paired_in_order <- function(files, data, path, column) {
+  same <- basename(files)[duplicated(basename(files))]
+  if (length(same)) {
+    tv_fail(
+      "Mais de um arquivo se chama “", same[1], "”, e nem as pastas dizem de quem é cada um: pela ordem, os valores de uma pessoa iriam ",
+      "para outra. Ponha no começo de cada nome o identificador que está em “", basename(path), "”, como em sub-01_", same[1], "."
+    )
+  }
   if (length(files) != nrow(data)) {
     tv_fail(
       "Os nomes dos arquivos não trazem identificadores que estejam na tabela, e a ordem não ajuda: são ", length(files),
@@ -54,7 +61,7 @@ paired_in_order <- function(files, data, path, column) {
       "sub-01_T1w.nii.gz."
     )
   }
-  tv_warn(
+  tv_warn_first(
     "Os nomes dos arquivos não trazem identificadores que estejam na tabela: o primeiro arquivo ficou com a primeira linha de “",
     basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
   )
