@@ -44,6 +44,7 @@ export const CHANNELS = {
 
   imgNifti: 'img:nifti',
   imgNiftiOutline: 'img:nifti-outline',
+  imgIsMask: 'img:is-mask',
   imgNiftiVolume: 'img:nifti-volume',
   imgDicomScan: 'img:dicom-scan',
   imgDicomFrame: 'img:dicom-frame',

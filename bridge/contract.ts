@@ -139,6 +139,7 @@ export interface Requests {
 
   imgNifti: Result<[path: string], StoredVolume>
   imgNiftiOutline: Result<[path: string], NiftiOutline>
+  imgIsMask: Result<[path: string], boolean>
   imgNiftiVolume: Result<[path: string, timeIndex: number], NiftiFrame>
   imgDicomScan: Result<[path: string], DicomSeries[]>
   imgDicomFrame: Result<[path: string, frame: number | null], DicomFrame>

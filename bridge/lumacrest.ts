@@ -5,6 +5,7 @@ import type { FileFilter } from '../shared/files'
 import type { NiftiVolume } from '../shared/imaging'
 import { type IpcResult, success } from '../shared/result'
 import { withFloats } from '../shared/samples'
+import { nextTurn } from '../shared/turns'
 import { CHANNELS, EVENTS, type EventKey } from './channels'
 import type { Events, Requests } from './contract'
 
@@ -145,9 +146,10 @@ export function createBridge({ invoke, on }: Transport) {
     img: {
       nifti: async (path: string): Promise<IpcResult<NiftiVolume>> => {
         const answer = await result('imgNifti', path)
-        return answer.ok ? success(withFloats(answer.data)) : answer
+        return answer.ok ? success(await withFloats(answer.data, nextTurn)) : answer
       },
       niftiOutline: (path: string) => result('imgNiftiOutline', path),
+      isMask: (path: string) => result('imgIsMask', path),
       niftiVolume: (path: string, timeIndex: number) => result('imgNiftiVolume', path, timeIndex),
       dicomScan: (path: string) => result('imgDicomScan', path),
       dicomFrame: (path: string, frame?: number | null) =>

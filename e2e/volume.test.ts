@@ -136,8 +136,8 @@ test('an overlay whose left is right is told, and what is on display becomes a f
   const pane = await plane('Axial').evaluate(({ clientWidth, clientHeight }) => [clientWidth, clientHeight])
   await volume.getByRole('button', { name: 'Figura', exact: true }).click()
   await page.getByText('Figura salva em a_vista.png').waitFor()
-  // Magnified twice, with margins, labels and a caption.
-  const size = [2 * (3 * pane[0]! + 4 * 12), 2 * (pane[1]! + 2 * 12 + 18 + 22)]
+  // Magnified twice, with margins, labels, the overlay's scale and a caption.
+  const size = [2 * (3 * pane[0]! + 4 * 12), 2 * (pane[1]! + 2 * 12 + 18 + 46 + 22)]
   await expect.poll(() => page.evaluate('globalThis.figure')).toEqual(size)
 })
 

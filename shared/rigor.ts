@@ -83,6 +83,8 @@ export interface OriginStep {
   made: string
   from: string[]
   run?: { id: string; scriptId: string; scriptTitle: string }
+  /** That run took people's identities out: what it read may name them. */
+  deidentified?: true
   /** The run didn't leave it so. */
   byHand?: true
   /** The record of the review from which it came. */

@@ -20,11 +20,22 @@ export function scalingOf(sclSlope: number, sclInter: number): Scaling | null {
   return slope !== 0 && (slope !== 1 || intercept !== 0) ? { slope, intercept } : null
 }
 
-export function withFloats(volume: StoredVolume): NiftiVolume {
+/** Samples between two breaths: a long CT has hundreds of millions. */
+const PORTION = 1 << 18
+
+/** The volume with its values as they are, once `breathe` has let everything else have its turn now and then. */
+export async function withFloats(
+  volume: StoredVolume,
+  breathe: () => Promise<unknown>,
+): Promise<NiftiVolume> {
   const { data, header } = volume
   if (data instanceof Float32Array) return { ...volume, data }
+  const scaling = scalingOf(header.scl_slope, header.scl_inter)
   const floats = new Float32Array(data.length)
-  writeFloats(data, scalingOf(header.scl_slope, header.scl_inter), floats)
+  for (let from = 0; from < data.length; from += PORTION) {
+    if (from > 0) await breathe()
+    writeFloats(data.subarray(from, from + PORTION), scaling, floats.subarray(from))
+  }
   return { ...volume, data: floats }
 }
 

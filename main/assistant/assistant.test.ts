@@ -94,13 +94,13 @@ test('volumes and recordings are described by their heads', async () => {
 test('like tables are told once, and long ones in part', async () => {
   const table = (rows: number) => `a,b\n${'1,x\n'.repeat(rows)}`
   for (const rows of [10, 20, 30]) write(`${rows}.csv`, table(rows))
-  write('larga.tsv', `${Array.from({ length: 61 }, (_, i) => `c${i}`).join('\t')}\n`)
+  write('larga.tsv', `${Array.from({ length: 61 }, () => 'c').join('\t')}\n${'1\t'.repeat(60)}1\n`)
   write('longa.csv', `n\n${'1234567\n'.repeat(600_000)}`)
   write('uma-linha.csv', 'a,'.repeat(2_500_000))
   const { tabelas, colunas, files } = await scan('completo')
   expect(tabelas!.map(({ relPath, linhas }) => [relPath, linhas])).toEqual([
     ['10.csv (e mais 2 com as mesmas colunas)', 60],
-    ['larga.tsv', 0],
+    ['larga.tsv', 1],
     ['longa.csv', null],
   ])
   expect(files.find(({ relPath }) => relPath === 'uma-linha.csv')).not.toHaveProperty('resumo')

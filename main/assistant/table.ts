@@ -1,6 +1,7 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
 import { readTableStart, type TableStart } from '../workspace'
+import { isHeadingLine, ROWS_BELOW } from './heading-line'
 
 /** What the assistant learns of one file. */
 export interface Structure {
@@ -36,10 +37,10 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
   const isFull = nivel === 'completo'
   // Rows can only be counted in the whole file.
   const maxBytes = isFull || size <= MAX_BYTES_ANALISE ? MAX_BYTES_ANALISE : MAX_BYTES_CABECALHO
-  const maxRows = isFull ? MAX_LINHAS_ANALISE : 0
+  const maxRows = isFull ? MAX_LINHAS_ANALISE : ROWS_BELOW
   const table = await readTableStart(path, { maxBytes, maxRows, maxLines: MAX_AMOSTRA_LINHAS })
-  const { header, totalRows, isWhole } = table
-  const hasHeader = pareceCabecalho(header)
+  const { header, rows, totalRows, isWhole } = table
+  const hasHeader = isHeadingLine(header, rows.slice(0, ROWS_BELOW))
   const linhas = isWhole ? totalRows + (hasHeader ? 0 : 1) : null
   const isWide = header.length > MAX_COLUNAS && hasHeader
   const names = hasHeader ? header.slice(0, MAX_COLUNAS).map(columnName) : []
@@ -58,11 +59,6 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
 
 function columnName(cell: string): string {
   return cell.trim().slice(0, MAX_NOME_COLUNA)
-}
-
-function pareceCabecalho(header: string[]): boolean {
-  const names = header.map((cell) => cell.trim()).filter(Boolean)
-  return names.length > 0 && !names.some((name) => NUMBER.test(name))
 }
 
 async function analisarTabela(

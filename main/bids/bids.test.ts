@@ -115,7 +115,8 @@ describe('a plan', () => {
     series(3, { ...nobody, x0020000d: '1.9.1' })
     series(4, { ...nobody, x0020000d: '1.9.2' })
     series(5, nobody)
-    const { series: planned, participantes } = dataOf(await planejar(pasta, 'lobo'))
+    const { series: planned, participantes, avisos } = dataOf(await planejar(pasta, 'lobo'))
+    expect(avisos.join()).toContain('exames sem nome de pessoa')
     expect(planned.map(({ participante }) => participante)).toEqual([
       'PAC-001',
       'PAC-001',
@@ -153,12 +154,21 @@ describe('a plan', () => {
     expect(dataOf(await conferir(given)).erros.map(({ regra }) => regra)).toEqual(['rotulo-de-outra-pessoa'])
   })
 
-  test('gives no label to a series of two people', async () => {
+  test('gives no label to a series of two people, or of one of two', async () => {
     series(1)
     put(join(pasta, 'x.dcm'), dicomFile({ ...PATIENT, x00100010: 'Prado^Rui', x0020000e: '1.2.3.1' }))
+    for (const [i, name] of ['AVC_S01', 'AVC', 'AVC_S02'].entries()) {
+      series(i + 2, { x00100010: name, x00100020: '7' })
+    }
     const { participantes, avisos } = dataOf(await planejar(pasta, 'lobo'))
-    expect(participantes).toMatchObject([{ chave: 'serie:1.2.3.1', rotuloSugerido: '' }])
-    expect(avisos.join()).toContain('mais de uma pessoa')
+    const label = expect.stringMatching(/^LMC/)
+    expect(participantes).toMatchObject([
+      { chave: '7', rotuloSugerido: label },
+      { chave: 'serie:1.2.3.3', rotuloSugerido: '' },
+      { chave: '7 (2)', rotuloSugerido: label },
+      { chave: 'serie:1.2.3.1', rotuloSugerido: '' },
+    ])
+    expect(avisos.join()).toMatch(/pode ser de mais de uma das pessoas.*junta arquivos de mais de uma pessoa/)
   })
 
   test.each([

@@ -1,11 +1,11 @@
 import { t } from '../app'
 import type { SourcedSeries } from '../imaging'
-import { comparavel, differ, disguise, haveOtherNames, type Person, readMap } from '../privacy'
+import { comparavel, disguise, haveOtherNames, isSamePerson, type Person, readMap } from '../privacy'
 import { PeopleOfDataset } from './dataset-people'
 import type { Findings } from './findings'
 import { isParticipant } from './participants-table'
 import type { RequestedSeries } from './records'
-import { chaveDoParticipante, isOfTwoPeople, personIn } from './series'
+import { chaveDoParticipante, personIn } from './series'
 
 interface Labelled {
   label: string
@@ -22,8 +22,8 @@ export async function checkPeople(
 ): Promise<void> {
   const people = confirmed.flatMap(({ sub, seriesInstanceUid }): Labelled[] => {
     const series = scanned.get(seriesInstanceUid)
-    if (!series || !sub || isOfTwoPeople(series)) return []
-    return [{ label: sub, id: chaveDoParticipante(series), person: personIn(series) }]
+    const person = series && personIn(series)
+    return person && sub ? [{ label: sub, id: chaveDoParticipante(series), person }] : []
   })
   const labels = new Map(people.map(({ label }) => [label.toLowerCase(), label]))
   for (const [key, label] of labels) {
@@ -51,7 +51,7 @@ type Difference = 'names' | 'details' | 'none'
 
 function difference(one: Person, other: Person): Difference {
   if (haveOtherNames(one, other)) return 'names'
-  return differ(one.number, other.number) || differ(one.birthDate, other.birthDate) ? 'details' : 'none'
+  return isSamePerson(one, other) ? 'none' : 'details'
 }
 
 /** How those who had the label before differ from those who would have it now. */

@@ -9,7 +9,7 @@ import { Recogniser } from './identifying-texts'
 import { caminhoRelativo, isDatatype, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
 import type { DicomBidsCheck, DicomBidsRequest, RequestedSeries } from './records'
 import { normalizarPedido } from './request'
-import { compressionOf, isOfTwoPeople, MAX_ARQUIVOS, rotuloDaSerie, scanSeries } from './series'
+import { compressionOf, MAX_ARQUIVOS, personIn, rotuloDaSerie, scanSeries } from './series'
 import { SourceIdentifiers } from './source-identifiers'
 
 const EXTENSAO_VOLUME = '.nii.gz'
@@ -125,7 +125,7 @@ function checkRow(
     erro('serie-vazia', t('dicombids.erro.serie_vazia'))
     return null
   }
-  if (isOfTwoPeople(series)) {
+  if (!personIn(series)) {
     erro('serie-de-duas-pessoas', t('dicombids.erro.serie_de_duas_pessoas'))
     return null
   }

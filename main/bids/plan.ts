@@ -4,14 +4,13 @@ import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, fileReasonOf, log, pause, Refusal, t } from '../app'
 import type { SourcedSeries } from '../imaging'
-import { areOne, combined, numberedId, type Person, pseudonimoDe } from '../privacy'
+import { numberedId, oneOf, type Person, pseudonimoDe, tellApart } from '../privacy'
 import { normalizarRotulo } from './naming'
 import type { DicomBidsPlan, PlannedParticipant, PlannedSeries } from './records'
 import { MAX_SERIES, textOf } from './request'
 import {
   chaveDoParticipante,
   compressionOf,
-  isOfTwoPeople,
   MAX_ARQUIVOS,
   personIn,
   pistasDa,
@@ -40,9 +39,14 @@ export function planejar(folder: unknown, study?: string): Promise<IpcResult<Dic
       participantes.push(planParticipant(one, textOf(study), avisos))
       await pause.ifDue()
     }
-    for (const mixed of series.filter(isOfTwoPeople)) {
-      avisos.push(`${rotuloDaSerie(mixed)}: ${t('dicombids.erro.serie_de_duas_pessoas')}`)
+    for (const { person, own } of people) {
+      if (person) continue
+      const reason = personIn(own[0]!)
+        ? 'dicombids.aviso.serie_de_ninguem'
+        : 'dicombids.erro.serie_de_duas_pessoas'
+      avisos.push(`${rotuloDaSerie(own[0]!)}: ${t(reason)}`)
     }
+    if (areUntold(people)) avisos.push(t('dicombids.aviso.exames_sem_nome'))
     const n = participantes.length
     if (n > 1) avisos.push(t('dicombids.aviso.varios_participantes', { n }))
     log.info(
@@ -74,33 +78,46 @@ interface Participant {
   /** As the files tell it; two hospitals may have given it to two people. */
   id: string
   chave: string
-  /** Null for a series that joins several. */
+  /** Null for a series of which nobody can tell whose it is. */
   person: Person | null
   own: SourcedSeries[]
 }
 
 /** Whose each series is. Scanners differ in the letter case of one id; the first one stands for all. */
 function peopleIn(series: SourcedSeries[]): Participant[] {
-  const people: Participant[] = []
+  const namesakes = new Map<string, SourcedSeries[]>()
   for (const one of series) {
-    if (isOfTwoPeople(one)) {
-      const key = `serie:${one.seriesInstanceUid}`
-      people.push({ id: key, chave: key, person: null, own: [one] })
-      continue
-    }
-    const person = personIn(one)
-    const key = chaveDoParticipante(one)
-    const namesakes = people.filter(({ id }) => id.toLowerCase() === key.toLowerCase())
-    const known = namesakes.find((other) => other.person && areOne(other.person, person))
-    if (known) {
-      known.own.push(one)
-      known.person = combined(known.person!, person)
-    } else {
-      const id = namesakes[0]?.id ?? key
-      people.push({ id, chave: numberedId(id, namesakes.length + 1), person, own: [one] })
-    }
+    const id = chaveDoParticipante(one).toLowerCase()
+    namesakes.set(id, [...(namesakes.get(id) ?? []), one])
   }
-  return people
+  const people = [...namesakes.values()].flatMap((all): Participant[] => {
+    const id = chaveDoParticipante(all[0]!)
+    const who = tellApart(all.map(personIn))
+    const known = [...new Set(who)].filter((k) => k !== null)
+    return [
+      ...known.map((k, n) => {
+        const own = all.filter((_, i) => who[i] === k)
+        const person = oneOf(own.map((one) => personIn(one)!))
+        return { id, chave: numberedId(id, n + 1), person, own }
+      }),
+      ...all
+        .filter((_, i) => who[i] === null)
+        .map((one) => {
+          const key = `serie:${one.seriesInstanceUid}`
+          return { id: key, chave: key, person: null, own: [one] }
+        }),
+    ]
+  })
+  return people.sort((one, other) => series.indexOf(one.own[0]!) - series.indexOf(other.own[0]!))
+}
+
+/** Whether only numbers tell whose several exams are, or nothing does. */
+function areUntold(people: Participant[]): boolean {
+  const nameless = people.filter(({ person }) => person && !person.words?.length)
+  const numberless = nameless.filter(({ person }) => !person!.number).flatMap(({ own }) => own)
+  return [numberless, ...nameless.map(({ own }) => own)].some(
+    (own) => new Set(own.map(({ study }) => study.uid)).size > 1,
+  )
 }
 
 function planParticipant(

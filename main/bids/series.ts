@@ -1,7 +1,7 @@
 import type { DicomSeries } from '../../shared/imaging'
 import { dataOf } from '../app'
 import { type SourcedSeries, scanDicomSource } from '../imaging'
-import { areOne, type Person, personOf } from '../privacy'
+import { oneOf, type Person, personOf } from '../privacy'
 import { identifies } from './identifying-texts'
 import type { AcquisitionHints } from './records'
 import { ehIdentificadorDeVerdade } from './source-identifiers'
@@ -20,14 +20,9 @@ export async function scanSeries(folder: string): Promise<SourcedSeries[]> {
   return dataOf(await scanDicomSource(folder, { maxFiles: MAX_ARQUIVOS, maxDepth: Infinity }, identifies))
 }
 
-export function personIn({ source }: SourcedSeries): Person {
-  return personOf(source.people)
-}
-
-/** Careless anonymisers give the series of two people one UID. */
-export function isOfTwoPeople({ source }: SourcedSeries): boolean {
-  const people = source.people.map((told) => personOf([told]))
-  return people.some((one) => !areOne(one, people[0]!))
+/** Null for a series of two people: careless anonymisers give theirs one UID. */
+export function personIn({ source }: SourcedSeries): Person | null {
+  return oneOf(source.people.map(personOf))
 }
 
 /** Whose images they are, as well as the files tell. */

@@ -57,7 +57,7 @@ async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
     recogniser: await Recogniser.of(scanned),
   }
   await new PeopleOfDataset(destino).remember(
-    tasks.map(({ row, series }) => ({ label: row.sub, person: personIn(series) })),
+    tasks.map(({ row, series }) => ({ label: row.sub, person: personIn(series)! })),
   )
   for (const task of tasks) await writeSeries(task, writing)
 

@@ -10,6 +10,7 @@ export {
   type WantedText,
 } from './dicom'
 export {
+  isMask,
   readNifti,
   readNiftiOutline,
   readNiftiStructure,

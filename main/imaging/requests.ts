@@ -9,6 +9,7 @@ import {
   registrarResult,
 } from '../app'
 import {
+  isMask,
   readDicomFrame,
   readNifti,
   readNiftiOutline,
@@ -31,6 +32,7 @@ export function registrarImagens(): void {
   registrarResult(CHANNELS.imgNiftiOutline, ([caminho]) =>
     readNiftiOutline(exigirCaminho(caminho, 'campo.arquivo_nifti')),
   )
+  registrarResult(CHANNELS.imgIsMask, ([caminho]) => isMask(exigirCaminho(caminho, 'campo.arquivo_nifti')))
   registrarResult(CHANNELS.imgNiftiVolume, ([caminho, indice]) =>
     readNiftiVolumeAt(
       exigirCaminho(caminho, 'campo.arquivo_nifti'),

@@ -34,6 +34,8 @@ export interface JobNeighbours {
   projectHolding: (paths: string[]) => string | null
   /** Takes note of what a run starts from, and with which models. What it answers is called when the run has ended. */
   followRun: (job: JobRecord, modelIds: string[]) => () => void
+  /** Takes out of what a report shows the names of files from which copies without identities were made. */
+  hiderOfSources: (job: JobRecord) => Promise<<T>(value: T) => T>
 }
 
 export interface Software {
@@ -55,6 +57,7 @@ export const neighbours: JobNeighbours = {
   frozenWeights: async () => ({}),
   projectHolding: () => null,
   followRun: () => () => {},
+  hiderOfSources: async () => (value) => value,
 }
 
 /** Called at start-up, by each capability with what is its own. */

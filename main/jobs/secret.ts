@@ -1,9 +1,12 @@
-import type { JobRequest } from '../../shared/jobs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { JobRecord, JobRequest } from '../../shared/jobs'
 import { secretParameter } from '../../shared/scripts'
 import { textoDe } from '../../shared/values'
 import { Refusal, t } from '../app'
 import { studySeed } from '../privacy'
 import { parseScriptHeader } from '../scripts'
+import { JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
 import { normalizarParametros, type ResolvedCode } from './preparation'
 
@@ -45,4 +48,11 @@ function findSecret(typed: string, projectId: string | null): { origem: string; 
   if (typed) return { origem: TYPED, secret: typed }
   if (!projectId) return { origem: '', secret: '' }
   return { origem: STUDY + projectId, secret: studySeed(projectId, 'criar')! }
+}
+
+/** Whether a run is one of the card that takes people's identities out of files, or of somebody's own form of it. */
+export async function takesIdentitiesOut({ scriptId, jobDir }: JobRecord): Promise<boolean> {
+  if (secretParameter({ id: scriptId })) return true
+  const code = await readFile(join(jobDir, JOB_SCRIPT_FILE), 'utf8').catch(() => '')
+  return secretParameter({ id: scriptId, derivedFrom: parseScriptHeader(code).derivedFrom }) !== null
 }

@@ -1,92 +1,148 @@
 /**
  * Which headings of a table's columns say who the rows are about. People join, shorten and lengthen the words as they
- * like: "Nome completo", "DT_NASC", "Patient's first name", "nomepaciente".
+ * like: "Qual é o seu nome?", "DT_NASC", "PatientsName", "nomepaciente".
  */
 
 const list = (text: string) => text.trim().split(/\s+/)
 
-/** Who is meant. Alone each of them heads a column of names or numbers. */
-const PERSON = list('paciente patient pac pcte participante_nome')
-const OTHERS =
-  list(`participante participant sujeito sujeto subject pessoa persona person voluntario volunteer mae madre
-  mother pai padre father conjuge spouse filho filha hijo hija child aluno aluna crianca nino nina familiar parente relative
-  cuidador cuidadora caregiver guardian medico medica physician doctor`)
-const NAME = list('nome nomes name names nombre nombres nm')
-const WHOLE_NAMES =
-  list(`sobrenome sobrenomes surname surnames apellido apellidos lastname firstname fullname forename
-  iniciais initials iniciales apelido nickname`)
-const OF_NAME = list(
-  'completo completa full first last middle given family maiden social civil proprio legal primeiro ultimo',
-)
-const BIRTH = list('nascimento nascido nascida nasc nascto nascim birth nacimiento nac nacido nacida')
-const OF_BIRTH = list(
-  'data dt date fecha fec f d dia day dd mm aa aaaa yy yyyy local lugar place cidade city ciudad municipio',
-)
-const RECORD = list('prontuario pront record registro reg mrn matricula historia nhc rghc nhs')
-const OF_RECORD =
-  list(`numero num nro no n number nr id codigo cod code medical medico hospitalar hospital hc clinico clinica
-  identifier identificador identificacao identificacion`)
-const CONTACT =
-  list(`telefone telefones telefono tel fone phone celular cel mobile movil whatsapp whats email emails mail correo
-  endereco enderecos address addresses direccion domicilio residencia rua logradouro calle cep zip`)
-const OF_CONTACT =
-  list(`contato contacto contact numero num number residencial casa home trabalho work comercial trabajo principal
-  eletronico electronico electronic postal completo completa full codigo code e
-  app cell street emergency emergencia`)
-const DOCUMENTS = list(
-  'cpf rg cns dni nie nif ssn passaporte passport pasaporte documento cartao carteira tarjeta security',
-)
-const OF_DOCUMENT = list('sus nacional saude salud sanitaria identidade identidad social')
-/** Alone, these name people or dates as well. */
-const ALONE = list('birthdate birthday dob dn responsavel responsables responsable')
+/** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
+const TELLING = [
+  {
+    words:
+      list(`nome name nombre nom naam sobrenome surname apellido lastname firstname fullname forename middlename vorname
+      nachname familienname prenom cognome nominativo voornaam achternaam iniciais initials iniciales apelido nickname apodo
+      namn fornamn efternamn navn fornavn etternavn nimi sukunimi imie nazwisko jmeno prijmeni nume prenume isim soyad soyadi nama
+      имя фамилия отчество фио ονομα επωνυμο ονοματεπωνυμο الاسم اسم שם नाम`),
+    others:
+      list(`test teste prueba recall recuerdo evocacao naming learning aprendizagem fluency fluencia generation scale escala
+      questionnaire questionario cuestionario instrument instrumento form formulario file arquivo archivo fichero folder pasta
+      carpeta variable variavel column coluna columna field campo drug farmaco medicamento medicacao medication medicine remedio
+      brand marca product produto common comum generic generico scientific treatment tratamento tratamiento exam exame examen
+      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital
+      clinic institution instituicao institucion device aparelho equipo scanner station manufacturer model modelo software protocol
+      protocolo sequence sequencia secuencia series serie sample amostra muestra task tarefa tarea stimulus estimulo item object
+      objeto event evento visit visita session sessao sesion condition condicao condicion group grupo arm braco brazo category
+      categoria class classe species especie gene protein proteina region regiao roi area structure estrutura struct estructura atlas
+      label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
+      municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
+      subscale domain dominio food alimento unit unidade ward setor department файла`),
+  },
+  {
+    words:
+      list(`nascimento nascido nascida nasc nascto nascim birth birthdate birthday dob nacimiento nacido nacida naissance
+      geburtsdatum geburtstag geboren geboortedatum nascita fodelsedatum fodselsdato syntymaaika urodzenia narozeni nasterii dogum lahir рождения γεννησης الميلاد לידה`),
+    others:
+      list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
+      ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
+      complicacao asphyxia asfixia hypoxia hipoxia trauma injury`),
+  },
+  {
+    words:
+      list(`telefone telefono telephone telefon phone celular cellphone whatsapp email correo courriel endereco address adresse
+      direccion domicilio logradouro anschrift indirizzo telefonnummer telefoon puhelin adresa adres телефон адрес τηλεφωνο διευθυνση هاتف טלפון`),
+    others:
+      list(`por by via uso use usage time tempo tiempo hour hora frequency frequencia frecuencia addiction dependencia vicio mirada gaze
+      movimiento movimento gradiente giro lectura viento memory ip`),
+  },
+  {
+    words:
+      list(`prontuario mrn rghc nhc cpf dni nif ssn curp pesel passaporte passport pasaporte carteirinha cedula responsavel
+      responsable acompanhante acompanante паспорт`),
+    others: [],
+  },
+]
+/** Within texts that have no blanks between words. */
+const UNSPACED =
+  /姓名|氏名|名前|患者名|生年月日|出生|生日|电话|電話|手机|住所|住址|地址|身份证|住院号|病历号|病案号|カルテ|이름|성명|생년월일|전화|주소|연락처/u
 
-const FILLERS = list(
-  'o a os as do da de dos das del la el los las of the s to para e y and ou or no na 1 2 3 i ii',
-)
+const NUMBERS = list('numero num nro nu n no number nr')
+const CODES = list('id codigo cod code identifier identificador identificacao')
+const PEOPLE =
+  list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
+  persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
+  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor`)
 
-const KNOWN = new Set(
-  [
-    ...[
-      PERSON,
-      OTHERS,
-      NAME,
-      WHOLE_NAMES,
-      OF_NAME,
-      BIRTH,
-      OF_BIRTH,
-      RECORD,
-      OF_RECORD,
-      CONTACT,
-      OF_CONTACT,
-      DOCUMENTS,
-      OF_DOCUMENT,
-    ],
-    ALONE,
-  ]
-    .flat()
-    .filter((word) => word.length > 1),
-)
-
-/** Each kind with the words that may stand beside it; another word makes something else of it, as in "name recall". */
-const KINDS = [
-  { core: WHOLE_NAMES, beside: [NAME, OF_NAME] },
-  { core: NAME, beside: [OF_NAME] },
-  { core: BIRTH, beside: [OF_BIRTH] },
-  { core: RECORD, beside: [OF_RECORD] },
-  { core: CONTACT, beside: [OF_CONTACT] },
-  { core: DOCUMENTS, beside: [OF_RECORD, OF_DOCUMENT] },
-  { core: ALONE, beside: [OF_RECORD, OF_NAME, OF_BIRTH] },
-  { core: PERSON, beside: [OF_RECORD] },
-].map(({ core, beside }) => ({
-  core: new Set(core),
-  // "Telefone da mãe" is as telling as "telefone".
-  allowed: new Set([core, ...beside, PERSON, OTHERS, ALONE, FILLERS].flat()),
+/** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
+const ALONE = [
+  {
+    words: list('paciente patient pac pacte pcte nm medico medica physician doctor'),
+    beside: list('completo completa full first last middle given family maiden social civil primeiro ultimo'),
+  },
+  {
+    words: list('nac dn'),
+    beside: list('data dt date fecha fec f d dia day dd mm aa aaaa yy yyyy local lugar place'),
+  },
+  {
+    words: list('record registro reg matricula nhs rg cns nie documento cartao tarjeta dossier'),
+    beside: list(
+      'medical hospitalar hospital hc clinico clinica sus nacional saude salud identidade identidad social',
+    ),
+  },
+  {
+    words: list('tel fone mobile movil cel cell mail rua street calle cep zip'),
+    beside: list(
+      'contato contacto contact residencial home casa work trabalho trabajo emergency emergencia postal',
+    ),
+  },
+  { words: list('historia'), needed: [...NUMBERS, 'clinica'], beside: [] },
+  {
+    words: NUMBERS,
+    needed: list(
+      'hospital hospitalar chart case unit admission accession atendimento internacao convenio insurance sus nhs',
+    ),
+    beside: [],
+  },
+].map(({ words, needed, beside }) => ({
+  words: new Set(words),
+  needed: needed && new Set(needed),
+  companions: new Set([words, needed ?? [], beside, NUMBERS, CODES, PEOPLE].flat()),
 }))
 
+/** What may stand between a word and the thing of which it is said. */
+const LINKS = new Set(
+  list('os as do da de dos das del la el los las of the to ao al at seu sua su your ou or and'),
+)
+
+const KINDS = TELLING.map(({ words, others }) => ({ words: new Set(words), others: new Set(others) }))
+const PERSONS = new Set(PEOPLE)
+/** Also written for several: "PatientsName". */
+const ONES = new Set([...PEOPLE, ...TELLING.flatMap(({ words }) => words)])
+const KNOWN = new Set(
+  [
+    ...KINDS.flatMap(({ words, others }) => [...words, ...others]),
+    ...ALONE.flatMap(({ companions }) => [...companions]),
+  ].filter((word) => word.length > 1),
+)
+
+/** A heading with a telling word identifies people, unless it is known to be said of something else. */
 export function identifiesPeople(heading: string): boolean {
-  const words = wordsOf(heading)
-  return KINDS.some(
-    ({ core, allowed }) => words.some((word) => core.has(word)) && words.every((word) => allowed.has(word)),
+  if (UNSPACED.test(heading)) return true
+  const words = wordsOf(heading).filter((word) => word.length > 1 && !LINKS.has(word))
+  const tells = words.some((word, i) =>
+    KINDS.some(({ words: telling, others }) => {
+      const beside = [words[i - 1] ?? '', words[i + 1] ?? '']
+      return (
+        telling.has(word) &&
+        (beside.some((one) => PERSONS.has(one)) || !beside.some((one) => others.has(one)))
+      )
+    }),
+  )
+  return (
+    tells ||
+    ALONE.some(
+      ({ words: own, needed, companions }) =>
+        words.some((word) => own.has(word)) &&
+        (!needed || words.some((word) => needed.has(word))) &&
+        words.every((word) => companions.has(word)),
+    )
+  )
+}
+
+/** Whether a text is such a heading and nothing else: people are called "Nascimento", too. */
+export function isHeadingOfPeople(text: string): boolean {
+  return (
+    identifiesPeople(text) &&
+    wordsOf(text).every((word) => word.length < 2 || LINKS.has(word) || KNOWN.has(word))
   )
 }
 
@@ -97,8 +153,10 @@ function wordsOf(heading: string): string[] {
     .normalize('NFKD')
     .replace(/\p{M}/gu, '')
     .toLowerCase()
+    .replace(/\b(\p{L})\.\s?(?=\p{L}\b)/gu, '$1')
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
+    .map((word) => (ONES.has(word.replace(/s$/, '')) ? word.replace(/s$/, '') : word))
     .flatMap((word) => (KNOWN.has(word) ? word : (parted(word) ?? word)))
 }
 

@@ -1,5 +1,6 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+export { identifiesPeople, isHeadingOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   descreverAchados,
@@ -9,7 +10,7 @@ export {
   varrerSaida,
   varrerTexto,
 } from './outgoing'
-export { areOne, combined, differ, disguise, haveOtherNames, type Person, personOf } from './people'
+export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

@@ -190,7 +190,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   const path = `contexto.tabelas[${i}]`
   const suspects = lista(tabela.colunas).flatMap((coluna, j) => {
     if (!isRecord(coluna) || typeof coluna.nome !== 'string') return []
-    return identifiesPeople(coluna.nome)
+    return identifiesPeople(coluna.nome) && !onlyCounts(coluna, tabela.linhas)
       ? [{ j, trecho: mascarar(coluna.nome), niveis: lista(coluna.niveis) }]
       : []
   })
@@ -202,6 +202,14 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_EXCERPT)))
   }
   return found
+}
+
+/** Whether a column numbers the rows or their people from one on, as REDCap's "record_id" does. */
+function onlyCounts({ tipo, faixa }: Record<string, unknown>, linhas: unknown): boolean {
+  if (tipo !== 'numero' || !isRecord(faixa) || typeof linhas !== 'number') return false
+  const { min, max } = faixa as { min: number; max: number }
+  // Some of them may be gone.
+  return (min === 0 || min === 1) && max <= 1.5 * linhas + 1
 }
 
 function columnFinding(campo: string, trecho: string): PrivacyFinding {

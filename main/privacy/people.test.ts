@@ -1,20 +1,23 @@
 import { expect, test } from 'vitest'
 import cases from '../../r-library/tests/same-person.tsv?raw'
-import { isSamePerson, personOf } from './people'
+import { personOf, tellApart } from './people'
+
+const folders = new Map<string, string[][]>()
+for (const line of cases.trimEnd().split('\n').slice(1)) {
+  const [folder = '', ...told] = line.split('\t')
+  folders.set(folder, [...(folders.get(folder) ?? []), told])
+}
 
 /** The card that takes identities out of DICOM files judges by the same cases. */
-test('files are of one person whatever way the name is written', () => {
-  const [, ...rows] = cases.trimEnd().split('\n')
-  for (const row of rows) {
-    const [name, number, otherName, otherNumber, same] = row.split('\t') as [
-      string,
-      string,
-      string,
-      string,
-      string,
-    ]
-    const one = personOf([{ name, number, birthDate: '' }])
-    const other = personOf([{ name: otherName, number: otherNumber, birthDate: '' }])
-    expect(isSamePerson(one, other), row).toBe(same === 'yes')
+test.each([...folders])('files are told apart: %s', (_, files) => {
+  const people = files.map(([name, number, birthDate, sex]) =>
+    personOf({ name: name!, number: number!, birthDate: birthDate!, sex: sex! }),
+  )
+  const letters = files.map(([, , , , person]) => person!)
+  const expected = letters.map((letter) => (letter === '?' ? null : letters.indexOf(letter)))
+  for (const order of [people, people.toReversed()]) {
+    const who = tellApart(order)
+    const found = people.map((one) => who[order.indexOf(one)]!)
+    expect(found.map((k) => (k === null ? null : found.indexOf(k)))).toEqual(expected)
   }
 })

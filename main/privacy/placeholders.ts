@@ -1,9 +1,7 @@
+import { wordsFor } from './name-words'
+
 /** What archives and scanners write where an identifier should be, without accents and punctuation. */
-const PLACEHOLDERS = new Set(
-  `anon anonymous anonymized anonymised anonimo anonima anonimizado anonimizada anonymousid deidentified removed
-   redacted unknown desconhecido desconhecida desconocido desconocida none null na nil noid nenhum ninguno
-   naoinformado noname patient paciente test teste`.split(/\s+/),
-)
+const PLACEHOLDERS = wordsFor('placeholder')
 
 /** Letters and digits only, in lower case and without accents: what is left of a name wherever people type it. */
 export function comparavel(text: string): string {
@@ -16,5 +14,5 @@ export function comparavel(text: string): string {
 /** Whether an identifier stands for everybody, and so names nobody. */
 export function isPlaceholder(identifier: string): boolean {
   const text = comparavel(identifier)
-  return PLACEHOLDERS.has(text) || /^(0+|x+)$/.test(text)
+  return PLACEHOLDERS.has(text) || /^(0*|x+)$/.test(text)
 }

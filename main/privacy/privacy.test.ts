@@ -7,6 +7,7 @@ import { useHost } from '../app'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 import { identifiesPeople } from './headings'
 import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
+import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
 
@@ -48,6 +49,23 @@ describe('pseudonyms', () => {
     const { pseudonimo } = pseudonimoDe('lobo', 'SUBJ01')
     start()
     expect(pseudonimoDe('lobo', 'SUBJ01').pseudonimo).toBe(pseudonimo)
+  })
+
+  test('stay with those who had them before codes in their names told them apart', () => {
+    const told = (name: string) => personOf({ name, number: 'AVC', birthDate: '19700105', sex: 'F' })
+    const earlier = (...names: string[]) => {
+      const { words, sex, ...person } = disguise(oneOf(names.map(told))!, SEED)
+      return { person, sessoes: [] }
+    }
+    withSeed(SEED, {
+      avc: { pseudonimo: 'LMC-33333333', ...earlier('AVC_S01') },
+      'avc (2)': { pseudonimo: 'LMC-44444444', ...earlier('Miguel^Ana', 'Miguel Müller^Ana') },
+    })
+    const given = (name: string) => pseudonimoDe('lobo', 'AVC', '', told(name)).pseudonimo
+    for (const name of ['Miguel^Ana', 'Müller^Ana', 'Miguel^Ana']) expect(given(name)).toBe('LMC-44444444')
+    expect(given('AVC_S01')).toBe('LMC-33333333')
+    expect(given('AVC_S02')).not.toBe('LMC-33333333')
+    expect(given('AVC S1')).toBe('LMC-33333333')
   })
 
   test('a damaged file stays as it is, and nothing may leave', async () => {
@@ -113,21 +131,31 @@ describe('what must not leave', () => {
       'contexto.tabelas[1].colunas[0].niveis',
       'contexto.tabelas[1].amostra',
     ])
+    const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
+    const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
+    expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
+    tabelas[0]!.colunas = [record(48213)]
+    expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toHaveLength(1)
     expect(descreverAchados(found.slice(2))).toBe(
       'contexto.tabelas[1].amostra: coluna que identifica pessoas (No••, cp•)',
     )
   })
 })
 
-test('headings identify people however their words are written, and measures that contain one don’t', () => {
-  const telling = `Nome completo|E-mail|Date of birth|First name|Fecha de nacimiento|Nº do prontuário|Telefone de contato
-    |nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|Nome da mãe|Correo electrónico|Nombre y apellidos|ID do paciente
-    |Data de nascimento (dd/mm/aaaa)|Celular/WhatsApp|Responsável legal|NHC`
-  const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name
-    |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id`
-  const found = (headings: string) => headings.split('|').map((heading) => identifiesPeople(heading.trim()))
-  expect(found(telling)).toEqual(Array(19).fill(true))
-  expect(found(plain)).toEqual(Array(14).fill(false))
+test('headings identify people whatever stands beside the word, unless it is said of something else', () => {
+  const telling = `Nome completo|E-mail|Date of birth|First name|Nº do prontuário|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name
+    |Correo electrónico|Nombre y apellidos|ID do paciente|Celular/WhatsApp|Responsável legal|NHC|Qual é o seu nome?|Nome/Prontuário
+    |Nome do acompanhante|PatientsName|Hospital number|D.N.|Patient name test|Nome no exame|Geburtsdatum|Date de naissance|患者氏名
+    |Дата рождения|record_id`
+  const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name|nome do teste
+    |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
+    |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id`
+  const wrong = (headings: string, expected: boolean) =>
+    headings
+      .split('|')
+      .map((heading) => heading.trim())
+      .filter((heading) => identifiesPeople(heading) !== expected)
+  expect([...wrong(telling, true), ...wrong(plain, false)]).toEqual([])
 })
 
 test('a consent serves once, and for a time', () => {

@@ -1,7 +1,7 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { createStore, diskReason, log, Refusal, t } from '../app'
-import { areOne, combined, disguise, type Person } from './people'
+import { combined, disguise, isSamePerson, type Person } from './people'
 
 /** A person of a study, under the name that the study uses in public. */
 export interface PseudonymLink {
@@ -104,7 +104,7 @@ function originOf(id: string, participantes: Record<string, PseudonymLink>, pers
   let firstFree = 0
   for (let n = 1; ; n++) {
     const link = linkOf(n)
-    if (person && link?.person && areOne(link.person, person)) return numberedId(id, n)
+    if (person && link?.person && isSamePerson(link.person, person)) return numberedId(id, n)
     // A link that nobody was told of belongs to the first who asks.
     if (!link?.person) firstFree ||= n
     if (!link || !person) return numberedId(id, firstFree || 1)

@@ -187,7 +187,7 @@ function parseOrigins(
 ): InputOrigins {
   const parsed = lista(steps)
     .filter(isRecord)
-    .map(({ made, from, run, byHand, review }) => ({
+    .map(({ made, from, run, byHand, review, deidentified }) => ({
       made: place(textoDe(made)),
       from: lista(from).map(textoDe).filter(Boolean).map(place),
       ...(isRecord(run) && {
@@ -197,6 +197,7 @@ function parseOrigins(
           scriptTitle: textoDe(run.scriptTitle),
         },
       }),
+      ...(deidentified === true && { deidentified: true as const }),
       ...(byHand === true && { byHand: true as const }),
       ...(textoDe(review) && { review: place(textoDe(review)) }),
     }))

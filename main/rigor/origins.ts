@@ -4,7 +4,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputOrigins, InputsRecord, OriginStep, RecordedFile } from '../../shared/rigor'
 import { currentDigest, paths } from '../app'
 import { convertedFrom } from '../convert'
-import { filesLeft, getJob, isOwnFile, jobDirFor, type LeftFile } from '../jobs'
+import { filesLeft, getJob, isOwnFile, jobDirFor, type LeftFile, takesIdentitiesOut } from '../jobs'
 import { gravarJsonAtomico } from './content'
 import { ARQUIVO_ENTRADAS, lerEntradas } from './inputs'
 import { reviewOf } from './review'
@@ -53,10 +53,12 @@ export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | u
     const record = job && (await lerEntradas(job.id))
     const from = record ? filesOf(record) : await filesAt(source)
     const run = job && { id: job.id, scriptId: job.scriptId, scriptTitle: job.scriptTitle }
+    const deidentified = job && (await takesIdentitiesOut(job))
     steps.set(made, {
       made,
       from: from.map((each) => each.arquivo),
       ...(run && { run }),
+      ...(deidentified && { deidentified }),
       ...(byHand && { byHand, ...(await reviewBehind(file)) }),
     })
     // What lies behind that run may be gone by now; it has noted it.
@@ -81,7 +83,7 @@ function runThatMade(path: string): JobRecord | null {
 }
 
 /** null for a file that lies elsewhere. */
-function runFolderOf(path: string): string | null {
+export function runFolderOf(path: string): string | null {
   const [id = ''] = relative(paths.jobsDir(), path).split(sep)
   return id && id !== '..' && !isAbsolute(id) ? jobDirFor(id) : null
 }

@@ -27,6 +27,7 @@ import { isReview } from './review'
 import { type RecordedWeight, readModelCards, weightDigests, weightMarks, weightsOf } from './run-models'
 import { recordWritten } from './run-record'
 import { shownBeyond } from './shown-results'
+import { SourceNames } from './source-names'
 import { listarValidacoes } from './validations'
 import { caminhoDe, MOST_FOLDERS } from './values'
 
@@ -66,6 +67,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   await recordWritten(id)
   const ambiente = await lerAmbienteDaExecucao(pasta)
   const entradas = await inputsOf(job)
+  const names = await SourceNames.of(job, entradas)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
@@ -93,22 +95,24 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const shown = shownBeyond(written, job, rVersion)
   return {
     members: [
-      ...(await existing(pasta, [
-        [JOB_SCRIPT_FILE, 'script.R'],
-        [JOB_INPUT_FILE, 'input.R'],
-        [JOB_CONSOLE_FILE, 'console.txt'],
+      ...(await withoutNames(names, [
+        ...(await existing(pasta, [
+          [JOB_SCRIPT_FILE, 'script.R'],
+          [JOB_INPUT_FILE, 'input.R'],
+          [JOB_CONSOLE_FILE, 'console.txt'],
+        ])),
+        shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
+        ...(await existing(pasta, [
+          ...modelCards.map(({ name }): [string, string] => [name, name]),
+          [DECISION_FILE, DECISION_FILE],
+        ])),
+        json('parametros.json', { scriptId: job.scriptId, params: job.params }),
+        json('execucao.json', retratoDoRegistro(job)),
+        json('entradas.json', entradas),
       ])),
-      shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
-      ...(await existing(pasta, [
-        ...modelCards.map(({ name }): [string, string] => [name, name]),
-        [DECISION_FILE, DECISION_FILE],
-      ])),
-      json('parametros.json', { scriptId: job.scriptId, params: job.params }),
-      json('execucao.json', retratoDoRegistro(job)),
-      json('entradas.json', entradas),
       ...(ambiente ? [json('ambiente.json', ambiente)] : []),
       ...saida,
-      ...nameReviews(reviews),
+      ...(await withoutNames(names, nameReviews(reviews))),
       ...members,
       json('validacao-local.json', { registros: await validationsOf(used) }),
     ],
@@ -116,9 +120,9 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     modelos,
     motores: motoresDe(rVersion),
     ambiente,
-    entradas,
+    entradas: names.hideIn(entradas),
     ressalvas: [
-      ...(await inputCaveats(job, entradas)),
+      ...names.hideIn(await inputCaveats(job, entradas)),
       ...(await outputCaveats([
         ...(results ? [results] : []),
         ...left.filter(({ relativo }) => !isReview(relativo)),
@@ -127,7 +131,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
       ...ressalvas,
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
     ],
-    execucao: job,
+    execucao: names.hideIn(job),
   }
 }
 
@@ -153,6 +157,17 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     ressalvas: await weightCaveats(frozen),
     execucao: null,
   }
+}
+
+/** Of members that are texts. */
+async function withoutNames(names: SourceNames, members: Member[]): Promise<Member[]> {
+  if (!names.areAny) return members
+  const hidden: Member[] = []
+  for (const member of members) {
+    const bytes = 'path' in member ? await readFile(member.path) : Buffer.from(member.bytes)
+    hidden.push({ nome: member.nome, bytes: Buffer.from(names.hideIn(bytes.toString())) })
+  }
+  return hidden
 }
 
 export function json(nome: string, value: unknown): Member {

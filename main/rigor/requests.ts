@@ -21,6 +21,7 @@ import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
 import { finishRecords, followRun } from './run-record'
+import { hiderOfSources } from './source-names'
 import { gravarValidacao, listarValidacoes } from './validations'
 import { dentroDasPastas, listProjectFoldersWith } from './values'
 
@@ -31,7 +32,7 @@ const MAX_CANDIDATOS = 200
 
 export function registrarRigor(projectFolders: () => string[]): void {
   listProjectFoldersWith(projectFolders)
-  handToJobs({ checkAnalysisWeights, followRun, frozenWeights })
+  handToJobs({ checkAnalysisWeights, followRun, frozenWeights, hiderOfSources })
   handToModels({ bloqueioDeRemocao, frozenDigests })
   setTimeout(finishRecords, FINISH_AFTER_MS).unref()
 

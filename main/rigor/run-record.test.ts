@@ -8,8 +8,10 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRequest } from '../../shared/jobs'
 import type { RecordedFile } from '../../shared/rigor'
 import { dataOf, paths, useHost } from '../app'
+import { dicomFile } from '../imaging/dicom/fixture'
 import {
   belongings,
+  exportReport,
   filesLeft,
   getJob,
   handToJobs,
@@ -26,6 +28,7 @@ import { montarPacote } from './package'
 import { reunirDaExecucao } from './package-content'
 import { compararReexecucao } from './rerun'
 import { finishRecords, followRun, recordWritten } from './run-record'
+import { hiderOfSources } from './source-names'
 
 const MODEL = 'synthstroke'
 const resources = resolve(import.meta.dirname, '../..')
@@ -262,6 +265,39 @@ test('frozen weights are looked at when R starts, and by a script that makes up 
   }
   const elsewhere = put(join(root, 'a.csv'), '1')
   expect((await run({ code: computed, inputFiles: [elsewhere] })).job.state).toBe('succeeded')
+})
+
+test('what leaves beside copies without identities names their sources by number and digest', async () => {
+  handToJobs({ hiderOfSources })
+  const folder = join(root, 'estudo', 'Souza "Ana" 1970', 'Maria')
+  mkdirSync(folder, { recursive: true })
+  const image = { x00080060: 'MR', x00280002: 1, x00280010: 1, x00280011: 1, x00280100: 16, x00280101: 16 }
+  const pixels = { x00100010: 'Souza^Ana', x00100020: '77031', x7fe00010: new Uint8Array(2) }
+  const scan = join(folder, 'é Souza.dcm')
+  const scanned = dicomFile({ ...image, ...pixels })
+  writeFileSync(scan, scanned)
+  writeFileSync(join(folder, '2.dcm'), dicomFile({ ...image, ...pixels, x00200013: '2' }))
+  const scriptId = 'desidentificar-dicom'
+  const params = { pseudonimo: 'P-01', semente: 's' }
+  const first = await run({ scriptId, inputFiles: [scan], params })
+  expect(first.job.error).toBeUndefined()
+  expect(first.job.inputFiles).toEqual([scan])
+
+  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), atlas]
+  const second = await run({ code: copy, inputFiles })
+  const left: string[] = []
+  for (const { job } of [first, second]) {
+    const { path } = dataOf(await montarPacote('job', job.id))
+    left.push(execFileSync('unzip', ['-p', path], { encoding: 'latin1' }))
+    left.push(readFileSync(dataOf(await exportReport(job.id)).path, 'latin1'))
+    // What lies behind later runs is known from their own records then.
+    await removeJob(job.id)
+  }
+  for (const text of left) expect(text).not.toMatch(/souza|maria|1970|77031/i)
+  const digest = createHash('sha256').update(scanned).digest('hex')
+  for (const text of left.slice(0, 3)) expect(text).toContain(digest.slice(0, 12))
+  expect(left[2]).toContain('estudo/atlas.csv')
 })
 
 test('a result is traced back to the files of the person, through runs and conversions', async () => {

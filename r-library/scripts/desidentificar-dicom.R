@@ -4,8 +4,8 @@
 #'   pessoa, conforme parte do perfil básico do PS3.15, e grava cópias com um pseudônimo estável,
 #'   um relatório por atributo e a conferência do que foi gravado. Não toca nos pixels.
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
-#' O registro desta execução guarda os nomes dos arquivos de origem, como o de toda execução. Não o publique junto com as cópias: esses nomes podem identificar a pessoa.
-#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, e todo comentário. Onde um texto que fica traz o número da pessoa ou uma palavra de algum nome do cabeçalho, ela é coberta com X. O resultado lista os atributos em que ficaram textos.
+#' O registro desta execução, neste computador, guarda os nomes dos arquivos de origem, que podem identificar a pessoa. O pacote de proveniência e o relatório dão a cada um deles só um número e o começo do seu resumo SHA-256.
+#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa ou uma palavra de algum nome do cabeçalho, ela é coberta com X. O resultado lista os atributos em que ficaram textos.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
 #'   por todos os dessa pessoa na pasta dele
@@ -117,33 +117,41 @@ find_person <- function(chosen) {
   if (is.null(first)) tv_fail("O primeiro arquivo escolhido não é DICOM ou está danificado. Escolha outro e execute de novo.")
   files <- if (alone) list.files(dirname(chosen), full.names = TRUE) else chosen
   files <- files[!dir.exists(files)]
-  people <- vector("list", length(files))
+  told <- rep(NA_character_, length(files))
   for (i in seq_along(files)) {
     if (i %% 100 == 0) tv_progress(1 + 9 * i / length(files), "Lendo de quem são os arquivos")
-    people[[i]] <- c(identity_of(files[i]), list(NULL))[1:2]
+    told[i] <- c(identity_of(files[i]), NA)[1]
   }
-  readable <- !vapply(people, function(one) is.null(one[[1]]), NA)
+  readable <- !is.na(told)
   if (!alone && !all(readable)) {
     tv_fail(
       "O ", which(!readable)[1], "º arquivo escolhido não é DICOM ou está danificado. Tire-o ou copie-o de novo, e execute."
     )
   }
-  same <- readable
-  same[readable] <- vapply(people[readable], is_same_person, NA, first)
+  # Most files of a folder say the same.
+  tellings <- unique(c(first, told[readable]))
+  parts <- strsplit(paste0(tellings, "\n"), "\n", fixed = TRUE, useBytes = TRUE)
+  people <- lapply(parts, function(part) do.call(tv_dicom_person, as.list(tv_dicom_texts(part[1:4], part[5]))))
+  its <- tv_same_as_first(people)
+  same <- told %in% tellings[its]
   if (!alone && !all(same)) {
     tv_fail(
-      "Há arquivos de mais de uma pessoa: o ", which(!same)[1], "º escolhido não é da mesma que o primeiro. Escolha os de uma só ",
-      "e execute de novo."
+      "Há arquivos de mais de uma pessoa: o ", which(!same)[1], "º escolhido difere do primeiro no nome, no número, no sexo ou na data ",
+      "de nascimento. Escolha os de uma só. Se for a mesma, com dados escritos de outro modo, execute cada sessão à parte com o mesmo ",
+      "pseudônimo."
     )
   }
-  names <- unique(vapply(people[same], `[[`, "", "name"))
-  numbers <- unique(vapply(people[same], `[[`, "", "number"))
+  read <- lapply(parts[its], function(part) tv_dicom_texts(part[1:2], part[5]))
+  names <- vapply(read, `[`, "", 1)
+  numbers <- unique(vapply(read, `[`, "", 2))
   # Some write the name there too.
   named <- !grepl("[0-9]", numbers, useBytes = TRUE)
   names <- c(names, numbers[named])
   numbers <- numbers[!named]
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
+    nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
+    numberless = !any(vapply(people[its], function(one) nzchar(one$number), NA)),
     words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5),
     numbers = pattern_of(NULL, numbers, 3)
   )
@@ -157,34 +165,30 @@ read_elements <- function(place, person) {
   c(set, name = name)
 }
 
+# The name, number, birth date and sex as they are stored, and in which characters, a line each.
 identity_of <- function(path) {
   set <- tv_dicom_elements(path, until = 0x0010)
   if (is.null(set)) return(NULL)
   value <- function(tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
-  list(name = value(0x00100010), number = value(0x00100020))
+  texts <- vapply(c(0x00100010, 0x00100020, 0x00100030, 0x00100040, 0x00080005), value, "")
+  paste(gsub("\n", " ", texts, fixed = TRUE, useBytes = TRUE), collapse = "\n")
 }
 
-# The number tells people apart. Names are written in several ways; one who has none of the other's words is another person.
-is_same_person <- function(one, other) {
-  if (nzchar(one$number) && nzchar(other$number) && tolower_ascii(one$number) != tolower_ascii(other$number)) return(FALSE)
-  words <- lapply(list(one$name, other$name), words_in)
-  if (lengths(words)[1] == 0 || lengths(words)[2] == 0) return(nzchar(one$number) == nzchar(other$number))
-  any(words[[1]] %in% words[[2]])
-}
-
-# The words of names as they may stand in other texts: with or without accents, in the encodings of DICOM.
+# The words of names, in UTF-8, as they may stand in other texts: with or without accents.
 words_in <- function(names) {
-  names <- gsub("\x1b[$()*+,./-]+[0-9A-Za-z]", " ", names, useBytes = TRUE)
-  words <- as.character(unlist(strsplit(names, "[][ ^=,.;:_/()'\"-]+", useBytes = TRUE)))
+  words <- unique(as.character(unlist(strsplit(names, "[][ ^=,.;:_/()'\"\u3000\u30fb\u00b7-]+"))))
+  # Without blanks, the last two characters mostly are what somebody is called.
+  words <- c(words, sub("^.+(?=..$)", "", grep(UNSPACED, words, value = TRUE, perl = TRUE), perl = TRUE))
   words <- unique(words[nchar(words, "bytes") >= 3])
   if (length(words) == 0) return(words)
-  known <- ifelse(validUTF8(words), words, iconv(words, "latin1", "UTF-8"))
-  Encoding(known) <- "UTF-8"
-  forms <- c(known, toupper(known), tolower(known))
-  forms <- c(forms, iconv(forms, "UTF-8", "latin1"), iconv(known, "UTF-8", "ASCII//TRANSLIT"))
-  forms <- tolower_ascii(c(words, forms[!is.na(forms)]))
+  forms <- c(words, toupper(words), tolower(words))
+  # Bytes that are no text may hold them in Latin 1.
+  forms <- c(forms, iconv(forms, "UTF-8", "latin1"), iconv(words, "UTF-8", "ASCII//TRANSLIT"))
+  forms <- tolower_ascii(forms[!is.na(forms)])
   unique(forms[nchar(forms, "bytes") >= 3 & !grepl("?", forms, fixed = TRUE, useBytes = TRUE)])
 }
+
+UNSPACED <- "^[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]{3,}$"
 
 tolower_ascii <- function(texts) {
   vapply(texts, function(text) {
@@ -196,11 +200,12 @@ tolower_ascii <- function(texts) {
 }
 
 # Short words count unless letters touch them: "Ana" is in "ANA2021", and no part of "anatomia". Numbers count unless digits do.
+# Where no blanks part words, one character may be a name.
 pattern_of <- function(words, numbers, shortest) {
   words <- words[nchar(words, "bytes") >= shortest]
   numbers <- numbers[nchar(numbers, "bytes") >= shortest]
   quoted <- function(texts) paste0("\\Q", texts, "\\E", recycle0 = TRUE)
-  short <- nchar(words, "bytes") < 5
+  short <- nchar(words, "bytes") < 5 & !grepl("^[\xe1-\xef][\x80-\xbf]{2}", words, useBytes = TRUE)
   parts <- c(
     quoted(words[!short]), paste0(NO_LETTER_BEFORE, quoted(words[short]), NO_LETTER_AFTER, recycle0 = TRUE),
     paste0("(?<![0-9])", c(quoted(numbers), digits_of(numbers)), "(?![0-9])", recycle0 = TRUE)
@@ -281,10 +286,13 @@ plan_for <- function(set, rules) {
   action[listed] <- rules$profile$action[row[listed]]
   if (demanding) action[listed & action == "remover" & grepl("D", rules$profile$code[row]) & filled] <- "substituir"
   action[!leaf & !action %in% "remover"] <- "manter"
+  # Codes that say who the staff and the hospital are.
+  action[known %in% "SQ"] <- "remover"
+  action[known %in% "SQ2"] <- "zerar"
   action[tags %% 65536 == 0 & group != 2 | group %/% 256 %in% DRAWN | tags == CLAIMS] <- "remover"
   if (!rules$private) action[private] <- "remover"
   creator <- private & tags %% 65536 %in% 0x10:0xff
-  for (i in which(action == "remover" & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
+  for (i in which(action %in% c("remover", "zerar") & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
   list(action = action, type = type, leaf = leaf, private = private, device = rules$types$device[entry] %in% TRUE | creator)
 }
 
@@ -382,8 +390,24 @@ padded <- function(text, filler = 32) {
 
 # What is looked for in the texts that stay: whose file it is, and whom else it names.
 everybody_in <- function(set, plan, person) {
-  others <- words_in(texts_of(set, which(plan$type == "PN")))
+  names <- texts_of(set, which(plan$type == "PN"))
+  others <- words_in(unlist(lapply(characters_in(set), function(declared) tv_dicom_texts(names, declared))))
   paste0(person$words, "|", pattern_of(others, NULL, 3))
+}
+
+# What the file and parts of it say of the characters in which they are written.
+characters_in <- function(set) {
+  declared <- unique(texts_of(set, which(set$tags == 0x00080005)))
+  if (length(declared)) declared else ""
+}
+
+# Whether a pattern stands in texts, however they are written.
+found_in <- function(pattern, texts, characters) Reduce(`|`, lapply(readings_of(texts, characters), stands, pattern = pattern))
+
+readings_of <- function(texts, characters) {
+  # "S O U Z A", and two bytes a letter, of which one was zero.
+  spaced <- gsub("(?<![^ ])([^ ]) (?=[^ ]( |$))", "\\1", texts, perl = TRUE, useBytes = TRUE)
+  unique(c(list(texts, spaced), lapply(characters, function(declared) tv_dicom_texts(texts, declared))))
 }
 
 # Elements in which somebody's name or the person's number stands, and the patterns that found it there.
@@ -391,28 +415,42 @@ naming <- function(set, plan, person) {
   places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
   places <- setdiff(places, set$pixels)
   texts <- texts_of(set, places)
+  characters <- characters_in(set)
   device <- plan$device[places]
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
   pattern <- ifelse(device | plan$type[places] == "CS", person$words, person$everybody)
   hit <- logical(length(places))
-  for (one in unique(pattern)) hit[pattern == one] <- stands(one, texts[pattern == one])
+  for (one in unique(pattern)) hit[pattern == one] <- found_in(one, texts[pattern == one], characters)
   # The person may be called so too: there one word alone tells of nobody.
   hit[device & hit] <- vapply(texts[device & hit], function(text) {
-    found <- gregexpr(person$words, text, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
-    stands(person$numbers, text) || length(unique(tolower_ascii(regmatches(text, found)[[1]]))) > 1
+    several <- function(reading) {
+      found <- gregexpr(person$words, reading, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
+      length(unique(tolower_ascii(regmatches(reading, found)[[1]]))) > 1
+    }
+    found_in(person$numbers, text, characters) || any(vapply(readings_of(text, characters), several, NA))
   }, NA)
   # In bytes that are no text, a short word turns up by chance.
   binary <- hit & grepl("[\x01-\x08\x0e-\x1a\x1c-\x1f]", texts, useBytes = TRUE)
-  hit[binary] <- stands(person$long, texts[binary])
+  hit[binary] <- found_in(person$long, texts[binary], characters)
   list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
 
 stands <- function(pattern, texts) grepl(pattern, texts, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
 
-covered <- function(bytes, pattern) {
-  readable <- replace(bytes, bytes == 0, as.raw(32))
-  found <- gregexpr(pattern, rawToChar(readable), perl = TRUE, useBytes = TRUE, ignore.case = TRUE)[[1]]
-  replace(bytes, sequence(attr(found, "match.length"), found), charToRaw("X"))
+# The bytes of a text with X where the pattern stands, or all over where only that helps.
+covered <- function(text, pattern, characters) {
+  text <- crossed_out(text, pattern)
+  for (declared in characters) {
+    readable <- tv_dicom_texts(text, declared)
+    if (stands(pattern, readable)) text <- c(tv_dicom_written(crossed_out(readable, pattern), text, declared), text)[1]
+  }
+  if (found_in(pattern, text, characters)) text <- strrep("X", nchar(text, "bytes"))
+  padded(text)
+}
+
+crossed_out <- function(text, pattern) {
+  found <- gregexpr(pattern, text, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)[[1]]
+  if (found[1] < 0) text else rawToChar(replace(charToRaw(text), sequence(attr(found, "match.length"), found), charToRaw("X")))
 }
 
 # Writes a copy and tells what was done with which elements.
@@ -429,14 +467,20 @@ rewrite <- function(set, plan, copy, rules, person) {
   named <- naming(set, plan, person)
   for (k in which(!named$binary)) {
     i <- named$places[k]
-    values[[i]] <- covered(set$bytes[set$from[i]:set$end[i]], named$pattern[k])
+    values[[i]] <- covered(texts_of(set, i), named$pattern[k], characters_in(set))
     action[i] <- "cobrir"
   }
-  tv_write_dicom(set, copy, action != "remover", values, marks(rules), set$name)
+  keep <- action != "remover"
+  for (i in which(action == "zerar" & set$last > seq_along(action))) {
+    keep[(i + 1):set$last[i]] <- FALSE
+    values[[i]] <- raw(0)
+  }
+  tv_write_dicom(set, copy, keep, values, marks(rules), set$name)
   told <- plan$action != "manter" & !set$tags %in% MARKS | action == "cobrir"
   stayed <- plan$leaf & action %in% c("manter", "escolhido", "cobrir") & (plan$type %in% TEXTS | plan$private) & set$end >= set$from
   burnt <- "YES" %in% texts_of(set, which(set$tags == 0x00280301 & set$depth == 0)) || has_plane_in_pixels(set)
-  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt)
+  exam <- c(texts_of(set, which(set$tags == 0x0020000d & set$depth == 0)), "")[1]
+  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt, exam = exam)
 }
 
 # Old files keep planes over the image in bits of its pixels.
@@ -483,7 +527,8 @@ check <- function(copy, rules, person) {
       uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text), deslocar = text %in% c("", names(rules$dates)), FALSE
     )
   }, plan$action[places], plan$type[places], texts)
-  wrong <- places[!as.logical(right)]
+  within <- set$last - seq_along(set$last)
+  wrong <- c(places[!as.logical(right)], which(plan$action == "remover" | plan$action == "zerar" & within > 1))
   if (length(wrong) || !all(MARKS %in% set$tags)) {
     tv_fail(
       "A conferência achou numa cópia o que devia ter saído (", tv_listed(unique(labels_of(set$tags[wrong])), 5),
@@ -505,6 +550,14 @@ report <- function(done, folder, person, copies, rules) {
   stayed <- counted(unlist(lapply(done, `[[`, "stayed")), rules)
   burnt <- vapply(done, `[[`, NA, "burnt")
 
+  exams <- length(unique(vapply(done, `[[`, "", "exam")))
+  if (person$nameless && if (person$numberless) copies > 1 else exams > 1) {
+    tv_warn_first(
+      if (person$numberless) "Nenhum destes arquivos traz nome nem número de pessoa: nada neles diz se são de uma só. " else
+        "Nenhum destes arquivos traz nome de pessoa: só o número, que um projeto inteiro pode ter, diz que os exames são de uma só. ",
+      "Confira antes de usar as cópias."
+    )
+  }
   tv_metric("Cópias", copies)
   tv_text("Resultado", c(
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),

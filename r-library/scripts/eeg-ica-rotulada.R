@@ -49,7 +49,9 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
+  recording <- tv_chosen_signal(used = tv_is_electrode)
+  low <- tv_param("passa_alta_hz")
+  if (low > 0) tv_check_filter(recording, tv_design_filter(recording$rate, low))
   lists <- list(out = read_list("componentes_recusados"), kept = read_list("componentes_mantidos"))
   both <- intersect(lists$out, lists$kept)
   if (length(both)) tv_fail("Tire de uma das duas listas, a dos que saem ou a dos que ficam: ", tv_enumeration(both), ".")

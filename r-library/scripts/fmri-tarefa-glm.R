@@ -663,9 +663,11 @@ save_maps <- function(fit, contrasts, name, run = NULL) {
 verdict <- function(runs, conditions, whole, peaks, unit) {
   first <- runs[[1]]
   rho <- vapply(runs, `[[`, 0, "rho")
+  censored <- vapply(runs, `[[`, 0, "censored")
   paste0(
     "O modelo foi ajustado a ", if (length(runs) == 1) "uma corrida" else paste(length(runs), "corridas"), " com ",
-    tv_enumeration(vapply(runs, function(run) as.character(nrow(run$design)), "")), " volumes, TR de ", tv_number(first$tr), " s ",
+    tv_enumeration(vapply(runs, function(run) as.character(nrow(run$design) - run$censored), "")), " volumes",
+    if (any(censored > 0)) paste0(" (além de ", tv_enumeration(censored), " censurados)"), ", TR de ", tv_number(first$tr), " s ",
     if (tv_param("tr") > 0) "informado" else "do cabeçalho", ", em ", length(whole$inside), " voxels. ",
     "Condições: ", tv_enumeration(conditions$used), ". ",
     if (length(conditions$left)) paste0("Ficaram fora do modelo: ", tv_enumeration(conditions$left), ". "),

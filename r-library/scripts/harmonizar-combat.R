@@ -65,7 +65,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- input_files()
-  data <- tv_read_table(files$table)
+  data <- tv_read_measures(files$table)
   if ("harmonizacao" %in% names(data)) {
     tv_fail("Esta tabela já saiu de uma harmonização. Escolha a original, para não corrigir duas vezes.")
   }
@@ -123,7 +123,8 @@ analysis <- function() {
   tests <- tv_site_tests(study$measures, study$site, preserved)
   left <- tv_site_tests(after, study$site, preserved)
   tell(study, confounding, tests, left, after, shifts, by_fold, shrink)
-  write_results(data, study, confounding, after, folds, length(trainings), shrink)
+  # Columns that aren't harmonised stay as they are written.
+  write_results(tv_read_table(files$table)[as.integer(rownames(data)), ], study, confounding, after, folds, length(trainings), shrink)
 }
 
 input_files <- function() {
@@ -309,7 +310,8 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
   )
   tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   tv_metric("Medidas harmonizadas", length(names))
-  tv_metric("Linhas harmonizadas", length(study$rows), description = tv_out_of(length(study$rows), study$total))
+  rows <- sum(rowSums(!is.na(after)) > 0)
+  tv_metric("Linhas harmonizadas", rows, description = tv_out_of(rows, study$total))
   tv_text("Resultado", report(study, confounding, median(tests), median(left), by_fold))
   tv_text("Para a seção de métodos", methods(study, confounding, by_fold, shrink))
 
@@ -375,7 +377,7 @@ methods <- function(study, confounding, by_fold, shrink) {
   method <- tv_param("metodo")
   source <- c(combat = "Johnson et al., 2007", covbat = "Chen et al., 2022", longcombat = "Beer et al., 2020")[[method]]
   paste0(
-    "As medidas de ", nlevels(study$site), " sítios (", length(study$rows), " observações) foram harmonizadas com ",
+    "As medidas de ", nlevels(study$site), " sítios (", tv_site_rows(study), " observações de cada medida) foram harmonizadas com ",
     NAMES[[method]], " (", source, ")", if (!shrink) " sem Bayes empírico", ", preservando ",
     tv_enumeration(c(study$columns$covariates, study$columns$effect)), ". ",
     if (by_fold) "O ajuste foi feito em cada dobra, só com as linhas de treino." else "O ajuste usou todas as linhas.",

@@ -54,6 +54,7 @@ compare_events <- function(sides) {
   if (nrow(reference) + nrow(prediction) == 0) {
     tv_fail("Nenhuma das duas tabelas tem eventos, e assim não há o que medir. Confira os arquivos.")
   }
+  reference <- events_to_find(reference, prediction)
   instants <- c(reference$duration, prediction$duration) == 0
   if (all(instants)) {
     tv_warn("Os eventos são instantes, sem duração: só os que começam no mesmo instante contam como achados.")
@@ -95,6 +96,44 @@ compare_events <- function(sides) {
     events[order(events$onset), ], c("De", "Início (s)", "Duração (s)", "Rótulo", "Resultado")
   ))
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
+}
+
+# Beside what a model looks for, a reference may hold other marks, such as closed eyes: only the kinds count that name what the
+# model's events name, or seizures. Where neither tells, all do. The person hears first which they are.
+events_to_find <- function(reference, prediction) {
+  kinds <- unique(reference$label)
+  if (length(kinds) < 2) return(reference)
+  asked <- words_of(unique(prediction$label))
+  named <- vapply(words_of(kinds), function(kind) {
+    any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
+  }, NA)
+  seizure <- names_seizure(kinds)
+  if (any(names_seizure(prediction$label)) || !any(named)) named <- named | seizure
+  if (!any(named)) {
+    tv_warn_first(
+      "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
+      "). Se alguns não são eventos a achar, tire-os da tabela."
+    )
+    return(reference)
+  }
+  if (!all(named)) {
+    tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
+  }
+  reference[reference$label %in% kinds[named], ]
+}
+
+# The words of each label in plain letters and without a plural's s.
+words_of <- function(labels) {
+  plain <- tolower(iconv(labels, "UTF-8", "ASCII//TRANSLIT", sub = ""))
+  lapply(strsplit(plain, "[^a-z]+"), function(words) sub("s$", "", words[nchar(words) > 1]))
+}
+
+# Annotators also write codes that end in sz, such as fnsz. What lies before, between and after seizures is none.
+names_seizure <- function(labels) {
+  seizure <- "(crise|crisi|seizure|seiz|convul[a-z]*|ictal|[a-z]{0,2}sz)"
+  none <- paste0("\\b(sem|sin|nao|no|non|pre|pos|post|inter|fim|fin|final|end)( d[aeo]l?| of)* ", seizure, "\\b|", seizure, " (fim|fin|final|end|offset)\\b")
+  text <- vapply(words_of(labels), paste, "", collapse = " ")
+  grepl(paste0("\\b", seizure, "\\b"), text) & !grepl(none, text)
 }
 
 # One mark over a whole recording finds every event and is never false: only the time that it covers tells.

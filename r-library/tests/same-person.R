@@ -1,14 +1,14 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
 
-# The application judges by the same cases whether two files are of one person.
-card <- new.env()
-lines <- parse("../scripts/desidentificar-dicom.R", encoding = "UTF-8", keep.source = FALSE)
-for (line in as.list(lines)) if (identical(line[[1]], as.name("<-"))) eval(line, card)
-
+# The application judges by the same cases whose the files are.
 cases <- utils::read.delim("same-person.tsv", colClasses = "character", quote = "", encoding = "UTF-8", na.strings = NULL)
-found <- vapply(seq_len(nrow(cases)), function(i) {
-  case <- cases[i, ]
-  card$is_same_person(list(name = case$name, number = case$number), list(name = case$other_name, number = case$other_number))
-}, NA)
-wrong <- found != (cases$same == "yes")
-if (any(wrong)) stop("judges wrongly: ", paste(cases$name[wrong], cases$other_name[wrong], sep = " / ", collapse = "; "))
+for (files in split(cases, cases$folder)) {
+  people <- Map(tv_dicom_person, files$name, files$number, files$birth, files$sex)
+  for (first in seq_along(people)) {
+    order <- c(first, seq_along(people)[-first])
+    expected <- files$person == files$person[first] & files$person != "?"
+    expected[first] <- TRUE
+    wrong <- tv_same_as_first(people[order]) != expected[order]
+    if (any(wrong)) stop(files$folder[1], ": ", files$name[first], " and ", files$name[order][wrong][1], call. = FALSE)
+  }
+}

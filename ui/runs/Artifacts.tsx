@@ -1,7 +1,8 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useEffect, useState } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
 import type { Artifact } from '../../shared/jobs'
 import {
+  api,
   Button,
   baseName,
   Empty,
@@ -197,6 +198,9 @@ function FileList({ files, inputFiles }: { files: Artifact[]; inputFiles: string
 function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: string[] }) {
   const { t } = useI18n()
   const { title, path, description } = artifact
+  const attachment = anexoDoArtefato(artifact, inputFiles)
+  const isOverlay = attachment?.param === 'overlay'
+  const isMask = useIsMask(isOverlay ? path : undefined)
   const name = (
     <span className="name" title={descricaoVisivel(description) ?? undefined}>
       <Icon>{path ? kindIcon(tipoDoCaminho(path)) : '📄'}</Icon>
@@ -208,8 +212,6 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
   )
   if (!path) return <div>{name}</div>
 
-  const attachment = anexoDoArtefato(artifact, inputFiles)
-  const isOverlay = attachment?.param === 'overlay'
   const base = baseName(attachment?.base)
   const names = { mascara: baseName(path), base }
   const { path: opened, ...over } = rotaDeAbertura(path, attachment)
@@ -222,7 +224,7 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
     <div>
       {name}
       <span className="buttons">
-        {isOverlay && (
+        {isMask && (
           <>
             <Button
               size="sm"
@@ -267,4 +269,20 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
       </span>
     </div>
   )
+}
+
+/** Only labels can be reviewed, or compared with others. */
+function useIsMask(path: string | undefined): boolean {
+  const [mask, setMask] = useState<string>()
+  useEffect(() => {
+    if (!path) return
+    let isWanted = true
+    api.img.isMask(path).then((answer) => {
+      if (isWanted && answer.ok && answer.data) setMask(path)
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [path])
+  return path !== undefined && mask === path
 }

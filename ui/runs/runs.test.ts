@@ -160,9 +160,10 @@ test('runs without a label are told apart, and one that ends out of sight says s
 test('a run that could not be removed is not reported as removed', async () => {
   useJobs.setState({ jobs: [job('a'), job('b')] })
   answers[CHANNELS.jobList] = [job('a'), job('b')]
+  answers[CHANNELS.jobGet] = { ok: true, data: job('a') }
   answers[CHANNELS.jobDelete] = new Error('EBUSY')
   expect(await removeJob('a')).toBe(false)
-  answers[CHANNELS.jobList] = [job('b')]
+  answers[CHANNELS.jobGet] = { ok: false, error: 'gone' }
   expect(await removeJob('a')).toBe(true)
   expect(useStore.getState().toasts.map(({ kind }) => kind)).toEqual(['error', 'success'])
 })

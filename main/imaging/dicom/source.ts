@@ -6,6 +6,7 @@ export interface DicomPerson {
   number: string
   name: string
   birthDate: string
+  sex: string
 }
 
 export interface DicomText {
@@ -35,6 +36,7 @@ export class SeriesSource {
       number: tagText(dataSet, 'x00100020'),
       name: tagText(dataSet, 'x00100010'),
       birthDate: tagText(dataSet, 'x00100030'),
+      sex: tagText(dataSet, 'x00100040'),
     }
     if (this.isNew(Object.values(person).join('\0'))) this.people.push(person)
     if (tagText(dataSet, 'x00280301').toUpperCase() === 'YES') this.showsText = true

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { volume, writerTo } from './fixture'
+import { isMask } from './is-mask'
 import { medirFundo, readNiftiOutline } from './outline'
 
 test('a background is noisy when more than two in a hundred of its outermost voxels are filled', async () => {
@@ -33,4 +34,21 @@ test('what is filled are the values, not the numbers that stand for them', async
     shares.push(answer.ok && answer.data.fracaoNaoNula)
   }
   expect(shares).toEqual([0.75, 0.75, 0.25])
+})
+
+test('labels are a mask, a scan of whole numbers and a map around zero are not', async () => {
+  const write = writerTo(mkdtempSync(join(tmpdir(), 'masks-')))
+  const cases: [values: number[], expected: boolean][] = [
+    [[0, 1, 1, 2, 2, 2035, 0, 0], true],
+    [[0, -1, 1, 2, 0, 0, 0, 0], false],
+    [[0, 0.5, 1, 1, 0, 0, 0, 0], false],
+    [Array.from({ length: 300 }, (_, i) => i), false],
+  ]
+  for (const [i, [values, expected]] of cases.entries()) {
+    const voxels = new Uint8Array(Float32Array.from(values).buffer)
+    const file = write(`${i}.nii`, volume({ shape: [values.length, 1, 1], datatype: 16, voxels }))
+    expect([values, await isMask(file)]).toEqual([values, { ok: true, data: expected }])
+  }
+  const series = volume({ shape: [2, 2, 2, 2] })
+  expect(await isMask(write('series.nii', series))).toEqual({ ok: true, data: false })
 })

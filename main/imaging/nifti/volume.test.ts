@@ -17,7 +17,7 @@ const data = <T>(result: { ok: true; data: T } | { ok: false; error: string }): 
   return result.data
 }
 /** As the page has it. */
-const open = async (path: string) => withFloats(data(await readNifti(path)))
+const open = async (path: string) => withFloats(data(await readNifti(path)), async () => {})
 const floats = (...values: number[]) => new Uint8Array(new Float32Array(values).buffer)
 
 interface Case {

@@ -7,6 +7,7 @@ import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, isPathInside, log, paths, Refusal, safeResolve, t } from '../../app'
 import { JOB_CONSOLE_FILE, JOB_REPORT_FILE, JOB_SCRIPT_FILE, jobDirFor } from '../folders'
 import { resultsLeft } from '../left'
+import { neighbours } from '../neighbours'
 import { readJobResults } from '../results'
 import { getJob } from '../store'
 import { montarRelatorio } from './document'
@@ -44,11 +45,12 @@ async function writeReport(id: string): Promise<{ path: string }> {
   const path = join(jobDir, JOB_REPORT_FILE)
   const temporary = `${path}.tmp`
   try {
+    const hide = await neighbours.hiderOfSources(record)
     const pieces = montarRelatorio({
-      record,
+      record: hide(record),
       results: (await resultsLeft(record))?.state === 'changed' ? null : await readJobResults(jobDir),
-      console: await lerTrechoDeArquivo(join(jobDir, JOB_CONSOLE_FILE), LIMITE_CONSOLE_RELATORIO),
-      code: await lerTrechoDeArquivo(join(jobDir, JOB_SCRIPT_FILE), LIMITE_CODIGO_RELATORIO),
+      console: hide(await lerTrechoDeArquivo(join(jobDir, JOB_CONSOLE_FILE), LIMITE_CONSOLE_RELATORIO)),
+      code: hide(await lerTrechoDeArquivo(join(jobDir, JOB_SCRIPT_FILE), LIMITE_CODIGO_RELATORIO)),
       jobDir,
     })
     await pipeline(Readable.from(pieces), createWriteStream(temporary))

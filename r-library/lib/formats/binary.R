@@ -64,22 +64,30 @@ tv_damaged <- function(name) {
 
 # Inflates a zlib stream to "size" bytes, or to as many as there are; gives fewer when it is damaged.
 # memDecompress() takes all memory for a stream that was cut, so it is read as the gzip file that it nearly
-# is. A "bare" stream has neither zlib's header nor its checksum.
+# is. A "bare" stream has neither zlib's header nor its checksum. Nothing comes of one that swells as only those do that were made
+# to take all memory.
 tv_inflate <- function(stream, size = NULL, bare = FALSE) {
   path <- tempfile()
   on.exit(unlink(path))
   tv_write_file(path, c(as.raw(c(0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 3)), if (bare) stream else stream[-(1:2)]))
   con <- gzfile(path, "rb")
+  most <- tv_most_unpacked(length(stream))
   # R makes room for all bytes that are asked for.
   if (!is.null(size)) size <- min(size, 1100 * length(stream) + 1100)
   # A gzip file would end in another kind of checksum, which R misses.
-  bytes <- suppressWarnings(if (is.null(size)) read_rest(con) else readBin(con, "raw", size))
+  bytes <- suppressWarnings(
+    if (is.null(size)) read_rest(con, most) else if (size <= most) readBin(con, "raw", size)
+  )
   close(con)
+  if (is.null(bytes)) return(raw(0))
   if (bare) return(bytes)
   # Writers may leave bytes after the checksum.
   sound <- length(grepRaw(adler32(bytes), utils::tail(stream, 64), fixed = TRUE)) > 0
   if (sound || length(bytes) < max(size, 0)) bytes else raw(0)
 }
+
+# To how many bytes so many may unpack: masks shrink a thousandfold, but no file of a few megabytes holds gigabytes.
+tv_most_unpacked <- function(packed) max(2^28, 100 * packed)
 
 # R makes room for all numbers before it reads them, and a damaged count would take all memory.
 most_in <- function(from) {
@@ -91,12 +99,13 @@ most_in <- function(from) {
 
 name_of <- function(con) basename(summary(con)$description)
 
-read_rest <- function(con) {
+read_rest <- function(con, most) {
   parts <- list()
   repeat {
     part <- tryCatch(readBin(con, "raw", 2^26), error = function(e) raw(0))
     if (length(part) == 0) return(unlist(parts))
     parts <- c(parts, list(part))
+    if (sum(lengths(parts)) > most) return(NULL)
   }
 }
 
@@ -134,4 +143,11 @@ adler32 <- function(bytes) {
     low <- (low + sum(part)) %% 65521
   }
   as.raw(c(high %/% 256, high %% 256, low %/% 256, low %% 256))
+}
+
+# The decimal number at the beginning of a header's field, or NA. Some writers have a decimal comma: "-1,5", "1.234,5".
+tv_leading_number <- function(text) {
+  number <- "^([+-]?([0-9]+\\.?[0-9]*|\\.[0-9]+)([eE][+-]?[0-9]+)?).*"
+  text <- sub(",", ".", sub("[.,](?=[0-9]{3}[.,][0-9])", "", text, perl = TRUE), fixed = TRUE)
+  as.numeric(ifelse(grepl(number, text), sub(number, "\\1", text), NA))
 }

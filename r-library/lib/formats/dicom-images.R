@@ -62,9 +62,9 @@ POSITION <- paste0("position", c("", 1:2))
 ORIENTATION <- paste0("orientation", c("", 1:5))
 
 numbers_of_images <- function(set) {
+  count <- max(1, tv_dicom_value(set, "frames"), na.rm = TRUE)
+  if (!can_hold(set, count)) tv_damaged(basename(set$path))
   numbers <- if (is.null(set$frames)) {
-    count <- max(1, tv_dicom_value(set, "frames"), na.rm = TRUE)
-    if (count > 1e5) tv_damaged(basename(set$path))
     matrix(numbers_of(set), count, length(COLUMNS) + 7, byrow = TRUE)
   } else {
     do.call(rbind, lapply(set$frames, numbers_of))
@@ -77,6 +77,14 @@ numbers_of_images <- function(set) {
     numbers[, POSITION] <- numbers[, POSITION] + outer(offsets, tv_dicom_normal(numbers[1, ORIENTATION]))
   }
   cbind(frame = seq_len(nrow(numbers)), numbers, slices = slices_of(set))
+}
+
+# Whether so many images can be in the file, before anything is made ready for them.
+can_hold <- function(set, count) {
+  stored <- max(file.size(set$path), length(set$bytes)) - set$pixels
+  told <- unlist(tv_dicom_values(set, c("rows", "columns", "bits")))
+  size <- count * prod(told) / 8
+  if (set$packed) count <= stored / 8 && size <= tv_most_unpacked(stored) else size <= stored + 1
 }
 
 numbers_of <- function(set) {

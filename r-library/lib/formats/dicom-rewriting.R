@@ -1,15 +1,15 @@
 # DICOM files written anew: their header with other elements, their pixels byte for byte.
 
-# Writes what tv_dicom_elements() gave of a file to "path". Of each element, "keep" tells whether it stays, with all that it
-# holds, and "values" may have the bytes of another value. "added" are elements outside sequences, each a list of tag, type
-# and value. "name" is what people are told of a damaged file.
+# Writes what tv_dicom_elements() gave of a file to "path". Of each element, "keep" tells whether it stays, and "values" may have
+# the bytes of another value. What a sequence holds goes with it, and may go alone where its value is to be raw(0). "added" are
+# elements outside sequences, each a list of tag, type and value. "name" is what people are told of a damaged file.
 tv_write_dicom <- function(set, path, keep, values, added = list(), name = basename(set$path)) {
   for (i in which(!keep & set$last > seq_along(keep))) keep[i:set$last[i]] <- FALSE
   # Where a sequence ends was told by its length, which changes: a mark tells it now.
-  closing <- which(set$end < set$start & set$tags == CLOSED)
+  closing <- which(set$end < set$start & set$tags == CLOSED & keep)
   opening <- match(closing, set$last)
-  for (i in opening[keep[opening]]) values[[i]] <- header_of(set, i, UNDEFINED)
-  for (k in which(keep[closing])) {
+  for (i in opening) values[[i]] <- header_of(set, i, UNDEFINED)
+  for (k in seq_along(closing)) {
     mark <- if (set$tags[opening[k]] == ITEM) CLOSED else ENDED
     values[[closing[k]]] <- c(tag_bytes(mark, set$endian), raw(4))
   }
@@ -65,17 +65,13 @@ bytes_of <- function(set, chosen, values, own) {
   chosen <- which(chosen)
   if (length(chosen) == 0) return(raw(0))
   is_own <- chosen %in% own
-  first <- c(TRUE, diff(chosen) != 1 | is_own[-1] | utils::head(is_own, -1))
-  from <- chosen[first]
-  to <- chosen[c(which(first)[-1] - 1, length(chosen))]
-  pieces <- vector("list", length(from))
-  for (i in seq_along(from)) {
-    pieces[[i]] <- if (is_own[first][i]) {
-      values[[from[i]]]
-    } else {
-      set$bytes[seq(set$start[from[i]], length.out = set$end[to[i]] - set$start[from[i]] + 1)]
-    }
-  }
+  first <- which(c(TRUE, diff(chosen) != 1 | is_own[-1] | utils::head(is_own, -1)))
+  start <- set$start[chosen[first]]
+  end <- set$end[chosen[c(first[-1] - 1, length(chosen))]]
+  # With a thousand images in a file there are tens of thousands of pieces.
+  pieces <- vector("list", length(first))
+  pieces[is_own[first]] <- values[chosen[first[is_own[first]]]]
+  for (i in which(!is_own[first])) if (end[i] >= start[i]) pieces[[i]] <- set$bytes[start[i]:end[i]]
   unlist(pieces)
 }
 

@@ -5,10 +5,12 @@
 #   path, syntax, endian   the file, the UID of how it is written, and the order of its bytes
 #   tags, from, size       of each element its tag as a number, the 16-bit word at which its value begins, and the
 #                          bytes of it
-#   pixels                 the byte, from 0, at which the pixels begin; a spectrum has none
+#   pixels, packed         the byte, from 0, at which the pixels begin, and whether they are compressed; a spectrum has none
 #   frames                 for a file that describes each of its images: a set like this one for each
 tv_read_dicom <- function(path) {
   size <- file.size(path)
+  # Who opened a pipe would wait for ever.
+  if (!isTRUE(size > 0)) return(NULL)
   # Pixels are long, and mostly begin within the first part.
   for (part in unique(pmin(size, c(2^17, 2^21, size)))) {
     set <- read_set(readBin(path, "raw", part), part == size)
@@ -18,7 +20,10 @@ tv_read_dicom <- function(path) {
   }
   if (is.na(at) && length(tv_dicom_spectrum(set)) == 0 || !is.na(at) && !TAGS[["rows"]] %in% set$tags) return(NULL)
   set$path <- path
-  if (!is.na(at)) set$pixels <- 2 * (set$from[at] - 1)
+  if (!is.na(at)) {
+    set$pixels <- 2 * (set$from[at] - 1)
+    set$packed <- set$size[at] == UNDEFINED
+  }
   set$frames <- functional_groups(set)
   detector <- match(DETECTORS, set$tags)
   if (!is.na(detector) && TAGS[["frameSlices"]] %in% set$tags) {
@@ -42,6 +47,7 @@ tv_read_dicom <- function(path) {
 #   pixels                 the place of the pixels, which come last; NA when there are none
 tv_dicom_elements <- function(path, until = 65535) {
   size <- file.size(path)
+  if (!isTRUE(size > 0)) return(NULL)
   for (part in unique(pmin(size, c(2^14, 2^17, 2^21, size)))) {
     file <- opened(readBin(path, "raw", part), part == size)
     if (is.null(file)) return(NULL)
@@ -251,7 +257,9 @@ opened <- function(bytes, whole) {
   before <- seq_len(2 * (start - 1))
   if (syntax == "1.2.840.10008.1.2.1.99") {
     if (!whole) return(list())
-    bytes <- c(bytes[before], tv_inflate(bytes[-before], bare = TRUE))
+    inflated <- tv_inflate(bytes[-before], bare = TRUE)
+    if (length(inflated) == 0) return(NULL)
+    bytes <- c(bytes[before], inflated)
     words <- words_of(bytes, "little")
   }
   endian <- if (syntax == "1.2.840.10008.1.2.2") "big" else "little"
@@ -501,8 +509,7 @@ value_at <- function(set, at, type) {
   if (type != "text" && type != "number") {
     return(tv_read_numbers(bytes, type, size %/% WIDTHS[[type]], set$endian, ""))
   }
-  text <- rawToChar(bytes[bytes != 0])
-  if (!validUTF8(text)) text <- iconv(text, characters_of(set), "UTF-8", sub = "?")
+  text <- tv_dicom_texts(rawToChar(bytes[bytes != 0]), characters_of(set))
   parts <- strsplit(text, "\\", fixed = TRUE)[[1]]
   if (type == "number") return(suppressWarnings(as.numeric(parts)))
   parts <- gsub("^ +| +$", "", parts)
@@ -513,14 +520,5 @@ WIDTHS <- c(raw = 1, uint16 = 2, uint32 = 4, float32 = 4, float64 = 8)
 
 characters_of <- function(set) {
   at <- match(TAGS[["characters"]], set$tags)
-  declared <- if (is.na(at)) raw(0) else set$bytes[2 * (set$from[at] - 1) + seq_len(set$size[at])]
-  known <- vapply(names(CHARACTERS), function(name) length(grepRaw(name, declared, fixed = TRUE)) > 0, NA)
-  c(CHARACTERS[known], "latin1")[[1]]
+  if (is.na(at)) "" else rawToChar(Filter(as.logical, set$bytes[2 * (set$from[at] - 1) + seq_len(set$size[at])]))
 }
-
-# What the names of character sets hold in DICOM, and their names for iconv().
-CHARACTERS <- c(
-  "IR 100" = "latin1", "IR 101" = "latin2", "IR 109" = "ISO-8859-3", "IR 110" = "ISO-8859-4",
-  "IR 144" = "ISO-8859-5", "IR 127" = "ISO-8859-6", "IR 126" = "ISO-8859-7", "IR 138" = "ISO-8859-8",
-  "IR 148" = "ISO-8859-9", "IR 13" = "SHIFT_JIS", "GB18030" = "GB18030", "GBK" = "GBK"
-)

@@ -7,7 +7,13 @@ tv_read_gifti <- function(path, vertices = NULL) {
   ends <- grepRaw("</DataArray>", bytes, fixed = TRUE, all = TRUE)
   if (length(starts) == 0 || length(starts) != length(ends)) cut_short(path)
   head <- text_of(bytes[seq_len(starts[1] - 1)])
-  arrays <- Map(function(start, end) read_array(bytes[start:end], path), starts, ends)
+  held <- 0
+  arrays <- Map(function(start, end) {
+    array <- read_array(bytes[start:end], path)
+    held <<- held + 4 * length(array$data)
+    if (held > tv_most_unpacked(length(bytes))) cut_short(path)
+    array
+  }, starts, ends)
   intents <- vapply(arrays, `[[`, "", "intent")
 
   points <- arrays[intents == "POINTSET"]

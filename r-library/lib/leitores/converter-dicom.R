@@ -82,7 +82,7 @@ tv_reader("conversor de DICOM", function(path, options) {
   found <- series_of(path, options)
   images <- found$images
   if (nrow(images) == 0) {
-    tv_fail("“", basename(path), "” não é uma imagem DICOM. Escolha um arquivo de imagem da série.")
+    tv_fail("“", basename(path), "” não é uma imagem DICOM, ou está danificado. Escolha outro arquivo da série.")
   }
   first <- tv_read_dicom(found$files[[images$file[1]]]$path)
   grey <- startsWith(c(tv_dicom_value(first, "photometric"), "MONOCHROME")[1], "MONOCHROME")

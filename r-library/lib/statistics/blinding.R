@@ -48,5 +48,11 @@ tv_called <- function(names, words) {
 tv_queue_columns <- c("ordem", "codigo_cego", "metricas_atipicas")
 
 # iconv() writes accents in another way on each system.
-ACCENTED <- "àáâãäåçèéêëìíîïñòóôõöùúûüýÿāăąćĉċčďēĕėęěĝğġģĥĩīĭįĵķĺļľńņňōŏőŕŗřśŝşšţťũūŭůűųŵŷźżž"
-UNACCENTED <- "aaaaaaceeeeiiiinooooouuuuyyaaaccccdeeeeegggghiiiijklllnnnooorrrssssttuuuuuuwyzzz"
+ACCENTED <- paste0(
+  "àáâãäåçèéêëìíîïñòóôõöùúûüýÿāăąćĉċčďēĕėęěĝğġģĥĩīĭįĵķĺļľńņňōŏőŕŗřśŝşšţťũūŭůűųŵŷźżž",
+  "ạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹơư"
+)
+UNACCENTED <- paste0(
+  "aaaaaaceeeeiiiinooooouuuuyyaaaccccdeeeeegggghiiiijklllnnnooorrrssssttuuuuuuwyzzz",
+  "aaaaaaaaaaaaeeeeeeeeiioooooooooooouuuuuuuyyyyou"
+)

@@ -15,7 +15,7 @@
 # files of a person may belong to one row. "by_order" allows what its name says, and warns. A file without a row stops the run.
 tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE) {
   path <- tv_participants_path(files)
-  data <- tv_read_table(path)
+  data <- tv_read_measures(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
   owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
@@ -29,9 +29,9 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
     )
   }
   person <- owners$name[rows]
-  data <- data[rows, , drop = FALSE]
-  data[[owners$column]] <- person
-  list(path = path, column = owners$column, data = data, person = person, visit = found$visit, by_order = FALSE)
+  own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
+  own[[owners$column]] <- person
+  list(path = path, column = owners$column, data = own, person = person, visit = found$visit, by_order = FALSE)
 }
 
 # "participant_id" is what cards have where nobody chose.

@@ -17,7 +17,8 @@ taken <- function() {
 value <- function(path, tag) {
   set <- tv_dicom_elements(path)
   at <- match(tag, set$tags)
-  trimws(rawToChar(Filter(function(byte) byte != 0, set$bytes[seq(set$from[at], length.out = set$end[at] - set$from[at] + 1)])))
+  bytes <- set$bytes[seq(set$from[at], length.out = set$end[at] - set$from[at] + 1)]
+  gsub("^ +| +$", "", rawToChar(bytes[bytes != 0]), useBytes = TRUE)
 }
 DATE <- 0x00080012
 UID <- 0x00080018
@@ -66,6 +67,24 @@ texts <- c("HC0048213", "ANA20210314", "LIMA2021", "pront. 48213", "48.213", "an
 others <- c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")
 stopifnot(own$stands(person, texts), !own$stands(person, others), !own$stands(person, iconv(others, "UTF-8", "latin1")))
 
+# Names are found in whatever characters they are written, and the rest of the text can still be read where one set has all.
+foreign <- file.path(folder, "longe.dcm")
+for (case in list(
+  c("GB18030", "\u738b^\u5c0f\u4e1c", "\u5934\u90e8 \u5c0f\u4e1c", "\u5934\u90e8 XXXXXX"),
+  c("\\ISO 2022 IR 87", "\u5c71\u7530^\u592a\u90ce", "\u982d\u90e8 \u5c71\u7530", "X+"),
+  c("ISO 2022 IR 100\\ISO 2022 IR 144", "\u0418\u0432\u0430\u043d\u043e\u0432^\u0418\u0432\u0430\u043d", "\u0418\u0432\u0430\u043d\u043e\u0432", "X+"),
+  c("ISO_IR 192", "\u738b\u5c0f\u4e1c", "\u5c0f\u4e1c", "XXXXXX"),
+  c("ISO_IR 100", "Concei\u00e7\u00e3o^Ana", "cr\u00e2nio C O N C E I C A O", "X+")
+)) {
+  ask_python(
+    "cards/desidentificar-dicom.py", "fill", ct, foreign,
+    paste0(c("SpecificCharacterSet=", "PatientName=", "SeriesDescription=", "PatientID="), case[c(1:3, 2)])
+  )
+  run(foreign, semente = "s", reter_descricoes = TRUE)
+  left <- tv_dicom_texts(value(taken(), 0x0008103e), case[1])
+  if (!grepl(paste0("^", case[4], "$"), left)) stop(case[1], ": ", left, call. = FALSE)
+}
+
 # Others who are named are covered too, but not in what the device says of itself.
 named <- file.path(folder, "outros.dcm")
 ask_python(
@@ -88,6 +107,17 @@ files <- list.files(together, full.names = TRUE)
 results <- run(files[1], semente = "s")
 stopifnot(length(taken()) == 2, grepl("1 arquivo de outras pessoas", text_named(results)), !grepl("Souza", tv_to_json(results)))
 stopifnot(grepl("danificado: 1 arquivo da pasta", text_named(results)))
+
+# Where nothing tells people apart, the first lines say so.
+nobody <- file.path(folder, "anonimos", c("a.dcm", "b.dcm"))
+dir.create(dirname(nobody[1]))
+born <- function(...) {
+  dates <- paste0("PatientBirthDate=", c(...))
+  for (i in 1:2) ask_python("cards/desidentificar-dicom.py", "fill", ct, nobody[i], "PatientName=ANONYMOUS", "PatientID=", dates[i])
+  text_named(run(nobody[1], semente = "s"))
+}
+stopifnot(startsWith(born("", ""), "Nenhum destes arquivos traz nome nem número"), length(taken()) == 2)
+stopifnot(grepl("1 arquivo de outras pessoas", born("19700105", "19800403")), length(taken()) == 1)
 
 refused <- function(pattern, files, ...) {
   expect_refusal(pattern, "desidentificar-dicom", files, ...)

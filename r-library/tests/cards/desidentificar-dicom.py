@@ -23,7 +23,7 @@ warnings.simplefilter('ignore')
 SAMPLES = Path(pydicom.__file__).parent / 'data' / 'test_files'
 TEXTS = {'LO': 'Crânio de Souza, Anamaria 7654321', 'SH': 'souza 7654321', 'AE': 'SOUZA', 'DA': '19870623', 'DT': '19870623101112'}
 TEXTS |= dict.fromkeys(['ST', 'LT', 'UT', 'UC'], TEXTS['LO'])
-PLANTED = [b'souza', b'anamaria', b'7654321', b'19870623']
+PLANTED = [b'souza', b'anamaria', b'7654321', b'19870623', b'hospital central']
 
 
 def fill(dataset, element):
@@ -43,6 +43,11 @@ def plant(folder):
             dataset.InstanceCreationDate = '19870623'
             dataset.walk(fill)
             dataset.PatientName, dataset.PatientID = 'SOUZA^ANAMARIA', '7654321'
+            code = Dataset()
+            code.CodeValue, code.CodingSchemeDesignator, code.CodeMeaning = '17', 'L', 'Hospital Central'
+            operator = Dataset()
+            operator.PersonIdentificationCodeSequence = [code]
+            dataset.InstitutionCodeSequence, dataset.OperatorIdentificationSequence = [code], [operator]
             block = dataset.private_block(0x0099, 'LAB', create=True)
             inner = Dataset()
             inner.PatientComments = TEXTS['LT']

@@ -122,3 +122,13 @@ stopifnot(
   grepl("A estatística max-T acha efeito em 0,3 s, em T7, mais forte em T7, 0,3 s", text_named(results)),
   results$metrics$`Menor p corrigido, max-T` < 0.05, results$metrics$`Clusters significativos` == 0
 )
+
+# Few people who vary more than many: their differences by chance carry no promise. People alike get no such warning.
+for (spread in c(2, 1)) {
+  set.seed(5)
+  uneven <- expand.grid(tempo = seq(0, 0.5, 0.02), canal = c("Fz", "Cz", "Pz", "O1"), participante = 1:32, condicao = "som")
+  uneven$grupo <- ifelse(uneven$participante <= 8, "paciente", "controle")
+  uneven$valor <- rnorm(nrow(uneven)) * ifelse(uneven$grupo == "paciente", spread, 1) + 3 * (uneven$grupo == "paciente" & uneven$canal == "Pz")
+  said <- text_named(test(as_csv(uneven), desenho = "entre", coluna_grupo = "grupo", n_rearranjos = 200, metodo = "maxt"))
+  stopifnot(startsWith(said, "O grupo “paciente” (8) varia") == (spread == 2), grepl("com no máximo 5%", said) == (spread == 1))
+}

@@ -8,4 +8,5 @@ export default textos({
   'colormap.spectral': ['Espectral', 'Spectral', 'Espectral'],
   'colormap.bone': ['Osso', 'Bone', 'Hueso'],
   'colormap.jet': ['Jet', 'Jet', 'Jet'],
+  'colormap.sinais': ['Negativo e positivo', 'Negative and positive', 'Negativo y positivo'],
 })

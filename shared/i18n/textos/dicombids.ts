@@ -7,6 +7,11 @@ export default textos({
     'Acquisition details of "{datatipo}" are not checked. Compare the .json file with what BIDS asks for this modality.',
     'Los datos de adquisición de "{datatipo}" no se comprueban. Compare el archivo .json con lo que BIDS pide para esa modalidad.',
   ],
+  'dicombids.aviso.exames_sem_nome': [
+    'Há exames sem nome de pessoa nos arquivos. Os que têm o mesmo número contam como de uma só, e cada exame sem número, como de outra. Confira os rótulos.',
+    'The files of some exams name nobody. Those with the same number count as one person, and each exam without a number as another. Check the labels.',
+    'Los archivos de algunos exámenes no nombran a nadie. Los que tienen el mismo número cuentan como de una sola persona, y cada examen sin número, como de otra. Compruebe las etiquetas.',
+  ],
   'dicombids.aviso.instancias_nao_nativas': [
     'O visualizador do aplicativo não mostra {n} das {total} imagens desta série; a conversão é feita com o R.',
     "The application's viewer cannot show {n} of this series' {total} images; they are converted with R.",
@@ -33,9 +38,14 @@ export default textos({
     'Hay participantes sin etiqueta sugerida, porque no se pudo guardar el seudónimo. {detalhe}',
   ],
   'dicombids.aviso.rotulo_com_dados_diferentes': [
-    'Para "sub-{rotulo}", os arquivos trazem números ou datas de nascimento diferentes. Confira se são da mesma pessoa.',
-    'For "sub-{rotulo}", the files give different numbers or birth dates. Check that they are of the same person.',
-    'Para "sub-{rotulo}", los archivos dan números o fechas de nacimiento diferentes. Compruebe que son de la misma persona.',
+    'Para "sub-{rotulo}", os arquivos diferem no nome, no número, no sexo ou na data de nascimento. Confira se são da mesma pessoa.',
+    'For "sub-{rotulo}", the files differ in name, number, sex or birth date. Check that they are of the same person.',
+    'Para "sub-{rotulo}", los archivos difieren en el nombre, el número, el sexo o la fecha de nacimiento. Compruebe que son de la misma persona.',
+  ],
+  'dicombids.aviso.serie_de_ninguem': [
+    'Pelo nome e pelo número, esta série pode ser de mais de uma das pessoas da pasta. Dê a ela o rótulo certo.',
+    'By name and number, this series may belong to more than one of the people in the folder. Give it the right label.',
+    'Por el nombre y el número, esta serie puede ser de más de una de las personas de la carpeta. Dele la etiqueta correcta.',
   ],
   'dicombids.aviso.series_demais': [
     'A pasta tem {total} séries, e o plano mostra as primeiras {teto}. Divida a pasta para planejar as demais.',

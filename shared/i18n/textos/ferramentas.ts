@@ -24,9 +24,9 @@ export default textos({
   ],
   'ferramentas.clique.modo_remover': ['remove do segmento', 'removes from the segment', 'quita del segmento'],
   'ferramentas.clique.modo_substituir': [
-    'substitui o segmento no alcance',
-    'replaces the segment within reach',
-    'sustituye el segmento en el alcance',
+    'substitui, no alcance, a lesão ou parte sob ele',
+    'replaces the lesion or part under it, within reach',
+    'sustituye, en el alcance, la lesión o parte bajo él',
   ],
   'ferramentas.clique.modos_dica': [
     'Com Shift, o clique acrescenta; com {tecla}, remove.',
@@ -208,9 +208,9 @@ export default textos({
     'Corte inicial automático',
   ],
   'ferramentas.propagar.fatia_automatica_dica': [
-    'Parte do corte em que o segmento é maior.',
-    'Starts on the slice where the segment is largest.',
-    'Parte del corte en que el segmento es mayor.',
+    'Parte do que você desenhou por último no corte à vista; sem isso, do corte em que o segmento é maior.',
+    'Starts from what you last drew on the slice on display; else on the slice where the segment is largest.',
+    'Parte de lo último que dibujó en el corte a la vista; si no hay nada, del corte en que el segmento es mayor.',
   ],
   'ferramentas.propagar.instrucao': [
     'Desenhe a estrutura em um corte: ela segue para os vizinhos.',

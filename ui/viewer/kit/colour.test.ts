@@ -1,6 +1,12 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { getColormap } from '../../shell/colormaps'
-import { corParaRgb, fatiaParaImagemComAlfa, rotulosParaImagem, sliceToImageData } from './colour'
+import {
+  corParaRgb,
+  fatiaParaImagemComAlfa,
+  rotulosParaImagem,
+  signedToImageData,
+  sliceToImageData,
+} from './colour'
 
 beforeAll(() => {
   vi.stubGlobal(
@@ -55,13 +61,23 @@ test('an overlay lets the picture below shine through under its threshold', () =
 test('labels are painted over a preview, which shows where none is visible', () => {
   const labels = Uint8Array.of(0, 1, 2, 0, 2)
   const preview = Uint8Array.of(0, 1, 1, 9, 0)
-  const { data } = rotulosParaImagem(labels, preview, 5, 1, { 1: '#4cd964' })
+  const { data } = rotulosParaImagem(labels, preview, 5, 1, { 1: '#4cd964' }, '#0000ff')
   const pixels = Array.from({ length: 5 }, (_, i) => [...data.slice(4 * i, 4 * i + 4)].join(' '))
-  expect(pixels).toEqual(['0 0 0 0', '76 217 100 255', '255 255 255 170', '255 255 255 170', '0 0 0 0'])
+  expect(pixels).toEqual(['0 0 0 0', '76 217 100 255', '0 0 255 255', '255 255 255 255', '0 0 0 0'])
   expect([' #00FF00 ', '00ff00', 'red', '#0f0'].map(corParaRgb)).toEqual([
     [0, 255, 0],
     [0, 255, 0],
     [255, 0, 255],
     [255, 0, 255],
   ])
+})
+
+test('of a map around zero both signs are painted, by how strong they are', () => {
+  // Each entry's red is its place.
+  const table = Uint8ClampedArray.from({ length: 768 }, (_, i) => (i % 3 ? 0 : i / 3))
+  const samples = [-9, -8, -5, -2, -1.9, 0, Number.NaN, Infinity, 1.9, 2, 5, 8, 9]
+  const { data } = signedToImageData(samples, 13, 1, 2, 8, table)
+  const painted = samples.map((_, i) => (data[4 * i + 3] ? data[4 * i] : null))
+  expect(painted).toEqual([0, 0, 63, 127, null, null, null, null, null, 128, 192, 255, 255])
+  expect([...signedToImageData([0, -1], 2, 1, 0, 8, table).data]).toEqual([0, 0, 0, 0, 111, 0, 0, 255])
 })

@@ -1,7 +1,7 @@
 import type { Colormap } from '../../shell'
 
 const OPAQUE = 255
-const WHITE_VEIL = rgba(255, 255, 255, 170)
+const WHITE = rgba(255, 255, 255, OPAQUE)
 const MAGENTA = [255, 0, 255] as const
 
 /**
@@ -39,8 +39,26 @@ export function fatiaParaImagemComAlfa(
 }
 
 /**
- * Paints each label in its colour; labels without one are hidden. A preview lies over what no visible label covers,
- * as a white veil.
+ * The same for a map around zero, by the values' amounts: the colour map's first half is for negative ones, from the
+ * strongest to `low`, its second half for positive ones, from there to the strongest. Zero never covers anything.
+ */
+export function signedToImageData(
+  samples: ArrayLike<number>,
+  width: number,
+  height: number,
+  low: number,
+  high: number,
+  colormap: Colormap,
+  reuse?: ImageData,
+): ImageData {
+  const image = imageOf(width, height, reuse)
+  paintBothSigns(samples, low, 128 / (high - low), colours(colormap, false), pixelsOf(image))
+  return image
+}
+
+/**
+ * Paints each label in its colour; labels without one are hidden. A preview lies over what no visible label covers, in
+ * stripes of a colour and white: on bright ground as on dark, one of the two is seen.
  */
 export function rotulosParaImagem(
   labels: Uint8Array,
@@ -48,6 +66,7 @@ export function rotulosParaImagem(
   width: number,
   height: number,
   colors: Readonly<Record<number, string>>,
+  previewColor: string,
   reuse?: ImageData,
 ): ImageData {
   const image = imageOf(width, height, reuse)
@@ -57,7 +76,7 @@ export function rotulosParaImagem(
     if (Number(label) !== 0) table[Number(label)] = rgba(...corParaRgb(color), OPAQUE)
   }
   for (let i = 0; i < pixels.length; i++) pixels[i] = table[labels[i]!]!
-  if (preview) veil(preview, pixels)
+  if (preview) paintStripes(preview, width, rgba(...corParaRgb(previewColor), OPAQUE), pixels)
   return image
 }
 
@@ -103,8 +122,31 @@ function paintAbove(
   }
 }
 
-function veil(preview: Uint8Array, pixels: Uint32Array) {
-  for (let i = 0; i < pixels.length; i++) if (pixels[i] === 0 && preview[i] !== 0) pixels[i] = WHITE_VEIL
+function paintBothSigns(
+  samples: ArrayLike<number>,
+  low: number,
+  scale: number,
+  table: Uint32Array,
+  pixels: Uint32Array,
+) {
+  for (let i = 0; i < pixels.length; i++) {
+    const sample = samples[i]!
+    const amount = Math.abs(sample)
+    if (!(amount >= low && amount > 0 && amount < Infinity)) {
+      pixels[i] = 0
+      continue
+    }
+    const at = Math.min(127, (amount - low) * scale) | 0
+    pixels[i] = table[sample > 0 ? 128 + at : 127 - at]!
+  }
+}
+
+function paintStripes(preview: Uint8Array, width: number, colour: number, pixels: Uint32Array) {
+  for (let i = 0; i < pixels.length; i++) {
+    if (pixels[i] !== 0 || preview[i] === 0) continue
+    const isColoured = ((i % width) + Math.floor(i / width)) % 3 > 0
+    pixels[i] = isColoured ? colour : WHITE
+  }
 }
 
 function scaleOf(low: number, high: number): number {

@@ -11,6 +11,9 @@ export const PROJ_LABEL = {
   media: 'nifti.projecao.media',
 } as const satisfies Record<Projection, TextKey>
 
+/** How a slab becomes a picture. Of a map around zero, the value furthest from it counts. */
+export type SlabMode = Projection | 'extrema'
+
 /** The first and the last slice that a plane's picture is made of. */
 export interface SlabRange {
   from: number
@@ -49,7 +52,7 @@ export function extrairPlano(
   plane: Plane,
   from: number,
   to: number,
-  mode: Projection,
+  mode: SlabMode,
   out: Float32Array,
 ) {
   const cut = cutOf(plane, nx, ny, nz)
@@ -106,11 +109,11 @@ function copySlice<A extends Float32Array | Uint8Array>(samples: A, cut: Cut, sl
   }
 }
 
-type SlabMode = Exclude<Projection, 'fatia'>
+type Merging = Exclude<SlabMode, 'fatia'>
 
-const START = { maxima: -Infinity, minima: Infinity, media: 0 }
-const MERGE = { maxima: keepGreater, minima: keepSmaller, media: addFinite }
-const REDUCE = { maxima: greatestOf, minima: smallestOf, media: sumOf }
+const START = { maxima: -Infinity, minima: Infinity, media: 0, extrema: 0 }
+const MERGE = { maxima: keepGreater, minima: keepSmaller, media: addFinite, extrema: keepFurther }
+const REDUCE = { maxima: greatestOf, minima: smallestOf, media: sumOf, extrema: furthestOf }
 
 /** For planes whose rows are rows of x. */
 function projectAcrossRows(
@@ -118,7 +121,7 @@ function projectAcrossRows(
   { columns, rows, rowStep, sliceStep }: Cut,
   from: number,
   to: number,
-  mode: SlabMode,
+  mode: Merging,
   out: Float32Array,
 ) {
   const merge = MERGE[mode]
@@ -139,7 +142,7 @@ function projectAlongRows(
   { columns, rows, columnStep, rowStep }: Cut,
   from: number,
   to: number,
-  mode: SlabMode,
+  mode: Merging,
   out: Float32Array,
 ) {
   const reduce = REDUCE[mode]
@@ -152,7 +155,7 @@ function projectAlongRows(
   }
 }
 
-function finish(result: number, mode: SlabMode, slices: number): number {
+function finish(result: number, mode: Merging, slices: number): number {
   if (!Number.isFinite(result)) return 0
   return mode === 'media' ? result / slices : result
 }
@@ -168,6 +171,13 @@ function keepSmaller(samples: Float32Array, at: number, result: Float64Array) {
   for (let i = 0; i < result.length; i++) {
     const sample = samples[at + i]!
     if (sample < result[i]!) result[i] = sample
+  }
+}
+
+function keepFurther(samples: Float32Array, at: number, result: Float64Array) {
+  for (let i = 0; i < result.length; i++) {
+    const sample = samples[at + i]!
+    if (Math.abs(sample) > Math.abs(result[i]!) && Number.isFinite(sample)) result[i] = sample
   }
 }
 
@@ -187,6 +197,14 @@ function greatestOf(samples: Float32Array, first: number, last: number): number 
 function smallestOf(samples: Float32Array, first: number, last: number): number {
   let result = Infinity
   for (let i = first; i <= last; i++) if (samples[i]! < result) result = samples[i]!
+  return result
+}
+
+function furthestOf(samples: Float32Array, first: number, last: number): number {
+  let result = 0
+  for (let i = first; i <= last; i++) {
+    if (Math.abs(samples[i]!) > Math.abs(result) && Number.isFinite(samples[i]!)) result = samples[i]!
+  }
   return result
 }
 

@@ -11,7 +11,7 @@ test('panels stand on a grid, each in the middle of its cell', () => {
     ...{ x: 136, y: 440 },
   })
   const two = [panel(300, 200), panel(200, 300)]
-  expect(arrange(two, { colunas: 5, margem: 0 })).toEqual({
+  expect(arrange(two, { colunas: 5, margem: 0 })).toMatchObject({
     ...{ width: 600, height: 300, lines: [] },
     places: [
       { cell: { x: 0, y: 0 }, x: 0, y: 50 },

@@ -1,3 +1,5 @@
+import type { Colormap } from '../../shell'
+import { sliceToImageData } from './colour'
 import type { Letters } from './plane'
 
 /** How a figure for print looks, unless its maker says otherwise. */
@@ -17,6 +19,15 @@ export interface FigureOptions extends Partial<typeof PADRAO> {
   /** At most three when it isn't given. */
   colunas?: number
   legenda?: string
+  /** Of the maps in the panels. */
+  escalas?: ColourScale[]
+}
+
+/** A map's colours, what stands along them from the first to the last, and the map's name. */
+export interface ColourScale {
+  colormap: Colormap
+  marks: readonly string[]
+  name: string
 }
 
 /** A finished picture, and what is written around it. */
@@ -43,6 +54,9 @@ const CAPTION_PADDING = 6
 const CAPTION_LINE = 16
 /** More than a letter of the caption takes on the average. */
 const LETTER_WIDTH = 7
+/** A map's name, its colours and their marks, and the space under them. */
+const SCALE_HEIGHT = 46
+const SCALE_BAR = { width: 180, height: 10 }
 const OUTLINE = 3
 const FONT = '"Plex Sans", sans-serif'
 
@@ -51,7 +65,7 @@ export async function comporVista(sources: FigureSource[], options: FigureOption
   const panels = sources.filter(({ canvas }) => canvas.width > 0 && canvas.height > 0)
   if (panels.length === 0) throw new Error('Nenhum painel com conteúdo para capturar.')
   const { fundo, tinta, margem, barraDeEscala, mostrarOrientacao } = { ...PADRAO, ...options }
-  const { width, height, places, lines } = arrange(panels.map(sizeOf), options)
+  const { width, height, places, lines, scalesTop } = arrange(panels.map(sizeOf), options)
   const scale = possibleScale(panels.map(sizeOf), options)
 
   const figure = document.createElement('canvas')
@@ -75,6 +89,9 @@ export async function comporVista(sources: FigureSource[], options: FigureOption
       desenharBarraDeEscala(context, x + 8, y + size.height, size.width, mmPorPixel, tinta, fundo)
     }
   }
+  for (const [i, one] of (options.escalas ?? []).entries()) {
+    drawColourScale(context, one, margem, scalesTop + i * SCALE_HEIGHT, width - 2 * margem, tinta)
+  }
   for (const [i, line] of lines.entries()) {
     const bottom = height - CAPTION_PADDING - (lines.length - 1 - i) * CAPTION_LINE
     write(context, tinta, line, margem, bottom, 'left', 'bottom')
@@ -97,7 +114,10 @@ function sizeOf({ canvas, density = 1, rotulo }: FigureSource): Size {
 }
 
 /** The figure's size, where its panels come to lie, and its caption: each in the middle of its cell, below the label. */
-export function arrange(panels: Size[], { colunas = 3, margem = PADRAO.margem, legenda }: FigureOptions) {
+export function arrange(
+  panels: Size[],
+  { colunas = 3, margem = PADRAO.margem, legenda, escalas = [] }: FigureOptions,
+) {
   const columns = Math.max(1, Math.min(colunas, panels.length))
   const rows = Math.ceil(panels.length / columns)
   const cellWidth = Math.max(...panels.map(({ width }) => width))
@@ -106,9 +126,11 @@ export function arrange(panels: Size[], { colunas = 3, margem = PADRAO.margem, l
   const width = columns * cellWidth + (columns + 1) * margem
   const lines = legenda ? emLinhas(legenda, Math.floor((width - 2 * margem) / LETTER_WIDTH)) : []
   const caption = lines.length > 0 ? lines.length * CAPTION_LINE + CAPTION_PADDING : 0
+  const scalesTop = rows * (cellHeight + label) + (rows + 1) * margem
   return {
     width,
-    height: rows * (cellHeight + label) + (rows + 1) * margem + caption,
+    height: scalesTop + escalas.length * SCALE_HEIGHT + caption,
+    scalesTop,
     /** Of the caption. */
     lines,
     places: panels.map(({ width, height }, i) => {
@@ -186,6 +208,30 @@ export function desenharBarraDeEscala(
   write(context, color, bar.text, x + bar.length / 2, line - 6, 'center', 'bottom', { outline, size: 11 })
 }
 
+function drawColourScale(
+  context: CanvasRenderingContext2D,
+  { colormap, marks, name }: ColourScale,
+  x: number,
+  y: number,
+  room: number,
+  color: string,
+) {
+  const strip = document.createElement('canvas')
+  strip.width = 256
+  strip.height = 1
+  const entries = Float32Array.from({ length: 256 }, (_, i) => i)
+  strip.getContext('2d', OWN_MEMORY)?.putImageData(sliceToImageData(entries, 256, 1, 0, 255, colormap), 0, 0)
+  write(context, color, name, x, y, 'left', 'top', { most: room })
+  const width = Math.min(SCALE_BAR.width, room)
+  const top = y + 16
+  context.drawImage(strip, x, top, width, SCALE_BAR.height)
+  for (const [i, mark] of marks.entries()) {
+    const share = i / (marks.length - 1)
+    const align = share === 0 ? 'left' : share === 1 ? 'right' : 'center'
+    write(context, color, mark, x + share * width, top + SCALE_BAR.height + 3, align, 'top', { size: 11 })
+  }
+}
+
 /** A round length of about a fifth of the panel. */
 export function scaleBar(panelWidth: number, mmPorPixel: number): { length: number; text: string } | null {
   if (!(mmPorPixel > 0 && mmPorPixel < Infinity)) return null
@@ -203,7 +249,7 @@ function write(
   y: number,
   align: CanvasTextAlign,
   baseline: CanvasTextBaseline,
-  { outline, size = 12 }: { outline?: string; size?: number } = {},
+  { outline, size = 12, most }: { outline?: string; size?: number; most?: number } = {},
 ) {
   context.font = `${size}px ${FONT}`
   context.fillStyle = color
@@ -215,7 +261,7 @@ function write(
     context.lineJoin = 'round'
     context.strokeText(text, x, y)
   }
-  context.fillText(text, x, y)
+  context.fillText(text, x, y, most)
 }
 
 /** The greatest of 1, 2, 5, 10, 20… that a length reaches: what a scale bar is long. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../shared/imaging'
-import { extrairPlano, extrairPlanoRotulos, faixaSlab, type Projection } from './extract'
+import { extrairPlano, extrairPlanoRotulos, faixaSlab, type SlabMode } from './extract'
 import {
   buildGeom,
   type Letters,
@@ -149,9 +149,11 @@ test('a slab is projected in every plane as voxel by voxel', () => {
     maxima: (values: number[]) => Math.max(...values),
     minima: (values: number[]) => Math.min(...values),
     media: (values: number[]) => values.reduce((sum, value) => sum + value, 0) / 3,
+    extrema: (values: number[]) =>
+      values.reduce((far, one) => (Math.abs(one) > Math.abs(far) ? one : far), 0),
   }
   const numbers = (mode: string, values: number[]) =>
-    values.filter((value) => (mode === 'media' ? Number.isFinite(value) : !Number.isNaN(value)))
+    values.filter((value) => (/^m.*ima$/.test(mode) ? !Number.isNaN(value) : Number.isFinite(value)))
   for (const plane of PLANES) {
     for (const [mode, result] of Object.entries(results)) {
       const geom = buildGeom(plane, [nx, ny, nz], [1, 1, 1], ['R', 'A', 'S'], [0, 0, 0])
@@ -165,7 +167,7 @@ test('a slab is projected in every plane as voxel by voxel', () => {
         return Number.isFinite(value) ? value : 0
       })
       const out = new Float32Array(expected.length)
-      extrairPlano(data, nx, ny, nz, plane, 0, 2, mode as Projection, out)
+      extrairPlano(data, nx, ny, nz, plane, 0, 2, mode as SlabMode, out)
       expect({ plane, mode, out }).toEqual({ plane, mode, out: expected })
     }
   }

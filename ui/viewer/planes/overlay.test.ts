@@ -156,7 +156,7 @@ test('a map is first seen without its weakest quarter, labels from the least one
   ]
   for (const [data, min, max, lowerThreshold, upperThreshold] of cases) {
     const volume = sampleVolume({ data: Float32Array.from(data), stats: { min, max } })
-    expect(firstLimits(volume), String(data)).toEqual({ lowerThreshold, upperThreshold })
+    expect(firstLimits(volume, 'hot'), String(data)).toEqual({ lowerThreshold, upperThreshold })
   }
 })
 
@@ -195,4 +195,61 @@ test('a file whose axes have another order or direction is put where it belongs,
   const elsewhere = stored([0, 1, 2], [0])
   elsewhere.header.affine[0]![3] += 4
   expect(ontoGrid(base, elsewhere)).toBe(elsewhere)
+})
+
+/** A ball of 40 voxels across, filled from each voxel's place in a long row of numbers that look random. */
+function ball(inside: (noise: number, i: number) => number, outside = () => 0): Float32Array {
+  return Float32Array.from({ length: 48 ** 3 }, (_, i) => {
+    const away = Math.hypot((i % 48) - 24, (Math.floor(i / 48) % 48) - 24, Math.floor(i / 2304) - 24)
+    const noise = Math.sin(i * 12.9898) + Math.sin(i * 78.233) + Math.sin(i * 37.719)
+    return away < 20 ? inside(noise, i) : outside()
+  })
+}
+
+test.each<[what: string, data: Float32Array, name: string, colours: string, lower: number]>([
+  ['a loss', ball((noise, i) => (i % 500 === 7 ? -8 : 0.6 * noise)), 't', 'sinais', 2],
+  ['a gain', ball((noise, i) => (i % 500 === 7 ? 8 : 0.6 * noise)), 't', 'sinais', 2],
+  [
+    'what is left above a limit',
+    ball((_, i) => (i % 50 === 7 ? 8 : i % 999 === 5 ? -4 : 0)),
+    't',
+    'sinais',
+    2,
+  ],
+  ['a loss nearly everywhere', ball((noise, i) => (i === 56_472 ? 0.1 : noise - 5)), 't', 'sinais', 2],
+  [
+    'a CT',
+    ball(
+      (noise) => 40 + 9 * noise,
+      () => -1000,
+    ),
+    'ct',
+    'hot',
+    0.25 * 67,
+  ],
+  [
+    'a CT resampled with 0 around',
+    ball((noise, i) => (i % 48 < 20 ? -1000 : 40 + 9 * noise)),
+    'ct',
+    'hot',
+    0,
+  ],
+  ['a scan that was resampled', ball((noise, i) => (i % 700 ? 900 + noise : -80)), 't1', 'hot', 0],
+  ['one sign', ball((noise) => 4 + noise), 'fa', 'hot', 0],
+])('%s begins with its colours', async (_, data, path, colours, lower) => {
+  const reading = backEnd()
+  const dims: Triple = [48, 48, 48]
+  const view = sampleView({ dims })
+  const stats = { min: data.reduce((a, b) => Math.min(a, b)), max: data.reduce((a, b) => Math.max(a, b)) }
+  carregarSobreposicao(view, path)
+  await reading[path]!({ dims, data, stats })
+  const { layer } = overlayOf(view).getState()
+  expect(layer).toMatchObject({ cmapNome: colours })
+  expect(layer!.lowerThreshold).toBeCloseTo(colours === 'sinais' ? lower : 0.25 * stats.max, 0)
+  // Another colour map shows what it always did, until somebody sets limits.
+  atualizarSobreposicao(view, { cmapNome: 'jet' })
+  expect(overlayOf(view).getState().layer!.lowerThreshold).toBeCloseTo(0.25 * stats.max, 5)
+  atualizarSobreposicao(view, { lowerThreshold: 1 })
+  atualizarSobreposicao(view, { cmapNome: 'sinais' })
+  expect(overlayOf(view).getState().layer!.lowerThreshold).toBe(1)
 })

@@ -1,12 +1,12 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
-import type { ColormapName } from '../../../shared/constants'
 import { ENDINGS } from '../../../shared/files'
-import type { NiftiVolume, Triple } from '../../../shared/imaging'
+import type { NiftiStats, NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import type { DocAttachment } from '../panel'
 import { type Misplacement, misplacementOf, ontoGrid } from './grids'
 import { leastLabel } from './labels'
 import { readVolume } from './read'
+import { isAroundZero, type OverlayColours, SIGNED } from './signed'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
 import { reachOf } from './window'
@@ -20,9 +20,9 @@ export interface OverlayLayer {
   volume: NiftiVolume
   /** The slices that lie over the planes' own. */
   cut: ReturnType<typeof createSlicer>
-  cmapNome: ColormapName
+  cmapNome: OverlayColours
   opacidade: number
-  /** Below it the picture underneath shows through. */
+  /** Below it the picture underneath shows through. With both signs, this holds of the values' amounts. */
   lowerThreshold: number
   /** May be set below the other; then it counts as just above it. */
   upperThreshold: number
@@ -123,15 +123,16 @@ async function load(
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
+    // The strongest of “hot” is white, and so is much of a scan: an analysis lays its findings over one.
+    const cmapNome = isAroundZero(volume) ? SIGNED : fromAddress ? 'cool' : 'hot'
     finish({
       layer: {
         path,
         volume,
         cut: createSlicer(volume.dims),
-        // The strongest of “hot” is white, and so is much of a scan: an analysis lays its findings over one.
-        cmapNome: fromAddress ? 'cool' : 'hot',
+        cmapNome,
         opacidade: 0.7,
-        ...firstLimits(volume),
+        ...firstLimits(volume, before?.cmapNome ?? cmapNome),
         visivel: true,
         // Analyses name their maps so.
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
@@ -146,19 +147,29 @@ async function load(
 }
 
 /** How a person has it drawn. Limits that nobody chose follow the file's values. */
-function lookOf({ cmapNome, opacidade, visivel, volume, lowerThreshold, upperThreshold }: OverlayLayer) {
-  const first = firstLimits(volume)
-  const isChosen = lowerThreshold !== first.lowerThreshold || upperThreshold !== first.upperThreshold
-  return { cmapNome, opacidade, visivel, ...(isChosen && { lowerThreshold, upperThreshold }) }
+function lookOf(layer: OverlayLayer) {
+  const { cmapNome, opacidade, visivel, lowerThreshold, upperThreshold } = layer
+  return { cmapNome, opacidade, visivel, ...(!hasFirstLimits(layer) && { lowerThreshold, upperThreshold }) }
+}
+
+function hasFirstLimits({ volume, cmapNome, lowerThreshold, upperThreshold }: OverlayLayer): boolean {
+  const first = firstLimits(volume, cmapNome)
+  return lowerThreshold === first.lowerThreshold && upperThreshold === first.upperThreshold
 }
 
 /** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
-export function firstLimits({ stats, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
-  const { min, max } = reachOf(stats)
+export function firstLimits({ stats, data }: Pick<NiftiVolume, 'stats' | 'data'>, cmapNome: OverlayColours) {
+  const { min, max } = limitsReach(stats, cmapNome)
   const least = leastLabel(data)
   if (least !== null && least < max) return { lowerThreshold: least, upperThreshold: stats.max }
   if (max > 0) return { lowerThreshold: 0.25 * max, upperThreshold: max }
   return { lowerThreshold: min, upperThreshold: max > min ? max : min + 1 }
+}
+
+/** Between what the limits can be moved: with both signs, the amounts that occur. */
+export function limitsReach(stats: NiftiStats, cmapNome: OverlayColours): { min: number; max: number } {
+  const { min, max } = reachOf(stats)
+  return cmapNome === SIGNED ? { min: 0, max: Math.max(-min, max) } : { min, max }
 }
 
 /** Lets the person choose the file. */
@@ -185,7 +196,13 @@ export function atualizarSobreposicao(
     Pick<OverlayLayer, 'visivel' | 'cmapNome' | 'opacidade' | 'lowerThreshold' | 'upperThreshold'>
   >,
 ) {
-  overlayOf(view).setState(({ layer }) => ({ layer: layer && { ...layer, ...change } }))
+  overlayOf(view).setState(({ layer }) => {
+    if (!layer) return {}
+    // Limits that nobody chose are other ones with both signs.
+    const { cmapNome } = change
+    const first = cmapNome && hasFirstLimits(layer) ? firstLimits(layer.volume, cmapNome) : null
+    return { layer: { ...layer, ...first, ...change } }
+  })
 }
 
 export function removerSobreposicao(view: VolumeView) {

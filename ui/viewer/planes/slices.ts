@@ -1,5 +1,5 @@
 import type { Triple } from '../../../shared/imaging'
-import { AXES, extrairPlano, type Plane, type PlaneSlice, type Projection, type SlabRange } from '../kit'
+import { AXES, extrairPlano, type Plane, type PlaneSlice, type SlabMode, type SlabRange } from '../kit'
 import { perView, slabOf } from './view'
 
 /** The picture of a plane as it is on display. */
@@ -23,7 +23,7 @@ export function createSlicer(dims: Triple) {
     samples: Float32Array,
     source: string,
     { from, to }: SlabRange,
-    mode: Projection,
+    mode: SlabMode,
   ): PlaneSlice => {
     const key = `${source} ${from}-${to} ${mode}`
     const known = last[plane]

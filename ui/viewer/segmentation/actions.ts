@@ -6,14 +6,16 @@ import { preencherEntreFatias } from './algorithms/interpolation'
 import { rotulosBloqueados, tabelaBloqueio } from './algorithms/labels'
 import { logica } from './algorithms/logic'
 import { margem } from './algorithms/margins'
+import { piecesOf } from './algorithms/pieces'
 import { type PropagationStop, propagarPorIntensidade } from './algorithms/propagation'
 import { suavizar } from './algorithms/smoothing'
 import { separarEmComponentes } from './algorithms/split'
+import { lastTouched } from './algorithms/touched'
 import { executarPesado, runOnTarget } from './runTool'
 import { acrescentar, knownIds, knownSegments, newValue } from './segments'
-import { ask, type Editing, editorOf, innerSegments, otherSegment } from './state'
-import { ROTULO_FERRAMENTA, type Tool } from './tools'
-import { abrirPasso, fecharPasso, publicar } from './undo'
+import { ask, type Editing, editorOf, innerSegments, otherSegment, refusedSegments } from './state'
+import { DRAWING, ROTULO_FERRAMENTA, type Tool } from './tools'
+import { abrirPasso, changesBy, fecharPasso, publicar } from './undo'
 
 export { aplicarContorno, calcularContorno, descartarContorno } from './contour'
 export { aplicarLimiar, descartarPrevia } from './threshold'
@@ -57,23 +59,29 @@ function aplicarIlhas(view: VolumeView) {
 }
 
 function aplicarFatias(view: VolumeView) {
-  runOnTarget(view, 'preencher_fatias', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
-    const filled = preencherEntreFatias(rotulos, dims, alvo, parametros.eixoFatias, bloqueados)
+  runOnTarget(view, 'preencher_fatias', (target) => {
+    const { rotulos, dims, pixDims, alvo, parametros, bloqueados, pieces } = target
+    const { eixoFatias } = parametros
+    const filled = preencherEntreFatias(rotulos, dims, pixDims, alvo, eixoFatias, bloqueados, pieces)
     return () => (filled ? tn('segmentacao.fatias.resultado', filled) : t('segmentacao.fatias.nada'))
   })
 }
 
 function aplicarMargem(view: VolumeView) {
   runOnTarget(view, 'margem', ({ rotulos, dims, pixDims, alvo, parametros, bloqueados }) => {
-    const { alterados } = margem(rotulos, dims, pixDims, alvo, parametros.margemMm, bloqueados)
-    return orUnchanged(() => t('segmentacao.margem.resultado', { n: number(alterados) }))
+    const { alterados, vanished } = margem(rotulos, dims, pixDims, alvo, parametros.margemMm, bloqueados)
+    const changed = t('segmentacao.margem.resultado', { n: number(alterados) })
+    return orUnchanged(() =>
+      vanished ? `${changed} ${tn('segmentacao.margem.sumiram', vanished)}` : changed,
+    )
   })
 }
 
 function aplicarSuavizar(view: VolumeView) {
   runOnTarget(view, 'suavizar', ({ rotulos, dims, pixDims, alvo, parametros, bloqueados }) => {
-    suavizar(rotulos, dims, pixDims, alvo, parametros.modoSuavizar, parametros.raioSuavizar, bloqueados)
-    return orUnchanged()
+    const { modoSuavizar, raioSuavizar } = parametros
+    const small = suavizar(rotulos, dims, pixDims, alvo, modoSuavizar, raioSuavizar, bloqueados)
+    return small ? () => tn('segmentacao.suavizar.pequenas', small) : orUnchanged()
   })
 }
 
@@ -99,10 +107,13 @@ function orUnchanged(tell?: () => string) {
 }
 
 function aplicarPropagar(view: VolumeView) {
-  runOnTarget(view, 'propagar', ({ volume, rotulos, dims, alvo, parametros, bloqueados }) => {
+  runOnTarget(view, 'propagar', ({ volume, rotulos, dims, alvo, parametros, pieces, bloqueados }) => {
+    const { eixoPropagar: eixo, fatiaPropagar: typed } = parametros
+    const shown = view.getState().position[eixo]
+    const touched = typed === null ? lastTouched(changesBy(view, DRAWING), pieces, dims, eixo, shown) : []
     const result = propagarPorIntensidade(volume, rotulos, dims, alvo, {
-      eixo: parametros.eixoPropagar,
-      fatiaInicial: parametros.fatiaPropagar ?? undefined,
+      eixo,
+      ...(touched.length ? { fatiaInicial: shown, inicio: touched } : { fatiaInicial: typed ?? undefined }),
       sentido: parametros.sentidoPropagar,
       variacaoMaxima: parametros.variacaoPropagar,
       tolerancia: parametros.toleranciaPropagar,
@@ -128,8 +139,13 @@ function aplicarPropagar(view: VolumeView) {
 }
 
 function aplicarComponentes(view: VolumeView) {
-  runOnTarget(view, 'componentes', ({ rotulos, dims, pixDims, segmentos, alvo, parametros, bloqueados }) => {
+  runOnTarget(view, 'componentes', (target) => {
+    const { rotulos, dims, pixDims, segmentos, alvo, parametros, bloqueados, pieces } = target
     const state = editorOf(view).getState()
+    // What was added to a lesion goes with it, unless that would lock or remove it.
+    const closed = [...bloqueados, ...refusedSegments(state)]
+    const lesions = pieces.ids.slice(1).filter((id) => !closed.includes(id))
+    rotulos.set(piecesOf(rotulos, dims, alvo, lesions).labels)
     const split = separarEmComponentes(rotulos, dims, pixDims, alvo, {
       conectividade: parametros.conectComponentes,
       minVoxels: parametros.minVoxelsComponentes,
@@ -152,8 +168,7 @@ function aplicarComponentes(view: VolumeView) {
           nome: t('ferramentas.componentes.nome', { base, n: k + 2 }),
         }))
       if (created.length) publicar(view, acrescentar(segmentos, created))
-      if (!split.componentes.length && !n) return t('ferramentas.componentes.vazio')
-      if (!changed) return t('ferramentas.componentes.unica')
+      if (!changed) return t(`ferramentas.componentes.${split.componentes.length ? 'unica' : 'vazio'}`)
       const voxels = number(split.voxelsDescartados)
       return [
         tn('ferramentas.componentes.criados', created.length),
@@ -182,8 +197,8 @@ async function aplicarSementes(view: VolumeView) {
     const { estado, parametros } = store.getState()
     if (!estado) return null
     const { rotulos, dims } = estado
-    const { seeds, kinds } = seedsOf(rotulos, tabelaBloqueio(rotulosBloqueados(estado.segmentos)))
-    if (kinds < 2) {
+    const { seeds, labels } = seedsOf(rotulos, tabelaBloqueio(rotulosBloqueados(estado.segmentos)))
+    if (paintedStructures(store.getState(), labels) < 2) {
       store.setState({ aviso: t('segmentacao.sementes.poucos') })
       return null
     }
@@ -205,7 +220,14 @@ async function aplicarSementes(view: VolumeView) {
   })
 }
 
-/** The labels without the locked ones, and how many there are. */
+/** Lesions of one class, or a tumour and its core, would fill the head when nothing else grows against them. */
+function paintedStructures(state: Editing, labels: number[]): number {
+  const wholes = state.estado!.segmentos.map(({ id }) => [id, ...innerSegments(state, id)])
+  const isInner = (id: number) => wholes.some(([whole, ...inner]) => whole !== id && inner.includes(id))
+  return wholes.filter((ids) => !isInner(ids[0]!) && ids.some((id) => labels.includes(id))).length
+}
+
+/** The labels without the locked ones, and which there are. */
 function seedsOf(labels: Uint8Array, locked: Uint8Array) {
   const seeds = labels.slice()
   const occurs = new Uint8Array(256)
@@ -213,8 +235,7 @@ function seedsOf(labels: Uint8Array, locked: Uint8Array) {
     if (locked[seeds[i]!]) seeds[i] = 0
     occurs[seeds[i]!] = 1
   }
-  occurs[0] = 0
-  return { seeds, kinds: occurs.reduce((sum, one) => sum + one, 0) }
+  return { seeds, labels: [...occurs.keys()].filter((id) => id > 0 && occurs[id]) }
 }
 
 /** Answers how many voxels changed. */

@@ -4,16 +4,15 @@ import { type Plane, sample } from '../kit'
 import { perView, type VolumeView } from '../planes/view'
 import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
 import { rotulosBloqueados } from './algorithms/labels'
+import { piecesOf } from './algorithms/pieces'
 import { pintarCapsula } from './algorithms/stroke'
-import { asOne } from './algorithms/whole'
 import { calcularContorno, drawScribble } from './contour'
 import type { SegmentEditorControls } from './controls'
+import { withLesions } from './review/proposal'
 import { orPutBack } from './runTool'
 import { activeSegment, editorOf, hasTarget, innerSegments, showPreview } from './state'
-import { ROTULO_FERRAMENTA, type Tool } from './tools'
+import { DRAWING, ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
-
-export const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
 
 /** What is done between a press and its release. */
 interface Gesture {
@@ -100,18 +99,18 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
   const { rotulos, dims, pixDims, segmentos } = estado
   const { data } = view.getState().frame
   const { min, max } = view.volume.stats
-  const bloqueados = rotulosBloqueados(segmentos)
-  const result = asOne(rotulos, segmentoAtivo, innerSegments(state, segmentoAtivo), bloqueados, () =>
-    cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
-      raioMm: parametros.raioClique,
-      modo: modoClique,
-      tolerancia: parametros.toleranciaClique,
-      conectividade: parametros.conectClique,
-      plano: parametros.cliqueSoCorte ? plano : null,
-      bloqueados,
-      span: max - min,
-    }),
-  )
+  const [, ...lesions] = withLesions(segmentos, segmentoAtivo)
+  const result = cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
+    raioMm: parametros.raioClique,
+    modo: modoClique,
+    tolerancia: parametros.toleranciaClique,
+    conectividade: parametros.conectClique,
+    plano: parametros.cliqueSoCorte ? plano : null,
+    bloqueados: rotulosBloqueados(segmentos),
+    inner: innerSegments(state, segmentoAtivo),
+    pieces: piecesOf(rotulos, dims, segmentoAtivo, lesions),
+    span: max - min,
+  })
   publicar(view)
   return result
 }

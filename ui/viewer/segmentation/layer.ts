@@ -1,6 +1,7 @@
 import { AXES, createLayer, extrairPlanoRotulos, rotulosParaImagem } from '../kit'
 import type { SliceLayer } from '../planes/layer'
-import { type Editing, editorOf } from './state'
+import { PALETA } from './segments'
+import { activeSegment, type Editing, editorOf } from './state'
 
 /** The segments in their colours, and over them what a tool proposes. */
 export const labels: SliceLayer = ({ view, plane, repaint }) => {
@@ -32,10 +33,12 @@ export const labels: SliceLayer = ({ view, plane, repaint }) => {
       }
       const index = view.getState().position[slice]
       const preview = previewOf(state)
-      picture.show(`${index} ${version} ${previewVersion} ${changes}`, (last) => {
+      // In the colour that it would get.
+      const previewColour = activeSegment(state)?.cor ?? PALETA[0][0]
+      picture.show(`${index} ${version} ${previewVersion} ${changes} ${previewColour}`, (last) => {
         extrairPlanoRotulos(estado.rotulos, ...dims, plane, index, cut)
         if (preview) extrairPlanoRotulos(preview, ...dims, plane, index, previewCut)
-        return rotulosParaImagem(cut, preview && previewCut, width, height, colours, last)
+        return rotulosParaImagem(cut, preview && previewCut, width, height, colours, previewColour, last)
       })
       context.globalAlpha = opacidade
       // A label is a voxel, with corners.
@@ -46,7 +49,13 @@ export const labels: SliceLayer = ({ view, plane, repaint }) => {
   }
 }
 
-const PAINTED = ['estado', 'version', 'previewVersion', 'opacidade'] as const satisfies (keyof Editing)[]
+const PAINTED = [
+  'estado',
+  'version',
+  'previewVersion',
+  'opacidade',
+  'segmentoAtivo',
+] as const satisfies (keyof Editing)[]
 
 function previewOf({ thresholdPreview, contorno, scribbled }: Editing): Uint8Array | null {
   return thresholdPreview?.mascara ?? contorno?.mascara ?? scribbled

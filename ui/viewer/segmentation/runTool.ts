@@ -1,6 +1,7 @@
 import { t } from '../../shell'
 import type { VolumeView } from '../planes/view'
 import { rotulosBloqueados, type SegmentationState } from './algorithms/labels'
+import { type Pieces, piecesOf } from './algorithms/pieces'
 import { asOne } from './algorithms/whole'
 import type { ToolParameters } from './parameters'
 import { withLesions } from './review/proposal'
@@ -13,6 +14,8 @@ export interface Target extends SegmentationState {
   alvo: number
   bloqueados: Set<number>
   parametros: ToolParameters
+  /** The segment's, as they were before the tool runs. */
+  pieces: Pieces
   /** The intensities of the frame on display. */
   volume: Float32Array
 }
@@ -34,11 +37,13 @@ export function runOnTarget(
     const step = abrirPasso(view, ROTULO_FERRAMENTA[ferramenta])
     const bloqueados = rotulosBloqueados(estado.segmentos)
     const volume = view.getState().frame.data
-    // Lesions are pieces already.
-    const apart = ferramenta === 'componentes' ? withLesions(estado.segmentos, alvo) : []
+    const [, ...lesions] = withLesions(estado.segmentos, alvo)
+    const pieces = piecesOf(estado.rotulos, estado.dims, alvo, lesions)
+    // To be split is what belongs to no lesion yet.
+    const apart = ferramenta === 'componentes' ? lesions : []
     const inner = innerSegments(state, alvo).filter((id) => !apart.includes(id))
     const tell = asOne(estado.rotulos, alvo, inner, bloqueados, () =>
-      acao({ ...estado, alvo, bloqueados, parametros, volume }),
+      acao({ ...estado, alvo, bloqueados, parametros, pieces, volume }),
     )
     publicar(view)
     return tell(fecharPasso(view, step))

@@ -19,6 +19,9 @@ export const FERRAMENTAS = [
 ] as const
 export type Tool = (typeof FERRAMENTAS)[number]
 
+/** Those that are used on the image itself. */
+export const DRAWING: readonly Tool[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
+
 export const ROTULO_FERRAMENTA = {
   nenhuma: 'segmentacao.ferramenta.nenhuma',
   pincel: 'segmentacao.ferramenta.pincel',

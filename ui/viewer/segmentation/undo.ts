@@ -2,10 +2,10 @@ import type { TextKey } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import { perView, type VolumeView } from '../planes/view'
-import { PilhaDesfazer } from './algorithms/history'
+import { type LabelChange, PilhaDesfazer } from './algorithms/history'
 import type { SegmentationState } from './algorithms/labels'
 import { type Editing, editorOf, NO_MASK } from './state'
-import { ROTULO_FERRAMENTA } from './tools'
+import { ROTULO_FERRAMENTA, type Tool } from './tools'
 
 /** What the steps may take of memory. */
 export const TETO_HISTORICO = 128 * 1024 ** 2
@@ -23,12 +23,12 @@ interface Beside {
   segmentos: Segment[]
   /** Of the review, the tools that have changed them. */
   ferramentas?: string[]
+  /** Of the step between these labels and the others. */
+  name: TextKey
 }
 
 /** A change of the labels that is under way. */
-export interface Step extends Beside {
-  name: TextKey
-}
+export type Step = Beside
 
 /** By the name of a step, what reviews call the tool. */
 const TOOLS: Partial<Record<TextKey, string>> = {
@@ -49,7 +49,7 @@ export function abrirPasso(view: VolumeView, name: TextKey): Step | null {
   const history = historyOf(view)
   if (history.aberto) fecharPasso(view, history.aberto)
   history.stack.iniciar(estado.rotulos)
-  history.aberto = { name, ...besideLabels(view) }
+  history.aberto = besideLabels(view, name)
   return history.aberto
 }
 
@@ -62,24 +62,24 @@ export function fecharPasso(view: VolumeView, step: Step | null): boolean {
   const { estado } = editorOf(view).getState()
   const history = historyOf(view)
   if (!estado || !step || history.aberto !== step) return false
-  const { name, ...before } = step
+  const { name, ferramentas } = step
   const { stack, passado } = history
   const changed = stack.confirmar(estado.rotulos, t(name))
   history.aberto = null
   if (!changed) return false
-  passado.push(before)
+  passado.push(step)
   // The oldest steps may have gone, for want of room.
   passado.splice(0, passado.length - stack.passos)
   history.futuro = []
   const tool = TOOLS[name]
-  if (tool && before.ferramentas) setTools(view, [...new Set([...before.ferramentas, tool])])
+  if (tool && ferramentas) setTools(view, [...new Set([...ferramentas, tool])])
   tellChange(view)
   return true
 }
 
-function besideLabels(view: VolumeView): Beside {
+function besideLabels(view: VolumeView, name: TextKey): Beside {
   const { estado, revisao } = editorOf(view).getState()
-  return { segmentos: estado?.segmentos ?? [], ferramentas: revisao?.ferramentas }
+  return { segmentos: estado?.segmentos ?? [], ferramentas: revisao?.ferramentas, name }
 }
 
 function setTools(view: VolumeView, ferramentas: string[] = []) {
@@ -95,6 +95,13 @@ export function abandonStep(view: VolumeView) {
   history.stack.revert(estado.rotulos)
   history.aberto = null
   publicar(view, segmentos)
+}
+
+/** What was changed by some tools and not taken back, the latest step first. */
+export function* changesBy(view: VolumeView, tools: readonly Tool[]): Generator<LabelChange> {
+  const { stack, passado } = historyOf(view)
+  const names = tools.map((tool): TextKey => ROTULO_FERRAMENTA[tool])
+  for (let i = passado.length - 1; i >= 0; i--) if (names.includes(passado[i]!.name)) yield stack.changeOf(i)
 }
 
 /** Tells everybody that the labels have changed in place, and hands over the new list of segments when there is one. */
@@ -120,8 +127,8 @@ function move(view: VolumeView, way: 'desfazer' | 'refazer') {
   if (!estado || ocupadoLocal || history.aberto || !history.stack[way](estado.rotulos)) return
   const { passado, futuro } = history
   const [from, to] = way === 'desfazer' ? [passado, futuro] : [futuro, passado]
-  to.push(besideLabels(view))
-  const { segmentos, ferramentas } = from.pop()!
+  const { segmentos, ferramentas, name } = from.pop()!
+  to.push(besideLabels(view, name))
   publicar(view, segmentos)
   setTools(view, ferramentas)
   tellChange(view)

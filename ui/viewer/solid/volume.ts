@@ -149,10 +149,11 @@ function fill(
   const scale = max - min > 0 && max - min < Infinity ? 1 / (max - min) : 0
   const step = layout.steps[0]
   const count = layout.counts[0]
-  const means = reducao.some((factor) => factor > 1) ? new Float32Array(count) : null
+  // Made once: in the page, new ones for each of a long CT's rows would take seven times as long as the sums.
+  const means = reducao.some((factor) => factor > 1) ? new Means(count) : null
   eachRow(layout, (y, z, to) => {
     if (means) average(data, dims, reducao, y, z, means)
-    const values = means ?? data
+    const values = means?.values ?? data
     const from = means ? 0 : dims[0] * (y + dims[1] * z)
     if (dados instanceof Uint16Array) packHalves(values, from, count, min, scale, dados, to, step)
     else packBytes(values, from, count, min, scale, dados, to, step)
@@ -175,6 +176,19 @@ function packBytes(
   }
 }
 
+/** Room for a row of means. */
+class Means {
+  readonly values: Float32Array
+  readonly sums: Float64Array
+  readonly counts: Uint32Array
+
+  constructor(length: number) {
+    this.values = new Float32Array(length)
+    this.sums = new Float64Array(length)
+    this.counts = new Uint32Array(length)
+  }
+}
+
 /** The means of the blocks of voxels that become a row, of their finite values alone; NaN where there are none. */
 function average(
   data: Float32Array,
@@ -182,16 +196,16 @@ function average(
   [fx, fy, fz]: Readonly<Triple>,
   row: number,
   slice: number,
-  means: Float32Array,
+  { values, sums, counts }: Means,
 ) {
-  const sums = new Float64Array(means.length)
-  const counts = new Uint32Array(means.length)
+  sums.fill(0)
+  counts.fill(0)
   for (let z = slice * fz; z < Math.min(nz, (slice + 1) * fz); z++) {
     for (let y = row * fy; y < Math.min(ny, (row + 1) * fy); y++) {
       addRow(data, nx * (y + ny * z), nx, fx, sums, counts)
     }
   }
-  for (let i = 0; i < means.length; i++) means[i] = sums[i]! / counts[i]!
+  for (let i = 0; i < values.length; i++) values[i] = sums[i]! / counts[i]!
 }
 
 function addRow(

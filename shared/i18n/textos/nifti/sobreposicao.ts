@@ -63,6 +63,11 @@ export default textos({
     'It is a series of {total} volumes. Volume 1 is always shown, whatever the moment of the image.',
     'Es una serie de {total} volúmenes. Siempre aparece el volumen 1, en cualquier momento de la imagen.',
   ],
+  'nifti.sobreposicao.dois_sinais': [
+    'Vai de {minimo} a {maximo}. Os valores positivos vão do vermelho ao amarelo, os negativos do azul ao ciano. Entre o limite inferior e o seu negativo, aparece o volume.',
+    'It goes from {minimo} to {maximo}. Positive values run from red to yellow, negative ones from blue to cyan. Between the lower limit and its negative, the volume shows.',
+    'Va de {minimo} a {maximo}. Los valores positivos van del rojo al amarillo, los negativos del azul al cian. Entre el límite inferior y su negativo se ve el volumen.',
+  ],
   'nifti.sobreposicao.explicacao': [
     'Vai de {minimo} a {maximo}. Abaixo do limite inferior, aparece o volume.',
     'It goes from {minimo} to {maximo}. Below the lower limit, the volume shows.',

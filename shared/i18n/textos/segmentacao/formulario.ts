@@ -9,9 +9,9 @@ export default textos({
     'El plano en que dibujó.',
   ],
   'segmentacao.fatias.nada': [
-    'Nada a preencher: desenhe o segmento em dois ou mais cortes deste plano, com cortes vazios entre eles.',
-    'Nothing to fill: draw the segment on two or more slices of this plane, with empty ones in between.',
-    'Nada que rellenar: dibuje el segmento en dos o más cortes de este plano, con cortes vacíos entre ellos.',
+    'Nada a preencher: desenhe cada lesão em dois ou mais cortes deste plano, com cortes vazios entre eles. Vãos com mais que o dobro da largura da lesão ficam vazios.',
+    'Nothing to fill: draw each lesion on two or more slices of this plane, with empty ones in between. Gaps of more than twice a lesion’s width stay empty.',
+    'Nada que rellenar: dibuje cada lesión en dos o más cortes de este plano, con cortes vacíos entre ellos. Los huecos de más del doble del ancho de la lesión quedan vacíos.',
   ],
   'segmentacao.fatias.resultado.outros': [
     '{n} cortes preenchidos.',
@@ -67,9 +67,9 @@ export default textos({
   ],
   'segmentacao.limiar.aplicar': ['Aplicar', 'Apply', 'Aplicar'],
   'segmentacao.limiar.aplicar_dica': [
-    'Aplicar soma a prévia, em branco na imagem, ao segmento ativo.',
-    'Apply adds the preview, white on the image, to the active segment.',
-    'Aplicar suma la vista previa, en blanco en la imagen, al segmento activo.',
+    'Aplicar soma a prévia, listrada na imagem, ao segmento ativo.',
+    'Apply adds the preview, striped on the image, to the active segment.',
+    'Aplicar suma la vista previa, a rayas en la imagen, al segmento activo.',
   ],
   'segmentacao.limiar.descartar': ['Descartar', 'Discard', 'Descartar'],
   'segmentacao.limiar.inferior': ['Inferior', 'Lower', 'Inferior'],
@@ -167,6 +167,16 @@ export default textos({
     'Radius of the brush in millimetres',
     'Radio del pincel en milímetros',
   ],
+  'segmentacao.margem.sumiram.outros': [
+    '{n} partes sumiram por inteiro: eram mais finas.',
+    '{n} parts have gone altogether: they were thinner.',
+    '{n} partes desaparecieron por completo: eran más finas.',
+  ],
+  'segmentacao.margem.sumiram.um': [
+    '{n} parte sumiu por inteiro: era mais fina.',
+    '{n} part has gone altogether: it was thinner.',
+    '{n} parte desapareció por completo: era más fina.',
+  ],
   'segmentacao.sementes.conectividade': ['Conectividade', 'Connectivity', 'Conectividad'],
   'segmentacao.sementes.custo': ['Limitar o contraste', 'Limit the contrast', 'Limitar el contraste'],
   'segmentacao.sementes.custo_dica': [
@@ -180,9 +190,9 @@ export default textos({
     'Pinte un poco de cada estructura, y de lo que queda fuera de ellas, cada una con su segmento.',
   ],
   'segmentacao.sementes.poucos': [
-    'Há menos de dois segmentos destravados com voxels. Pinte um pouco de cada um.',
-    'Fewer than two unlocked segments have voxels. Paint a little of each.',
-    'Hay menos de dos segmentos desbloqueados con vóxeles. Pinte un poco de cada uno.',
+    'Faltam sementes de uma segunda estrutura, em um segmento destravado. Pinte um pouco do que fica em volta.',
+    'Seeds of a second structure are missing, in an unlocked segment. Paint a little of what lies around.',
+    'Faltan semillas de una segunda estructura, en un segmento desbloqueado. Pinte un poco de lo que queda alrededor.',
   ],
   'segmentacao.sementes.resultado': [
     'Voxels alcançados pelo crescimento: {voxels}.',
@@ -203,9 +213,9 @@ export default textos({
   ],
   'segmentacao.suavizar.gaussiana': ['Gaussiana', 'Gaussian', 'Gaussiana'],
   'segmentacao.suavizar.gaussiana.ajuda': [
-    'Arredonda a forma toda; partes pequenas podem sumir.',
-    'Rounds the whole shape; small parts may vanish.',
-    'Redondea toda la forma; las partes pequeñas pueden desaparecer.',
+    'Arredonda a forma toda.',
+    'Rounds the whole shape.',
+    'Redondea toda la forma.',
   ],
   'segmentacao.suavizar.mediana': ['Mediana', 'Median', 'Mediana'],
   'segmentacao.suavizar.mediana.ajuda': [
@@ -214,6 +224,16 @@ export default textos({
     'Alisa el borde y casi conserva el tamaño.',
   ],
   'segmentacao.suavizar.modo': ['Modo', 'Mode', 'Modo'],
+  'segmentacao.suavizar.pequenas.outros': [
+    '{n} partes ficaram como estavam: são pequenas demais para este raio.',
+    '{n} parts stayed as they were: they are too small for this radius.',
+    '{n} partes quedaron como estaban: son demasiado pequeñas para este radio.',
+  ],
+  'segmentacao.suavizar.pequenas.um': [
+    '{n} parte ficou como estava: é pequena demais para este raio.',
+    '{n} part stayed as it was: it is too small for this radius.',
+    '{n} parte quedó como estaba: es demasiado pequeña para este radio.',
+  ],
   'segmentacao.suavizar.raio': ['Raio', 'Radius', 'Radio'],
   'segmentacao.suavizar.raio_aria': ['Raio em voxels', 'Radius in voxels', 'Radio en vóxeles'],
   'segmentacao.suavizar.raio_dica': ['em voxels', 'in voxels', 'en vóxeles'],

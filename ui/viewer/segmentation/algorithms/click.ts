@@ -4,6 +4,7 @@ import { squaredReach } from './distances'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { vizinhanca3D } from './neighbours'
+import { type Pieces, pieceAt } from './pieces'
 import {
   FAIXA_VAZIA,
   halfWayOut,
@@ -23,11 +24,15 @@ export interface ClickSegmentOptions {
   tolerancia?: number
   /** 6, 18 or 26. */
   conectividade?: number
-  /** Whether the region becomes all that the segment has within reach, is added to it, or taken from it. */
+  /** Whether the region takes the place of the clicked piece within reach, is added to the segment, or taken from it. */
   modo?: 'substituir' | 'acrescentar' | 'remover'
   /** Stays within the slice that was clicked. */
   plano?: Plane | null
   bloqueados?: LockedIds
+  /** Labels inside the segment, which keep their voxels unless these are taken away. */
+  inner?: readonly number[]
+  /** Where there are lesions in it. */
+  pieces?: Pieces
   /** Between the volume's lowest and highest intensity. */
   span?: number
 }
@@ -61,6 +66,8 @@ export function cliqueParaSegmentar(
     modo = 'substituir',
     plano,
     bloqueados,
+    inner = [],
+    pieces = { labels: rotulos, ids: [alvo] },
     span = 0,
   } = opcoes
   const nothing = { alterados: 0, voxels: 0, faixa: { ...FAIXA_VAZIA } }
@@ -119,19 +126,50 @@ export function cliqueParaSegmentar(
   const neighbours = vizinhanca3D(conectividade, reach.size)
   const voxels = flood(field, reach.size, neighbours, [indexIn(reach, clicked)])
 
+  // On empty ground, or on what lies inside, nothing is replaced.
+  const piece =
+    modo === 'substituir' && pieceAt(pieces, dims, indexIn({ from: [0, 0, 0], size: dims }, clicked))
+  const outdated = piece ? leftOut(field, reach.size, (voxel) => visit(reach, voxel), piece) : null
+  const isOwn = tabelaBloqueio([alvo, ...inner])
   let alterados = 0
   visit(reach, (voxel, mm2, at) => {
     const before = rotulos[voxel]!
     let after = before
-    if (modo === 'remover') {
-      if (field[at] === FLOODED && before === alvo) after = 0
-    } else if (field[at] === FLOODED) after = alvo
-    else if (modo === 'substituir' && before === alvo && mm2 <= limit) after = 0
+    if (field[at] !== FLOODED) {
+      if (outdated?.[at] && mm2 <= limit) after = 0
+    } else if (modo === 'remover') {
+      if (isOwn[before]) after = 0
+    } else if (!isOwn[before]) after = alvo
     if (after === before) return
     rotulos[voxel] = after
     alterados++
   })
   return { alterados, voxels, faixa }
+}
+
+/**
+ * Of the box, what belongs to the clicked piece but not to the structure that was found. Another lesion may touch that
+ * at a corner, where the flood didn't pass: what looks like it and hangs together with it stays.
+ */
+function leftOut(
+  field: Uint8Array,
+  size: Triple,
+  visit: (voxel: Visitor) => void,
+  piece: Uint8Array,
+): Uint8Array {
+  const alike = new Uint8Array(field.length)
+  const found: number[] = []
+  visit((voxel, _, at) => {
+    if (!field[at] || !piece[voxel]) return
+    alike[at] = OPEN
+    if (field[at] === FLOODED) found.push(at)
+  })
+  flood(alike, size, vizinhanca3D(26, size), found)
+  const outdated = new Uint8Array(field.length)
+  visit((voxel, _, at) => {
+    if (piece[voxel] && alike[at] !== FLOODED) outdated[at] = 1
+  })
+  return outdated
 }
 
 /**

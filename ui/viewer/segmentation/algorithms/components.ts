@@ -11,14 +11,17 @@ export interface Components {
   tamanhos: number[]
 }
 
-/** With 6, voxels are connected across their faces; with 18, also across edges; else across corners too. */
+/**
+ * With 6, voxels are connected across their faces; with 18, also across edges; else across corners too. Of several
+ * labels, each has pieces of its own.
+ */
 export function rotularComponentes(
   rotulos: Uint8Array,
   dims: Triple,
-  alvo: number,
+  alvo: number | readonly number[],
   conectividade: number,
 ): Components {
-  const runs = findRuns(rotulos, dims, alvo)
+  const runs = findRuns(rotulos, dims, new Set([alvo].flat()))
   joinRuns(runs, dims, conectividade)
   const { starts, ends, joined } = runs
   const marca = new Int32Array(totalVoxels(dims))
@@ -35,42 +38,47 @@ export function rotularComponentes(
 }
 
 /**
- * The stretches of a label within the rows along x, in the order of the voxels. To join them is about three times as fast
- * as to flood from voxel to voxel.
+ * The stretches of equal labels within the rows along x, in the order of the voxels. To join them is about three times as
+ * fast as to flood from voxel to voxel.
  */
 interface Runs {
   starts: Int32Array
   ends: Int32Array
+  /** What tells the label of each. */
+  kinds: Uint16Array
   /** The first run of each row, and in the end the number of all runs. */
   rows: Int32Array
   /** An earlier run of the same piece, or the run itself. */
   joined: Int32Array
 }
 
-function findRuns(labels: Uint8Array, [nx, ny, nz]: Triple, alvo: number): Runs {
+function findRuns(labels: Uint8Array, [nx, ny, nz]: Triple, wanted: ReadonlySet<number>): Runs {
+  const kindOf = new Uint16Array(256)
+  for (const label of wanted) kindOf[label] = label + 1
   const rows = new Int32Array(ny * nz + 1)
   for (let row = 0; row < ny * nz; row++) {
-    rows[row + 1] = rows[row]! + countRuns(labels, row * nx, (row + 1) * nx, alvo)
+    rows[row + 1] = rows[row]! + countRuns(labels, row * nx, (row + 1) * nx, kindOf)
   }
   const count = rows[ny * nz]!
   const runs = {
     starts: new Int32Array(count),
     ends: new Int32Array(count),
+    kinds: new Uint16Array(count),
     rows,
     joined: new Int32Array(count),
   }
   for (let row = 0; row < ny * nz; row++) {
-    if (rows[row] !== rows[row + 1]) writeRuns(labels, row * nx, (row + 1) * nx, alvo, runs, rows[row]!)
+    if (rows[row] !== rows[row + 1]) writeRuns(labels, row * nx, (row + 1) * nx, kindOf, runs, rows[row]!)
   }
   return runs
 }
 
-function countRuns(labels: Uint8Array, from: number, to: number, alvo: number): number {
+function countRuns(labels: Uint8Array, from: number, to: number, kindOf: Uint16Array): number {
   let count = 0
-  let before = false
+  let before = 0
   for (let i = from; i < to; i++) {
-    const now = labels[i] === alvo
-    if (now && !before) count++
+    const now = kindOf[labels[i]!]!
+    if (now !== before && now) count++
     before = now
   }
   return count
@@ -80,17 +88,19 @@ function writeRuns(
   labels: Uint8Array,
   from: number,
   to: number,
-  alvo: number,
-  { starts, ends, joined }: Runs,
+  kindOf: Uint16Array,
+  { starts, ends, kinds, joined }: Runs,
   first: number,
 ) {
   let run = first
   let i = from
   while (i < to) {
-    while (i < to && labels[i] !== alvo) i++
+    while (i < to && !kindOf[labels[i]!]) i++
     if (i === to) return
+    const label = labels[i]
     starts[run] = i
-    while (i < to && labels[i] === alvo) i++
+    kinds[run] = kindOf[label!]!
+    while (i < to && labels[i] === label) i++
     ends[run] = i
     joined[run] = run
     run++
@@ -113,27 +123,29 @@ function joinRuns(runs: Runs, [nx, ny, nz]: Triple, connectivity: number) {
   }
 }
 
-/** Joins the runs of two rows that lie beside each other, or at most `reach` voxels further along. */
-function joinRows(
-  { starts, ends, rows, joined }: Runs,
-  nx: number,
-  row: number,
-  other: number,
-  reach: number,
-) {
+/** Joins the equal runs of two rows that lie beside each other, or at most `reach` voxels further along. */
+function joinRows(runs: Runs, nx: number, row: number, other: number, reach: number) {
+  const { starts, ends, rows } = runs
   const shift = (row - other) * nx
   let i = rows[row]!
   let j = rows[other]!
   while (i < rows[row + 1]! && j < rows[other + 1]!) {
     const start = starts[j]! + shift
     const end = ends[j]! + shift
-    if (start < ends[i]! + reach && starts[i]! < end + reach) {
-      const [a, b] = [firstOf(joined, i), firstOf(joined, j)]
-      joined[Math.max(a, b)] = Math.min(a, b)
+    if (start < ends[i]! + reach && starts[i]! < end + reach) join(runs, i, j)
+    // Where both end, each touches the one after the other, which may follow at once when it has another label.
+    if (end === ends[i] && reach && j + 1 < rows[other + 1]! && starts[j + 1]! + shift === end) {
+      join(runs, i, j + 1)
     }
     if (end < ends[i]!) j++
     else i++
   }
+}
+
+function join({ kinds, joined }: Runs, i: number, j: number) {
+  if (kinds[i] !== kinds[j]) return
+  const [a, b] = [firstOf(joined, i), firstOf(joined, j)]
+  joined[Math.max(a, b)] = Math.min(a, b)
 }
 
 function firstOf(joined: Int32Array, run: number): number {
@@ -143,6 +155,15 @@ function firstOf(joined: Int32Array, run: number): number {
     run = joined[run]!
   }
   return run
+}
+
+/** Finds the pieces of a label of which a mask leaves less than a part. */
+export function piecesLost(rotulos: Uint8Array, dims: Triple, alvo: number, mask: Uint8Array, part: number) {
+  const { marca, tamanhos } = rotularComponentes(rotulos, dims, alvo, 26)
+  const left = tamanhos.map(() => 0)
+  for (let i = 0; i < marca.length; i++) if (marca[i] && mask[i]) left[marca[i]! - 1]!++
+  const isLost = tamanhos.map((size, piece) => left[piece]! < part * size)
+  return { count: isLost.filter(Boolean).length, has: (voxel: number) => isLost[marca[voxel]! - 1] === true }
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { Triple } from '../../../../shared/imaging'
+import { nextTurn } from '../../../../shared/turns'
 import { totalVoxels } from './labels'
 import { isInside, montarVizinhanca, type Neighbourhood } from './neighbours'
 import { FilaPrioridade } from './queue'
@@ -131,16 +132,4 @@ function advance(growing: ReturnType<typeof begin>): boolean {
     }
   }
   return false
-}
-
-/** Unlike a timer, a message comes at once, also while the window is hidden. */
-function nextTurn(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => {
-      port1.close()
-      resolve()
-    }
-    port2.postMessage(null)
-  })
 }

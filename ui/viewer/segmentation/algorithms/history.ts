@@ -6,6 +6,12 @@ export type UndoEntry = { descricao: string; bytes: number } & (
   | { tipo: 'diferenca'; indices: Int32Array; anteriores: Uint8Array; novos: Uint8Array }
 )
 
+/** Where a step changed something, and what the labels were there before. */
+export interface LabelChange {
+  places: Int32Array
+  before: Uint8Array
+}
+
 const MIB = 1024 ** 2
 
 /**
@@ -79,6 +85,14 @@ export class PilhaDesfazer {
     return this.move(this.futuro, this.passado, rotulos, 'after')
   }
 
+  /** Of the step that stands there in `historico`. */
+  changeOf(step: number): LabelChange {
+    const entry = this.passado[step]!
+    if (entry.tipo === 'diferenca') return { places: entry.indices, before: entry.anteriores }
+    const places = placesOf(entry.anterior, entry.novo)
+    return { places, before: pick(entry.anterior, places) }
+  }
+
   limpar() {
     this.passado = []
     this.futuro = []
@@ -111,8 +125,7 @@ function entryOf(before: Uint8Array, after: Uint8Array, descricao: string): Undo
     return { tipo: 'completo', descricao, bytes, anterior: before.slice(), novo: after.slice() }
   }
   if (count === 0) return null
-  const indices = new Int32Array(count)
-  findChanges(before, after, most, indices)
+  const indices = placesOf(before, after, count)
   const [anteriores, novos] = [pick(before, indices), pick(after, indices)]
   return { tipo: 'diferenca', descricao, bytes: 6 * count, indices, anteriores, novos }
 }
@@ -135,6 +148,12 @@ function findChanges(before: Uint8Array, after: Uint8Array, most: number, places
     }
   }
   return count
+}
+
+function placesOf(before: Uint8Array, after: Uint8Array, count = findChanges(before, after, Infinity)) {
+  const places = new Int32Array(count)
+  findChanges(before, after, count, places)
+  return places
 }
 
 function pick(labels: Uint8Array, indices: Int32Array): Uint8Array {

@@ -2,28 +2,123 @@ import { expect, test } from 'vitest'
 import type { Triple } from '../../../../shared/imaging'
 import { preencherEntreFatias } from './interpolation'
 
-const dims: Triple = [12, 9, 10]
+const DIMS: Triple = [24, 12, 24]
 
-/** A square of 3 × 3 voxels in each of the slices, its corner at the given x. */
-function squares(corners: Record<number, number>): Uint8Array {
-  const labels = new Uint8Array(12 * 9 * 10)
-  for (const [z, x] of Object.entries(corners)) {
-    for (let y = 3; y < 6; y++) labels.fill(1, x + 12 * (y + 9 * Number(z)), x + 3 + 12 * (y + 9 * Number(z)))
+type Square = [label: number, x: number, y: number, width: number, ...slices: number[]]
+
+function drawn(...squares: Square[]): Uint8Array {
+  const labels = new Uint8Array(24 * 12 * 24)
+  for (const [label, x, y, width, ...slices] of squares) {
+    for (const z of slices) {
+      for (let row = y; row < y + width; row++) {
+        const first = x + 24 * (row + 12 * z)
+        labels.fill(label, first, first + width)
+      }
+    }
   }
   return labels
 }
 
-test('a drawing that moved from slice to slice is carried along, and the slices that gained by it are counted', () => {
-  const labels = squares({ 1: 2, 2: 2, 6: 6, 9: 6 })
-  expect(preencherEntreFatias(labels, dims, 1, 2)).toBe(5)
-  expect(labels).toEqual(squares({ 1: 2, 2: 2, 3: 3, 4: 4, 5: 5, 6: 6, 7: 6, 8: 6, 9: 6 }))
-  expect(preencherEntreFatias(labels, dims, 1, 2)).toBe(0)
+test.each<[string, Square[], added: Square[], slices: number]>([
+  [
+    'a drawing that moved from slice to slice is carried along',
+    [
+      [1, 2, 3, 3, 1, 2],
+      [1, 6, 3, 3, 6, 9],
+    ],
+    [
+      [1, 3, 3, 3, 3],
+      [1, 4, 3, 3, 4],
+      [1, 5, 3, 3, 5],
+      [1, 6, 3, 3, 7, 8],
+    ],
+    5,
+  ],
+  [
+    'a lone structure is filled whatever the gap',
+    [[1, 2, 3, 2, 1, 20]],
+    [[1, 2, 3, 2, ...between(1, 20)]],
+    18,
+  ],
+  [
+    'of several lesions each is filled for itself, also where others are drawn',
+    [
+      [1, 1, 1, 3, 0, 4, 8],
+      [1, 8, 1, 3, 2, 6, 10],
+      [1, 15, 1, 3, 1, 2, 3, 4, 5],
+    ],
+    [
+      [1, 1, 1, 3, 1, 2, 3, 5, 6, 7],
+      [1, 8, 1, 3, 3, 4, 5, 7, 8, 9],
+    ],
+    9,
+  ],
+  [
+    'lesions whose slices do not meet stay apart',
+    [
+      [1, 1, 1, 3, 1, 2, 3],
+      [1, 12, 7, 3, 7, 8, 9],
+    ],
+    [],
+    0,
+  ],
+  [
+    'also where the one lies nearly above the other',
+    [
+      [1, 1, 1, 3, 1, 2, 3],
+      [1, 5, 1, 3, 12, 13, 14],
+    ],
+    [],
+    0,
+  ],
+  [
+    'and so do those that lie far above one another',
+    [
+      [1, 1, 1, 3, 1, 2, 10, 11],
+      [1, 12, 7, 3, 1],
+    ],
+    [],
+    0,
+  ],
+  [
+    'both branches of a fork are reached',
+    [
+      [1, 4, 2, 7, 0],
+      [1, 3, 4, 3, 2],
+      [1, 9, 4, 3, 2],
+      [1, 20, 1, 2, 5],
+    ],
+    [
+      [1, 4, 3, 3, 1],
+      [1, 8, 3, 3, 1],
+      [1, 3, 4, 3, 1],
+      [1, 6, 4, 3, 1],
+      [1, 9, 4, 3, 1],
+      [1, 4, 5, 3, 1],
+      [1, 8, 5, 3, 1],
+    ],
+    1,
+  ],
+])('%s', (_, squares, added, slices) => {
+  const labels = drawn(...squares)
+  expect(preencherEntreFatias(labels, DIMS, [1, 1, 1], 1, 2)).toBe(slices)
+  expect(labels).toEqual(drawn(...squares, ...added))
+  expect(preencherEntreFatias(labels, DIMS, [1, 1, 1], 1, 2)).toBe(0)
 })
 
-test('without two drawings, or into a locked segment, nothing is filled', () => {
-  const single = squares({ 4: 2 })
-  expect(preencherEntreFatias(single, dims, 1, 2)).toBe(0)
-  const two = squares({ 1: 2, 4: 2 })
-  expect(preencherEntreFatias(two, dims, 1, 2, [1])).toBe(0)
-  expect([single, two]).toEqual([squares({ 4: 2 }), squares({ 1: 2, 4: 2 })])
+test('lesions of a class stay apart where they lie above one another, and a locked one stays as it is', () => {
+  const lesions: Square[] = [
+    [3, 2, 2, 4, 1, 3],
+    [4, 2, 2, 4, 5, 7],
+  ]
+  const labels = drawn(...lesions)
+  const fill = (bloqueados: number[]) =>
+    preencherEntreFatias(labels, DIMS, [1, 1, 1], 1, 2, bloqueados, { labels, ids: [1, 3, 4] })
+  expect(fill([1])).toBe(0)
+  expect(fill([])).toBe(2)
+  expect(labels).toEqual(drawn(...lesions, [1, 2, 2, 4, 2, 6]))
 })
+
+function between(first: number, last: number): number[] {
+  return Array.from({ length: last - first - 1 }, (_, i) => first + 1 + i)
+}

@@ -1,7 +1,10 @@
 import type { Triple } from '../../../../shared/imaging'
 import { edtQuadrada, INF_DT, meioVoxel } from './distances'
-import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
-import { type Slices, slicesAcross } from './slices'
+import { type Drawing, drawingsOf, maskIn, type Pair, partAround } from './drawings'
+import { gapsBetween, type Link } from './gaps'
+import { isWritable, type LockedIds, tabelaBloqueio } from './labels'
+import type { Pieces } from './pieces'
+import { slicesAcross } from './slices'
 
 /** How far each pixel of a slice lies from the mask's border: negative inside, never more than the slice's diagonal. */
 export function sdfFatia(
@@ -26,15 +29,6 @@ export function sdfFatia(
   }
 }
 
-/** A slice on which the segment is drawn. */
-interface Drawing {
-  slice: number
-  distances: Float32Array
-  /** Its centre. */
-  a: number
-  b: number
-}
-
 /**
  * Fills a segment between the slices on which it is drawn: the shape changes evenly from one drawing to the next, and
  * moves along with its centre. Answers how many slices gained a voxel.
@@ -42,86 +36,80 @@ interface Drawing {
 export function preencherEntreFatias(
   rotulos: Uint8Array,
   dims: Triple,
+  pixDims: Triple,
   alvo: number,
   eixo: 0 | 1 | 2,
-  bloqueados?: LockedIds,
+  bloqueados: LockedIds = [],
+  { labels, ids }: Pieces = { labels: rotulos, ids: [alvo] },
 ): number {
-  const locked = tabelaBloqueio(bloqueados)
-  if (!isWritable(rotulos, dims, alvo, locked)) return 0
+  if (!isWritable(rotulos, dims, alvo, tabelaBloqueio(bloqueados))) return 0
   const slices = slicesAcross(dims, eixo)
-  const drawn = drawnSlices(rotulos, totalVoxels(dims), alvo, slices)
-  let filled = 0
-  let to: Drawing | undefined
-  for (const [i, end] of drawn.entries()) {
-    const start = drawn[i - 1]
-    if (start === undefined || end - start === 1) continue
-    const from: Drawing = to?.slice === start ? to : drawingOn(rotulos, alvo, slices, start)
-    to = drawingOn(rotulos, alvo, slices, end)
-    for (let slice = start + 1; slice < end; slice++) {
-      if (fillSlice(rotulos, alvo, locked, slices, slice, from, to)) filled++
+  const pixelMm = pixDims.filter((_, axis) => axis !== eixo) as [number, number]
+  const drawings = drawingsOf(labels, ids, slices)
+  const stays = tabelaBloqueio([...bloqueados, ...ids])
+  const filled = new Set<number>()
+  for (const links of gapsBetween(drawings, alvo, slices.size, pixelMm, pixDims[eixo])) {
+    const shapeOn = shapesBetween(links, slices.size)
+    for (let slice = links[0]!.lower.slice + 1; slice < links[0]!.upper.slice; slice++) {
+      for (const at of shapeOn(slice)) {
+        const voxel = slices.voxels[at]! + slice * slices.step
+        if (stays[rotulos[voxel]!]) continue
+        rotulos[voxel] = alvo
+        filled.add(slice)
+      }
     }
   }
-  return filled
+  return filled.size
 }
 
-function drawnSlices(labels: Uint8Array, n: number, alvo: number, { step, count }: Slices): number[] {
-  const isDrawn = new Uint8Array(count)
-  for (let i = 0; i < n; i++) if (labels[i] === alvo) isDrawn[Math.floor(i / step) % count] = 1
-  return [...isDrawn.keys()].filter((slice) => isDrawn[slice])
+/** Answers the positions of the shape on any slice between. */
+function shapesBetween(links: readonly Link[], size: Triple): (slice: number) => number[] {
+  const [columns, rows] = size
+  const lower = [...new Set(links.map((link) => link.lower))]
+  const upper = [...new Set(links.map((link) => link.upper))]
+  const [from, to] = [centreOf(lower, columns), centreOf(upper, columns)]
+  const [a, b] = [to[0] - from[0], to[1] - from[1]]
+  const [moveA, moveB] = Math.abs(a) > 0.5 || Math.abs(b) > 0.5 ? [a, b] : [0, 0]
+  // Each shape is looked up where it was before it moved.
+  const around = [1 + Math.ceil(Math.abs(moveA)), 1 + Math.ceil(Math.abs(moveB))] as const
+  const part = partAround([...lower, ...upper], around, size)
+  const { left, top, width, height } = part
+  const beyond = Math.hypot(columns, rows)
+  const [before, after] = [lower, upper].map((drawings) => {
+    const mask = maskIn(part, drawings, columns)
+    const distances = new Float32Array(mask.length)
+    // In pixels, whatever their sizes.
+    sdfFatia(mask, width, height, 1, 1, new Float32Array(mask.length), distances)
+    return (a: number, b: number) =>
+      a < 0 || b < 0 || a >= width || b >= height ? beyond : distances[a + width * b]!
+  }) as [Distance, Distance]
+
+  return (slice) => {
+    const way = (slice - lower[0]!.slice) / (upper[0]!.slice - lower[0]!.slice)
+    const inside: number[] = []
+    for (let b = 0; b < height; b++) {
+      const fromB = Math.round(b - way * moveB)
+      const toB = Math.round(b + (1 - way) * moveB)
+      for (let a = 0; a < width; a++) {
+        const first = before(Math.round(a - way * moveA), fromB)
+        const last = after(Math.round(a + (1 - way) * moveA), toB)
+        if ((1 - way) * first + way * last <= 0) inside.push(left + a + columns * (top + b))
+      }
+    }
+    return inside
+  }
 }
 
-function drawingOn(
-  labels: Uint8Array,
-  alvo: number,
-  { size: [na, nb], voxels, step }: Slices,
-  slice: number,
-): Drawing {
-  const mask = new Uint8Array(voxels.length)
+type Distance = (a: number, b: number) => number
+
+function centreOf(drawings: readonly Drawing[], columns: number): Pair {
   let [count, sumA, sumB] = [0, 0, 0]
-  for (let at = 0; at < mask.length; at++) {
-    if (labels[voxels[at]! + slice * step] !== alvo) continue
-    mask[at] = 1
-    count++
-    sumA += at % na
-    sumB += Math.floor(at / na)
-  }
-  const distances = new Float32Array(mask.length)
-  // In pixels, whatever their sizes.
-  sdfFatia(mask, na, nb, 1, 1, new Float32Array(mask.length), distances)
-  return { slice, distances, a: sumA / count, b: sumB / count }
-}
-
-/** Answers whether a voxel changed. */
-function fillSlice(
-  labels: Uint8Array,
-  alvo: number,
-  locked: Uint8Array,
-  { size: [na, nb], voxels, step }: Slices,
-  slice: number,
-  from: Drawing,
-  to: Drawing,
-): boolean {
-  const way = (slice - from.slice) / (to.slice - from.slice)
-  const moves = Math.abs(to.a - from.a) > 0.5 || Math.abs(to.b - from.b) > 0.5
-  const [moveA, moveB] = moves ? [to.a - from.a, to.b - from.b] : [0, 0]
-  const beyond = Math.hypot(na, nb)
-  const distanceAt = (distances: Float32Array, a: number, b: number) =>
-    a < 0 || b < 0 || a >= na || b >= nb ? beyond : distances[a + na * b]!
-
-  let changed = false
-  for (let b = 0; b < nb; b++) {
-    const fromB = Math.round(b - way * moveB)
-    const toB = Math.round(b + (1 - way) * moveB)
-    for (let a = 0; a < na; a++) {
-      const before = distanceAt(from.distances, Math.round(a - way * moveA), fromB)
-      const after = distanceAt(to.distances, Math.round(a + (1 - way) * moveA), toB)
-      if ((1 - way) * before + way * after > 0) continue
-      const at = voxels[a + na * b]! + slice * step
-      const label = labels[at]!
-      if (label === alvo || locked[label]) continue
-      labels[at] = alvo
-      changed = true
+  for (const { pixels } of drawings) {
+    count += pixels.length
+    for (const at of pixels) {
+      sumA += at % columns
+      sumB += Math.floor(at / columns)
     }
   }
-  return changed
+  return [sumA / count, sumB / count]
 }

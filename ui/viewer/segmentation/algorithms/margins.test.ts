@@ -25,6 +25,6 @@ test('a margin reaches every voxel within it, its end included, and spares the f
     [full().fill(0, 0, 49), [1, 1, 1], -2, 98],
   ]
   for (const [labels, pixDims, mm, alterados] of cases) {
-    expect({ mm, ...margem(labels, dims, pixDims, 1, mm) }).toEqual({ mm, alterados })
+    expect({ mm, ...margem(labels, dims, pixDims, 1, mm) }).toMatchObject({ mm, alterados })
   }
 })

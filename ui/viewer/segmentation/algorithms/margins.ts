@@ -1,5 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { aroundSegment } from './around'
+import { piecesLost } from './components'
 import { edtQuadrada, INF_DT, squaredReach } from './distances'
 import { escreverMascara, extrairMascara, type LockedIds } from './labels'
 
@@ -23,7 +24,10 @@ export function margemBinaria(
   for (let i = 0; i < m.length; i++) saida[i] = campo[i]! <= limit === grows ? 1 : 0
 }
 
-/** Grows a segment by `mm`, or shrinks it when that is negative. Answers how many voxels changed. */
+/**
+ * Grows a segment by `mm`, or shrinks it when that is negative. Answers how many voxels changed, and how many pieces
+ * have gone.
+ */
 export function margem(
   rotulos: Uint8Array,
   dims: Triple,
@@ -31,14 +35,16 @@ export function margem(
   alvo: number,
   mm: number,
   bloqueados?: LockedIds,
-): { alterados: number } {
-  if (!mm) return { alterados: 0 }
+): { alterados: number; vanished: number } {
+  const nothing = { alterados: 0, vanished: 0 }
+  if (!mm) return nothing
   const around = pixDims.map((size) => 1 + Math.max(0, Math.floor(mm / size))) as Triple
-  const alterados = aroundSegment(rotulos, dims, alvo, bloqueados, around, (labels, size, locked) => {
+  const result = aroundSegment(rotulos, dims, alvo, bloqueados, around, (labels, size, locked) => {
     const mask = extrairMascara(labels, alvo)
     const moved = new Uint8Array(mask.length)
     margemBinaria(mask, size, pixDims, mm, new Float32Array(mask.length), moved)
-    return escreverMascara(labels, moved, alvo, locked)
+    const vanished = mm < 0 ? piecesLost(labels, size, alvo, moved, Number.MIN_VALUE).count : 0
+    return { alterados: escreverMascara(labels, moved, alvo, locked), vanished }
   })
-  return { alterados: alterados ?? 0 }
+  return result ?? nothing
 }

@@ -1,15 +1,18 @@
 import type { Triple } from '../../../../shared/imaging'
+import { drawingsOn } from './drawings'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { montarVizinhanca } from './neighbours'
-import { faixaRobusta, type RobustRange } from './range'
-import { slicesAcross } from './slices'
+import { faixaRobusta } from './range'
+import { type Slices, slicesAcross } from './slices'
 
 export interface PropagationOptions {
   /** The axis across the slices. */
   eixo: 0 | 1 | 2
   /** Else the slice that holds most of the segment. */
   fatiaInicial?: number
+  /** What to start from on that slice: else from all that is drawn there, each piece for itself. */
+  inicio?: readonly Int32Array[]
   /** Toward higher slices, toward lower ones, or both, the higher first. */
   sentido?: 1 | -1 | 0
   /** The largest part by which the area may change from one slice to the next. */
@@ -63,17 +66,24 @@ export function propagarPorIntensidade(
   }
   if (!isWritable(rotulos, dims, alvo, locked) || volume.length < totalVoxels(dims)) return result
 
-  const { count, size, voxels, step } = slicesAcross(dims, eixo)
+  const slices = slicesAcross(dims, eixo)
+  const { count, size, voxels, step } = slices
   const neighbours = montarVizinhanca(26, size)
-  const drawnOn = (slice: number) => positions(voxels, (voxel) => rotulos[voxel + slice * step] === alvo)
+  const isDrawnOn = (slice: number) => (at: number) => rotulos[voxels[at]! + slice * step] === alvo
   const isSlice = Number.isInteger(fatiaInicial) && fatiaInicial >= 0 && fatiaInicial < count
-  const start = isSlice ? fatiaInicial : fullestSlice(count, (slice) => drawnOn(slice).length)
-  const drawn = drawnOn(start)
+  const start = isSlice ? fatiaInicial : fullestSlice(rotulos, alvo, slices)
+  const drawn = opcoes.inicio ?? drawingsOn(rotulos, [alvo], slices, start).map(({ pixels }) => pixels)
   if (!drawn.length) return result
-  Object.assign(result, { fatiaInicial: start, primeira: start, ultima: start, areaInicial: drawn.length })
+  const areaInicial = drawn.reduce((sum, { length }) => sum + length, 0)
+  Object.assign(result, { fatiaInicial: start, primeira: start, ultima: start, areaInicial })
+  const written: number[] = []
 
   /** The positions on a slice that are alike and connected with those of the slice before. */
-  const alikeOn = (slice: number, before: Int32Array, { inf, sup }: RobustRange) => {
+  const alikeOn = (slice: number, shape: Int32Array, from: number): Int32Array => {
+    const samples = Float32Array.from(shape, (at) => volume[voxels[at]! + from * step]!).filter(
+      Number.isFinite,
+    )
+    const { inf, sup } = faixaRobusta(samples, samples.length, tolerancia)
     const field = new Uint8Array(voxels.length)
     for (let at = 0; at < field.length; at++) {
       const voxel = voxels[at]! + slice * step
@@ -83,51 +93,80 @@ export function propagarPorIntensidade(
       field,
       size,
       neighbours,
-      before.filter((at) => field[at] === OPEN),
+      shape.filter((at) => field[at] === OPEN),
     )
-    return positions(field, (state) => state === FLOODED)
+    return positions(field, FLOODED)
   }
 
   const march = (direction: 1 | -1): PropagationStop => {
-    let before = drawn
+    let shapes = drawn.map((shape) => ({ shape, area: shape.length }))
     for (let slice = start + direction; ; slice += direction) {
       if (slice < 0 || slice >= count) return 'borda'
-      if (result.fatias >= most) return 'limite'
-      if (drawnOn(slice).length) return 'anotada'
-      const samples = Float32Array.from(before, (at) => volume[voxels[at]! + (slice - direction) * step]!)
-      const finite = samples.filter(Number.isFinite)
-      const range = faixaRobusta(finite, finite.length, tolerancia)
-      const next = alikeOn(slice, before, range)
-      if (!next.length) return 'vazio'
-      const change = Math.abs(next.length - before.length) / before.length
-      if (change > allowed) return 'variacao'
-      for (const at of next) rotulos[voxels[at]! + slice * step] = alvo
-      result.fatias++
-      result.variacaoMaior = Math.max(result.variacaoMaior, change)
-      result.primeira = Math.min(result.primeira, slice)
-      result.ultima = Math.max(result.ultima, slice)
-      before = next
+      if (written.length >= most) return 'limite'
+      const next = joined(
+        shapes.map(({ shape }) => ({
+          shape: alikeOn(slice, shape, slice - direction),
+          area: shape.length,
+        })),
+      )
+      let stop: PropagationStop = 'vazio'
+      // All are looked at before one is written: they don't stop one another.
+      shapes = next.filter(({ shape, area }) => {
+        if (!shape.length) return false
+        const change = Math.abs(shape.length - area) / area
+        stop = shape.some(isDrawnOn(slice)) ? 'anotada' : 'variacao'
+        if (stop === 'anotada' || change > allowed) return false
+        result.variacaoMaior = Math.max(result.variacaoMaior, change)
+        return true
+      })
+      if (!shapes.length) return stop
+      for (const { shape } of shapes) for (const at of shape) rotulos[voxels[at]! + slice * step] = alvo
+      written.push(slice)
     }
   }
   if (sentido !== -1) result.paradaMais = march(1)
   if (sentido !== 1) result.paradaMenos = march(-1)
+  result.fatias = written.length
+  result.primeira = Math.min(start, ...written)
+  result.ultima = Math.max(start, ...written)
   return result
 }
 
-function positions(values: Int32Array | Uint8Array, isWanted: (value: number) => boolean): Int32Array {
-  const found = new Int32Array(values.length)
+function positions(field: Uint8Array, wanted: number): Int32Array {
+  const found = new Int32Array(field.length)
   let count = 0
-  for (let at = 0; at < values.length; at++) if (isWanted(values[at]!)) found[count++] = at
+  for (let at = 0; at < field.length; at++) if (field[at] === wanted) found[count++] = at
   return found.slice(0, count)
 }
 
-/** The lowest of them. */
-function fullestSlice(count: number, areaOf: (slice: number) => number): number {
-  let fullest = 0
-  let most = 0
-  for (let slice = 0; slice < count; slice++) {
-    const area = areaOf(slice)
-    if (area > most) [fullest, most] = [slice, area]
+/** A shape that is carried on, and how large it was on the slice before. */
+interface Carried {
+  shape: Int32Array
+  area: number
+}
+
+/** Those that meet go on as one. */
+function joined(carried: Carried[]): Carried[] {
+  const apart: Carried[] = []
+  for (const one of carried) {
+    const places = new Set(one.shape)
+    let { area } = one
+    for (const other of apart.filter(({ shape }) => shape.some((at) => places.has(at)))) {
+      apart.splice(apart.indexOf(other), 1)
+      for (const at of other.shape) places.add(at)
+      area += other.area
+    }
+    apart.push({ shape: Int32Array.from(places), area })
   }
-  return fullest
+  return apart
+}
+
+/** The lowest of them. */
+function fullestSlice(labels: Uint8Array, alvo: number, { count, voxels, step }: Slices): number {
+  const areas = Array.from({ length: count }, (_, slice) => {
+    let area = 0
+    for (const voxel of voxels) if (labels[voxel + slice * step] === alvo) area++
+    return area
+  })
+  return areas.indexOf(areas.reduce((most, area) => Math.max(most, area), 0))
 }

@@ -25,6 +25,17 @@ test('a click does nothing outside the scan, on a locked segment, or without a r
   }
 })
 
+test('a click corrects the lesion that it meets, and spares what lies apart or touches it at a corner', () => {
+  // Marked are three lesions, of which one was drawn too large.
+  const scan = ['990000', '990000', '009900', '009900', '000000', '000099']
+  const marked = ['111000', '111000', '001100', '001100', '000000', '000011']
+  const labels = Uint8Array.from(marked.join(''), Number)
+  const options = { raioMm: 9 }
+  const volume = Float32Array.from(scan.join(''), Number)
+  cliqueParaSegmentar(volume, labels, [6, 6, 1], [1, 1, 1], [0, 0, 0], 1, options)
+  expect(labels.join('')).toBe(scan.join('').replaceAll('9', '1'))
+})
+
 test.each([1, 3, 5])(
   'a click finds the lesion that it meets in slices of %s mm, wherever it meets it',
   (thick) => {

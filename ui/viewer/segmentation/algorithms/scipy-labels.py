@@ -6,7 +6,7 @@ import json
 import numpy as np
 from scipy import ndimage as nd
 
-from scipy_median import most
+from scipy_median import kept, most
 
 FACES, ALL = nd.generate_binary_structure(3, 1), np.ones((3, 3, 3), bool)
 
@@ -78,6 +78,18 @@ def between(labels, axis):
     return [packed(labels), packed(np.moveaxis(slices, 0, axis))]
 
 
+def drawn(random, labels, axis):
+    """The other labels, with label 1 as a disc on every third slice or so, each overlapping the one before."""
+    slices = np.moveaxis(np.where(labels == 1, 0, labels), axis, 0)
+    size = np.array(slices.shape[1:])
+    centre, radius = size // 2, min(size) / 4
+    for s in range(0, len(slices), int(random.integers(2, 5))):
+        disc = sum((i - c) ** 2 for i, c in zip(np.indices(size), centre)) <= radius**2
+        slices[s][disc] = 1
+        centre = np.clip(centre + random.integers(-1, 2, 2) * int(radius * 0.9), radius, size - 1 - radius).astype(int)
+    return np.moveaxis(slices, 0, axis).astype(np.uint8)
+
+
 def case(random, shape):
     sizes = random.uniform(0.4, 3, 3)
     noise = nd.gaussian_filter(random.normal(size=shape), random.uniform(0.5, 2))
@@ -91,7 +103,7 @@ def case(random, shape):
     distance, radius = random.uniform(0.3, 6), int(random.integers(1, 4))
     fine = sizes / min(sizes)
     holed = random.choice(4, shape, p=(0.04, 0.9, 0.03, 0.03)).astype(np.uint8)
-    sparse = [np.where(np.indices(shape)[axis] % 4 == 1, labels, 3 * (labels == 3)).astype(np.uint8) for axis in range(3)]
+    sparse = [drawn(random, labels, axis) for axis in range(3)]
     return {
         "dims": shape[::-1],
         "pixDims": sizes[::-1].tolist(),
@@ -103,10 +115,10 @@ def case(random, shape):
         "changes": {
             "grow": written(labels, moved(mask, distance, sizes)),
             "shrink": written(labels, moved(mask, -distance, sizes)),
-            "median": written(labels, most(mask, radius, sizes)),
-            "gaussian": written(labels, blurred(mask, radius / 2, sizes)),
-            "open": written(labels, moved(moved(mask, -radius, fine), radius, fine)),
-            "close": written(labels, moved(moved(mask, radius, fine), -radius, fine)),
+            "median": written(labels, kept(mask, most(mask, radius, sizes))),
+            "gaussian": written(labels, kept(mask, blurred(mask, radius / 2, sizes))),
+            "open": written(labels, kept(mask, moved(moved(mask, -radius, fine), radius, fine))),
+            "close": written(labels, kept(mask, moved(moved(mask, radius, fine), -radius, fine))),
             "largest by faces": written(labels, pieces(mask, FACES, None)),
             "large by corners": written(labels, pieces(mask, ALL, 5)),
             "fill by faces": written(holed, nd.binary_fill_holes(holed == 1, ALL)),

@@ -7,7 +7,7 @@ import json
 import numpy as np
 from scipy import ndimage as nd
 
-from scipy_median import most
+from scipy_median import kept, most
 
 # Always the same ones: now and then, others would have a voxel that only rounding keeps out of reach.
 random = np.random.default_rng(18)
@@ -119,8 +119,10 @@ def click(scan, labels, sizes):
         if mode == "remover":
             after[region & (labels == 1)] = 0
         else:
-            if mode == "substituir":
-                after[reach & (labels == 1)] = 0
+            if mode == "substituir" and labels[tuple(at)] == 1:
+                pieces, _ = nd.label(labels == 1, structure(26))
+                piece = pieces == pieces[tuple(at)]
+                after[reach & piece & ~connected(candidates & piece, region & piece, structure(26))] = 0
             after[region] = 1
     options = dict(raioMm=radius, tolerancia=tolerance, conectividade=neighbours, modo=mode, plano=plane)
     return dict(at=at[::-1], options=options, after=packed(after, "u1"))
@@ -134,7 +136,8 @@ def propagate(scan, labels, sizes):
     slices, scans = np.moveaxis(before, 2 - axis, 0), np.moveaxis(scan, 2 - axis, 0)
     middle = [size // 2 for size in slices.shape[1:]]
     disc = sum((i - m) ** 2 for i, m in zip(np.indices(slices.shape[1:]), middle)) <= 6
-    slices[start][disc & (slices[start] != 3)] = 1
+    pieces, _ = nd.label(disc & (slices[start] != 3), np.ones((3, 3)))
+    slices[start][pieces == 1] = 1
     after = before.copy()
     written = np.moveaxis(after, 2 - axis, 0)
     for step in (1, -1):
@@ -178,7 +181,7 @@ def contour(scan, labels, sizes):
     if np.isfinite(scan[scribble]).any():
         region = nd.distance_transform_edt(~scribble, sizes) <= near
         result = connected(region & alike(scan, scan[scribble], tolerance), scribble, structure(neighbours))
-        result = most(result, radius, sizes) if radius else result
+        result = kept(result, most(result, radius, sizes)) if radius else result
         if margin > 0 and result.any():
             result = nd.distance_transform_edt(~result, sizes) <= margin
         if margin < 0 and not result.all():

@@ -10,3 +10,10 @@ def most(mask, radius, sizes):
         weights = np.diff(np.clip(edges, *(np.array([-1, 1]) * (radius + 0.5) * min(sizes))))[:, 0]
         share = nd.convolve1d(share, weights / weights.sum(), axis, mode="nearest")
     return share >= 0.5 - 1e-6
+
+
+def kept(mask, smooth):
+    """With the pieces that would lose more than half of themselves."""
+    numbers, count = nd.label(mask, np.ones((3, 3, 3)))
+    sizes, left = (np.bincount(numbers[m], minlength=count + 1) for m in (mask, mask & smooth))
+    return smooth | mask & (2 * left < sizes)[numbers]

@@ -1,5 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { aroundSegment } from './around'
+import { piecesLost } from './components'
 import { escreverMascara, extrairMascara, type LockedIds } from './labels'
 import { filterLines, isConstant } from './lines'
 import { margemBinaria } from './margins'
@@ -8,7 +9,7 @@ export type SmoothingMode = 'mediana' | 'gaussiana' | 'abertura' | 'fechamento'
 
 /**
  * Replaces a segment by a smoother one. The radius counts voxels of the finest direction, and is as long in the others:
- * thick slices would lose their lesions else.
+ * thick slices would lose their lesions else. Pieces too small for it stay as they are: answers how many.
  */
 export function suavizar(
   rotulos: Uint8Array,
@@ -18,16 +19,21 @@ export function suavizar(
   modo: SmoothingMode,
   raio: number,
   bloqueados?: LockedIds,
-) {
-  if (!(raio > 0)) return
+): number {
+  if (!(raio > 0)) return 0
   // Only closing needs to see further, since it grows first.
   const around = modo === 'fechamento' ? Math.ceil(raio) + 1 : 1
   const finest = Math.min(...pixDims)
   const sizes = pixDims.map((size) => size / finest) as Triple
-  aroundSegment(rotulos, dims, alvo, bloqueados, [around, around, around], (labels, size, locked) => {
-    const mask = extrairMascara(labels, alvo)
-    escreverMascara(labels, smoothed(mask, size, sizes, modo, raio), alvo, locked)
+  const margin: Triple = [around, around, around]
+  const small = aroundSegment(rotulos, dims, alvo, bloqueados, margin, (labels, size, locked) => {
+    const smooth = smoothed(extrairMascara(labels, alvo), size, sizes, modo, raio)
+    const small = piecesLost(labels, size, alvo, smooth, 0.5)
+    for (let i = 0; i < smooth.length; i++) if (small.has(i)) smooth[i] = 1
+    escreverMascara(labels, smooth, alvo, locked)
+    return small.count
   })
+  return small ?? 0
 }
 
 function smoothed(

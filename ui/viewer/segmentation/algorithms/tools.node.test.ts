@@ -66,9 +66,9 @@ const tools: Record<string, (labels: Uint8Array, of: Case) => unknown> = {
   'large by corners': (labels, { dims }) => ilhas(labels, dims, 1, 'remover_menores', 5.9, 26, locked),
   'fill by faces': (labels, { dims }) => ilhas(labels, dims, 1, 'preencher_buracos', 0, 6, locked),
   'fill by corners': (labels, { dims }) => ilhas(labels, dims, 1, 'preencher_buracos', 0, 26, locked),
-  'between z': (labels, { dims }) => preencherEntreFatias(labels, dims, 1, 2, locked),
-  'between y': (labels, { dims }) => preencherEntreFatias(labels, dims, 1, 1, locked),
-  'between x': (labels, { dims }) => preencherEntreFatias(labels, dims, 1, 0, locked),
+  'between z': (labels, { dims, pixDims }) => preencherEntreFatias(labels, dims, pixDims, 1, 2, locked),
+  'between y': (labels, { dims, pixDims }) => preencherEntreFatias(labels, dims, pixDims, 1, 1, locked),
+  'between x': (labels, { dims, pixDims }) => preencherEntreFatias(labels, dims, pixDims, 1, 0, locked),
 }
 test.each(Object.entries(tools))('%s: the labels are those that SciPy gives', (name, tool) => {
   const wrong = cases.flatMap((one, i) => {

@@ -13,7 +13,10 @@ import {
   tellReduced,
   withStartingTurn,
 } from '../../kit'
+import { overlayOf } from '../../planes/overlay'
+import { coloursOf } from '../../planes/signed'
 import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../../planes/view'
+import { scaleMarks } from '../overlay/scale'
 
 interface Capture {
   /** 0 leaves it to the number of planes. */
@@ -59,12 +62,16 @@ async function save(view: VolumeView, settings: () => Capture) {
 }
 
 function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture): Promise<Uint8Array> {
+  const { layer } = overlayOf(view).getState()
   const options: FigureOptions = {
     colunas: settings.captureColumns || undefined,
     barraDeEscala: settings.capEscala,
     mostrarOrientacao: settings.capOrientacao,
     ampliacao: settings.capAmpliacao,
     legenda: settings.capLegenda.trim() || baseName(view.original),
+    escalas: layer?.visivel
+      ? [{ colormap: coloursOf(layer.cmapNome), marks: scaleMarks(layer), name: baseName(layer.path) }]
+      : [],
   }
   const ratio = pixelRatio()
   const sizes = planes.map((plane) => {

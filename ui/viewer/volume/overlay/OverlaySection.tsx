@@ -1,17 +1,20 @@
-import { Button, baseName, getColormap, number, Switch, Tag, useI18n } from '../../../shell'
-import { Colorbar, ColormapSelect, NumberField, Slider, sample, valueAt } from '../../kit'
+import { Button, baseName, COLORMAP_NAMES, number, Select, Switch, Tag, useI18n } from '../../../shell'
+import { Colorbar, NumberField, Slider, sample, valueAt } from '../../kit'
 import {
   atualizarSobreposicao,
+  limitsReach,
   type OverlayLayer,
   removerSobreposicao,
   useOverlay,
 } from '../../planes/overlay'
 import { useProbe, valueText } from '../../planes/probe'
+import { coloursOf, type OverlayColours, SIGNED } from '../../planes/signed'
 import { useView } from '../../planes/view'
 import { reachOf } from '../../planes/window'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { isBusy, useEditor } from '../../segmentation/state'
 import { AddOverlay } from './AddOverlay'
+import { scaleMarks } from './scale'
 
 export function OverlaySection() {
   const view = useView()
@@ -51,9 +54,12 @@ function Layer({ layer }: { layer: OverlayLayer }) {
   const view = useView()
   const { t } = useI18n()
   const { path, volume, cmapNome, opacidade, lowerThreshold, upperThreshold, visivel, probabilidade } = layer
-  const { min, max } = reachOf(volume.stats)
+  const isSigned = cmapNome === SIGNED
+  const { min, max } = limitsReach(volume.stats, cmapNome)
+  const reach = reachOf(volume.stats)
   const busy = useEditor(isBusy)
   const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
+  const colours: OverlayColours[] = reach.min < 0 ? [SIGNED, ...COLORMAP_NAMES] : COLORMAP_NAMES
   const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
   return (
     <>
@@ -92,12 +98,20 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         <span className="spacer" />
         <span className="small faint">{volume.dims.join('×')}</span>
       </div>
-      <ColormapSelect
+      <Select
         label={t('nifti.sobreposicao.cor')}
         value={cmapNome}
+        options={colours.map((name) => [name, t(`colormap.${name}`)] as const)}
         onChange={(cmapNome) => change({ cmapNome })}
       />
-      <Colorbar colormap={getColormap(cmapNome)} />
+      <Colorbar colormap={coloursOf(cmapNome)} />
+      {isSigned && (
+        <div className="ends">
+          {scaleMarks(layer).map((mark) => (
+            <span key={mark}>{mark}</span>
+          ))}
+        </div>
+      )}
       <Slider
         label={t('nifti.sobreposicao.opacidade')}
         name={t('nifti.sobreposicao.opacidade_aria')}
@@ -111,7 +125,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         name={t('nifti.sobreposicao.limiar_inf_aria')}
         {...range}
         value={lowerThreshold}
-        text={sample(lowerThreshold)}
+        text={`${isSigned ? '±' : ''}${sample(lowerThreshold)}`}
         onMove={(lowerThreshold) => change({ lowerThreshold })}
       />
       <Slider
@@ -119,7 +133,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         name={t('nifti.sobreposicao.limiar_sup_aria')}
         {...range}
         value={upperThreshold}
-        text={sample(upperThreshold)}
+        text={`${isSigned ? '±' : ''}${sample(upperThreshold)}`}
         onMove={(upperThreshold) => change({ upperThreshold })}
       />
       <div className="two">
@@ -135,8 +149,11 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         />
       </div>
       <p className="small dim">
-        {t('nifti.sobreposicao.explicacao', { minimo: sample(min), maximo: sample(max) })}
-        {-min > max && ` ${t('nifti.sobreposicao.negativos')}`}
+        {t(`nifti.sobreposicao.${isSigned ? 'dois_sinais' : 'explicacao'}`, {
+          minimo: sample(reach.min),
+          maximo: sample(reach.max),
+        })}
+        {!isSigned && -min > max && ` ${t('nifti.sobreposicao.negativos')}`}
       </p>
       <p className="small dim">
         {t('nifti.sobreposicao.valor_cursor')} <OverlayValue volume={volume} />

@@ -1,7 +1,7 @@
-import { getColormap } from '../../../shell'
-import { createLayer, fatiaParaImagemComAlfa } from '../../kit'
+import { createLayer, fatiaParaImagemComAlfa, signedToImageData } from '../../kit'
 import type { SliceLayer } from '../../planes/layer'
 import { type OverlayLayer, overlayOf } from '../../planes/overlay'
+import { coloursOf, SIGNED } from '../../planes/signed'
 import { slabOf } from '../../planes/view'
 
 /** Two limits at the same place would leave no room for a colour. */
@@ -22,10 +22,14 @@ export const overlay: SliceLayer = ({ view, plane, repaint }) => {
       if (shown !== volume) picture = createLayer()
       shown = volume
       const state = view.getState()
-      const slice = cut(plane, volume.data, '', slabOf(view, plane, state), state.projection)
+      const isSigned = cmapNome === SIGNED
+      const mode = isSigned && state.projection !== 'fatia' ? 'extrema' : state.projection
+      const slice = cut(plane, volume.data, '', slabOf(view, plane, state), mode)
       const high = upperThreshold > lowerThreshold ? upperThreshold : lowerThreshold + SMALLEST
       picture.show(`${slice.key} ${lowerThreshold} ${high} ${cmapNome}`, (last) =>
-        fatiaParaImagemComAlfa(slice.data, width, height, lowerThreshold, high, getColormap(cmapNome), last),
+        (isSigned ? signedToImageData : fatiaParaImagemComAlfa)(
+          ...([slice.data, width, height, lowerThreshold, high, coloursOf(cmapNome), last] as const),
+        ),
       )
       context.globalAlpha = Math.max(0, Math.min(1, opacidade))
       context.drawImage(picture.canvas, -unitsW / 2, -unitsH / 2, unitsW, unitsH)

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { isHeadingLine } from './heading-line'
+
+const isShown = (table: string) => {
+  const [header, ...rows] = table.split(' / ').map((line) => line.split(';'))
+  return isHeadingLine(header!, rows)
+}
+
+/** Of each, the first line names somebody. */
+test.each([
+  'Nome;Maria Aparecida Souza;Nascimento;12/03/1951 / Sexo;F;Peso;70',
+  'Paciente;Maria Souza / Idade;34 / Peso;70 / Altura;160',
+  'nome;maria souza / idade;34 / peso;70',
+  'Paciente:;Maria;Setor:;UTI / Idade:;34;Peso:;70',
+  'Paciente;Maria Souza;; / Canal;Fp1;Fp2;F3 / 1;2;3;4',
+  'Patient;Smith;Mary / FVC;3.2;91 / FEV1;2.8;88',
+  'Nom;Dupont;Prénom;Marie / Âge;34;Poids;70',
+  'MARIA DO NASCIMENTO / 0.12 / 0.13',
+  'SOUZA^MARIA;x / 0.12;1',
+  'Patient Name: Mary Smith;HR / 1;60',
+  'Maria Souza;Hipertensão / Rui Lima;Diabetes / Ana Prado;Diabetes',
+  'Maria Souza;ausente / João Lima;34 / Ana Prado;45',
+  'Maria;F;Recife / Rui;M;Olinda / Ana;F;Olinda',
+  'Maria Souza;12 de março de 1951 / Rui Lima;3 de maio de 1960',
+  'maria;(81) 99999-1234 / rui;(81) 98888-1234',
+  '王小东;1951年3月12日 / 李明;1960年5月3日',
+  '姓名;王小东 / 性别;男 / 年龄;34',
+  'Maria Souza;Recife',
+])('no headings: %s', (table) => expect(isShown(table)).toBe(false))
+
+test.each([
+  'Nome;Idade / Maria Souza;34 / Rui Lima;40',
+  'nome;idade / Ana;34',
+  'sobrenome;idade / Nascimento;34 / Souza;40',
+  'Nome Completo;Peso Corporal;Sexo / Ana Lima;70;F / Rui Prado;80;M',
+  'Nome;Sexo;Grupo / Ana;F;HC / Rui;M;PAC / Eva;F;HC / Davi;M;PAC',
+  ';participante;grupo / 1;sub-12;paciente / 2;sub-07;controle',
+  'Código;Hemoglobina;Sexo / ;(g/dL); / 12;13,1;F / 13;#N/D;M',
+  'Measure:volume;Left-Hippocampus / sub-01;3469.1',
+  'f.eid;f.31.0.0;f.21003.2.0 / 9012900;0;69',
+  'src_subject_id;sex;age / src_subject_id;sex;Age in months / NDAR1;F;113',
+  '姓名;年龄 / 王小东;34 / 李明;40',
+])('headings: %s', (table) => expect(isShown(table)).toBe(true))

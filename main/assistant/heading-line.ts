@@ -1,0 +1,110 @@
+import { comparavel, identifiesPeople, isHeadingOfPeople } from '../privacy'
+
+/** As far down a table is looked at. */
+export const ROWS_BELOW = 50
+/** A line that would stand on top of a list without headings so often is none of headings. */
+const MOST_CHANCE = 0.1
+
+const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
+
+/** What tables say of people, and what nobody is called. */
+const COMMON = new Set(
+  `idade age edad alter sexo sex genero gender peso weight altura height talla imc bmi grupo group data date fecha visita
+   visit sessao session diagnostico diagnosis escolaridade educacao education raca race cor etnia ethnicity cidade city total
+   score escore pontos points nota lado side tempo time valor value id codigo code exame exam
+   年龄 年齢 性别 性別 身高 身長 体重`.split(/\s+/),
+)
+
+interface Column {
+  heading: string
+  /** What stands below it, without what is missing. */
+  values: string[]
+}
+
+/**
+ * Whether a table's first line names its columns. Many lists have no headings, and devices begin with the patient: there
+ * this line says who people are. So the lines below have to show it.
+ */
+export function isHeadingLine(line: string[], below: string[][]): boolean {
+  const cells = line.map((cell) => cell.trim())
+  const rows = below
+    .map((row) => row.map((cell) => cell.trim()))
+    // Some files repeat their headings, on each page or beside descriptions.
+    .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
+  if (!rows.length || rows.some(({ length }) => length !== cells.length)) return false
+  const columns = cells.map((heading, i) => ({
+    heading,
+    values: rows.map((row) => row[i]!).filter((value) => !MISSING.test(value)),
+  }))
+  const filled = columns.filter(({ values }) => values.length)
+  const named = filled.filter(({ heading }) => heading)
+  // Only row names go without a heading.
+  if (filled.length - named.length > 1 || cells.some(isValue) || isForm(columns)) return false
+  // Below "Nome" stand people, or what else a form tells of one: "Maria" may be a heading only there.
+  const labels = named.findIndex(
+    ({ heading, values }) =>
+      identifiesPeople(heading) && !values.every((value) => hasDigit(value) || mayBeName(value)),
+  )
+  const chances = named.map((column, i) =>
+    chanceOf(column, labels >= 0 && i > labels && !isCommon(column.heading)),
+  )
+  return chances.reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+}
+
+function isCommon(heading: string): boolean {
+  return heading.split(/[^\p{L}\p{M}]+/u).some((word) => COMMON.has(comparavel(word)))
+}
+
+/** Roughly how often a line of the list itself would differ so much from the others in this column. */
+function chanceOf({ heading, values }: Column, isDoubtful: boolean): number {
+  const isName = mayBeName(heading) && !isCommon(heading)
+  if (values.every(hasDigit)) {
+    if (hasDigit(heading) || (isName && isDoubtful)) return 1
+    return isName || isDoubtful ? 0.5 : 0.05
+  }
+  if (values.includes(heading)) return Number.POSITIVE_INFINITY
+  // "Maria Souza" above "Rui Lima".
+  if (isName && values.filter(mayBeName).length * 2 > values.length) return 20
+  if (values.every(mayBeName)) return 0.5
+  const times = new Map<string, number>()
+  for (const value of values) times.set(value, (times.get(value) ?? 0) + 1)
+  const once = [...times.values()].filter((n) => n === 1).length
+  return (once + 1) / (values.length + 1)
+}
+
+/** Labels and values in turn, as in "Paciente:;Maria;Sexo:;F", or one below the other. */
+function isForm(columns: Column[]): boolean {
+  const headings = columns.map(({ heading }) => heading).filter(Boolean)
+  const labels = headings.filter((heading) => heading.endsWith(':')).length
+  return (labels > 0 && labels < headings.length) || columns[0]!.values.filter(isHeadingOfPeople).length > 1
+}
+
+const VALUES = [
+  /^[+-]?[\d.,\s]*\d[\d.,\s]*%?$/,
+  /^([fm]|fem\p{L}*|masc\p{L}*|(fe)?male|mujer|hombre|[男女])$/iu,
+  /@|\p{L}\^\p{L}/u,
+  // Dates, with the month in letters too, and times.
+  /(?<!\d)\d{1,2}([/.-])\d{1,2}\1(19|20)?\d\d(?!\d)|(19|20)\d\d([/.-])\d{1,2}\4\d{1,2}(?!\d)/,
+  /\d{1,2}[\s.-]*(de\s+)?\p{L}{3,}\.?[\s.-]*(de\s+)?(19|20)\d\d(?!\d)/u,
+  /\d\s*[年月]/u,
+  /^\d{1,2}:\d\d/,
+  // Telephones, documents and records.
+  /\d{7}|\d{3}[\s.-]+\d{3}/,
+  // "Paciente: Maria", but not "Measure:volume".
+  /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|\d)/u,
+]
+
+function isValue(cell: string): boolean {
+  const [label, value] = cell.split(/[:=：]/)
+  return VALUES.some((pattern) => pattern.test(cell)) || (!!value?.trim() && identifiesPeople(label!))
+}
+
+function hasDigit(text: string): boolean {
+  return /\d/.test(text)
+}
+
+/** Several words and nothing else, whatever parts them; but "reaction_time" is written as no name is. */
+function mayBeName(text: string): boolean {
+  if (/^[\p{Ll}_]+$/u.test(text)) return false
+  return /^\p{L}[\p{L}\p{M}'’.]*([\s,^_-]+\p{L}[\p{L}\p{M}'’.]*)+$/u.test(text) && !isHeadingOfPeople(text)
+}

@@ -1,0 +1,174 @@
+import type { Triple } from '../../../../shared/imaging'
+import { edtQuadrada, INF_DT } from './distances'
+import { type Drawing, maskIn, type Pair, partAround } from './drawings'
+
+/** Two drawings that may be of one structure, with nothing of it on the slices between. */
+export interface Link {
+  lower: Drawing
+  upper: Drawing
+  /** How many positions both have. */
+  shared: number
+}
+
+type MayJoin = (a: Drawing, b: Drawing) => boolean
+
+/**
+ * The gaps between a segment's drawings that are to be filled, each with what links the drawings below and above it. A
+ * drawing goes on to those that overlap it next, else to the nearest, no further aside than it is wide. No gap is longer
+ * than twice its width, unless the segment is a single structure.
+ */
+export function gapsBetween(
+  drawings: readonly Drawing[],
+  alvo: number,
+  size: Triple,
+  pixelMm: Pair,
+  sliceMm: number,
+): Link[][] {
+  // What was added to a class may belong to any of its lesions.
+  const mayJoin: MayJoin = (a, b) => a.label === b.label || a.label === alvo || b.label === alvo
+  const links = overlaps(drawings, mayJoin)
+  links.push(...neighbours(drawings, links, size, pixelMm, mayJoin))
+  const below = nearestSlices(links, 'upper')
+  const above = nearestSlices(links, 'lower')
+  const isLone = groupsOf(links).length === 1 && drawings.every((one) => below.has(one) || above.has(one))
+
+  /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
+  const goesOn = (one: Drawing) => below.get(one) === one.slice - 1 || above.get(one) === one.slice + 1
+  const isOne = ({ lower, upper, shared }: Link) => {
+    if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
+    const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
+    return isNext && !goesOn(lower) && !goesOn(upper)
+  }
+  const isNear = ({ lower, upper }: Link, emptyMm: number) => {
+    const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]
+    // Where a structure ends, it may do so in a dot.
+    const isTip = !(narrow === lower ? below : above).has(narrow)
+    return emptyMm <= Math.max(2 * widthOf(narrow, pixelMm), isTip ? widthOf(wide, pixelMm) : 0)
+  }
+  const bySlices = new Map<string, Link[]>()
+  for (const link of links) {
+    const emptyMm = (link.upper.slice - link.lower.slice - 1) * sliceMm
+    const isFilled = isLone ? isOne(link) || isNear(link, emptyMm) : isOne(link) && isNear(link, emptyMm)
+    if (emptyMm === 0 || !isFilled) continue
+    const slices = `${link.lower.slice}-${link.upper.slice}`
+    if (!bySlices.get(slices)?.push(link)) bySlices.set(slices, [link])
+  }
+  return [...bySlices.values()].flatMap(groupsOf)
+}
+
+/** Those that lie one above the other, without a way from one to the other by others between them. */
+function overlaps(drawings: readonly Drawing[], mayJoin: MayJoin): Link[] {
+  const below = new Map<Drawing, Map<Drawing, number>>()
+  const latest: Drawing[] = []
+  for (const drawing of drawings) {
+    const shared = new Map<Drawing, number>()
+    for (const at of drawing.pixels) {
+      const lower = latest[at]
+      if (lower && mayJoin(lower, drawing)) shared.set(lower, 1 + (shared.get(lower) ?? 0))
+      latest[at] = drawing
+    }
+    below.set(drawing, shared)
+  }
+  const leadsTo = (from: Drawing, to: Drawing): boolean => {
+    const reached = new Set([from])
+    for (const one of reached) {
+      if (one === to) return true
+      if (one.slice > to.slice) for (const next of below.get(one)!.keys()) reached.add(next)
+    }
+    return false
+  }
+  return [...below].flatMap(([upper, under]) =>
+    [...under]
+      .filter(([lower]) => ![...under.keys()].some((other) => other !== lower && leadsTo(other, lower)))
+      .map(([lower, shared]) => ({ lower, upper, shared })),
+  )
+}
+
+/** Joins drawings that nothing overlaps on the side where the other one lies. */
+function neighbours(
+  drawings: readonly Drawing[],
+  links: readonly Link[],
+  size: Triple,
+  pixelMm: Pair,
+  mayJoin: MayJoin,
+): Link[] {
+  const hasLower = new Set(links.map(({ upper }) => upper))
+  const hasUpper = new Set(links.map(({ lower }) => lower))
+  /** For each, the nearest of those that came before it. */
+  const look = (inOrder: readonly Drawing[], hasBefore: Set<Drawing>, hasAfter: Set<Drawing>) => {
+    const latest: Drawing[] = []
+    return inOrder.flatMap((drawing) => {
+      let near: Drawing | undefined
+      let leastMm = Infinity
+      if (!hasBefore.has(drawing)) {
+        forEachNear(drawing, size, pixelMm, (at, mm) => {
+          const other = latest[at]
+          if (!other || other.slice === drawing.slice || !mayJoin(other, drawing)) return
+          const away = near
+            ? Math.abs(other.slice - drawing.slice) - Math.abs(near.slice - drawing.slice)
+            : -1
+          if (away > 0 || (away === 0 && mm >= leastMm)) return
+          near = other
+          leastMm = mm
+        })
+      }
+      if (!hasAfter.has(drawing)) for (const at of drawing.pixels) latest[at] = drawing
+      return near ? [[near, drawing] as const] : []
+    })
+  }
+  return [
+    ...look(drawings, hasLower, hasUpper).map(([lower, upper]) => ({ lower, upper, shared: 0 })),
+    ...look(drawings.toReversed(), hasUpper, hasLower).map(([upper, lower]) => ({ lower, upper, shared: 0 })),
+  ]
+}
+
+/** Visits the positions that lie, from border to border, no further from a drawing than it is wide. */
+function forEachNear(drawing: Drawing, size: Triple, pixelMm: Pair, visit: (at: number, mm: number) => void) {
+  const most = widthOf(drawing, pixelMm)
+  const reach = pixelMm.map((mm) => 1 + Math.ceil(most / mm)) as [number, number]
+  const part = partAround([drawing], reach, size)
+  const { left, top, width, height } = part
+  const field = Float32Array.from(maskIn(part, [drawing], size[0]), (isInside) => (isInside ? 0 : INF_DT))
+  edtQuadrada(field, [width, height, 1], [...pixelMm, 1])
+  const pixel = (pixelMm[0] + pixelMm[1]) / 2
+  for (let i = 0; i < field.length; i++) {
+    const mm = Math.sqrt(field[i]!) - pixel
+    if (mm <= most) visit(left + (i % width) + size[0] * (top + Math.floor(i / width)), mm)
+  }
+}
+
+/** That of a disc as large as the drawing. */
+function widthOf({ pixels }: Drawing, [a, b]: Pair): number {
+  return 2 * Math.sqrt((pixels.length * a * b) / Math.PI)
+}
+
+/** For each drawing that is an end of links, the slice where the nearest of the other ends lies. */
+function nearestSlices(links: readonly Link[], end: 'lower' | 'upper'): Map<Drawing, number> {
+  const slices = new Map<Drawing, number>()
+  for (const link of links) {
+    const { slice } = link[end === 'lower' ? 'upper' : 'lower']
+    const before = slices.get(link[end]) ?? slice
+    slices.set(link[end], end === 'lower' ? Math.min(before, slice) : Math.max(before, slice))
+  }
+  return slices
+}
+
+/** Links that share drawings, directly or by others. */
+function groupsOf(links: readonly Link[]): Link[][] {
+  const parents = new Map<Drawing, Drawing>()
+  const rootOf = (one: Drawing) => {
+    let root = one
+    while (parents.has(root)) root = parents.get(root)!
+    return root
+  }
+  for (const { lower, upper } of links) {
+    const [a, b] = [rootOf(lower), rootOf(upper)]
+    if (a !== b) parents.set(b, a)
+  }
+  const groups = new Map<Drawing, Link[]>()
+  for (const link of links) {
+    const root = rootOf(link.lower)
+    if (!groups.get(root)?.push(link)) groups.set(root, [link])
+  }
+  return [...groups.values()]
+}
