@@ -5,7 +5,7 @@
 #
 #   path     the table's
 #   column   the one that names the participants
-#   data     a row for each file, in the order of the files
+#   data     a row for each file, in the order of the files; "column" holds the person alone, even where the table's holds the visit, too
 #   person   each file's participant, as the table writes them
 #   visit    the column that tells their visits, or NULL
 #   by_order whether the names told nothing, so that the first file got the first row, and so on
@@ -28,10 +28,10 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       "ficam as células mescladas."
     )
   }
-  list(
-    path = path, column = owners$column, data = structure(data[rows, , drop = FALSE], unread = attr(data, "unread")),
-    person = owners$name[rows], visit = found$visit, by_order = FALSE
-  )
+  person <- owners$name[rows]
+  own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
+  own[[owners$column]] <- person
+  list(path = path, column = owners$column, data = own, person = person, visit = found$visit, by_order = FALSE)
 }
 
 # "participant_id" is what cards have where nobody chose.
