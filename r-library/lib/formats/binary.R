@@ -86,8 +86,9 @@ tv_inflate <- function(stream, size = NULL, bare = FALSE) {
   if (sound || length(bytes) < max(size, 0)) bytes else raw(0)
 }
 
-# To how many bytes so many may unpack: masks shrink a thousandfold, but no file of a few megabytes holds gigabytes.
-tv_most_unpacked <- function(packed) max(2^28, 100 * packed)
+# To how many bytes so many may unpack: a mask as large as a thousand slices of CT shrinks to some kilobytes, but no file of a few
+# megabytes holds gigabytes.
+tv_most_unpacked <- function(packed) max(2^29, 100 * packed)
 
 # R makes room for all numbers before it reads them, and a damaged count would take all memory.
 most_in <- function(from) {
@@ -143,4 +144,11 @@ adler32 <- function(bytes) {
     low <- (low + sum(part)) %% 65521
   }
   as.raw(c(high %/% 256, high %% 256, low %/% 256, low %% 256))
+}
+
+# The decimal number at the beginning of a header's field, or NA. Some writers have a decimal comma: "-1,5", "1.234,5".
+tv_leading_number <- function(text) {
+  number <- "^([+-]?([0-9]+\\.?[0-9]*|\\.[0-9]+)([eE][+-]?[0-9]+)?).*"
+  text <- sub(",", ".", sub("[.,](?=[0-9]{3}[.,][0-9])", "", text, perl = TRUE), fixed = TRUE)
+  as.numeric(ifelse(grepl(number, text), sub(number, "\\1", text), NA))
 }

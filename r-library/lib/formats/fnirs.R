@@ -41,11 +41,16 @@ opened <- function(path, data, channels, rate, events, breaks = numeric(0), ...)
 }
 
 # What the times of all samples tell: how many samples there are a second, before which of them the recorder had paused
-# (steps several times the usual one), and how many seconds of samples there are before a moment.
+# (steps several times the usual one), and how many seconds of samples there are before a moment. Where times are rounded,
+# neighbours may be equal: they follow one another from there.
 clock_of <- function(time) {
   steps <- diff(time)
-  paused <- steps > 2.5 * stats::median(steps)
-  step <- mean(steps[!paused])
+  paused <- steps > 2.5 * stats::median(steps[steps > 0])
+  changes <- which(steps != 0)
+  # Of rounded times only those that change are near the true ones.
+  known <- if (length(changes) < length(steps)) seq_along(steps) > changes[1] & seq_along(steps) <= max(changes, 0) else TRUE
+  step <- mean(steps[!paused & known])
+  time <- time + (sequence(rle(time)$lengths) - 1) * step
   list(
     rate = 1 / step, breaks = which(paused) * step,
     in_samples = function(moments) {

@@ -10,7 +10,7 @@ import { calcularContorno, drawScribble } from './contour'
 import type { SegmentEditorControls } from './controls'
 import { withLesions } from './review/proposal'
 import { orPutBack } from './runTool'
-import { activeSegment, editorOf, hasTarget, innerSegments, showPreview } from './state'
+import { activeSegment, editorOf, hasTarget, innerSegments, outerSegment, showPreview } from './state'
 import { DRAWING, ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
@@ -83,6 +83,7 @@ function paint(view: VolumeView, de: Triple, ate: Triple, plano: Plane, apagar: 
   for (const id of apagar ? [segmentoAtivo, ...inner] : [segmentoAtivo]) {
     pintarCapsula(rotulos, dims, pixDims, de, ate, parametros.raioMm, id, {
       apagar,
+      behind: apagar ? outerSegment(state, segmentoAtivo) : 0,
       plano: parametros.esfera3D ? null : plano,
       bloqueados: apagar ? locked : [...locked, ...inner],
     })
@@ -108,6 +109,7 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
     plano: parametros.cliqueSoCorte ? plano : null,
     bloqueados: rotulosBloqueados(segmentos),
     inner: innerSegments(state, segmentoAtivo),
+    outer: outerSegment(state, segmentoAtivo),
     pieces: piecesOf(rotulos, dims, segmentoAtivo, lesions),
     span: max - min,
   })

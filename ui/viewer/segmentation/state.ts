@@ -184,6 +184,20 @@ export function otherSegment(state: Editing): Segment | undefined {
   return others.find(({ id }) => id === state.parametros.outroSegmento) ?? others[0]
 }
 
+/**
+ * Id of the structure in which a segment lies, or 0: what a tool takes from a core stays in the tumour. Of the lesions of
+ * a class, nothing stays.
+ */
+export function outerSegment(state: Editing, id: number): number {
+  const { segmentos } = state.estado!
+  if (segmentos.some((one) => one.id === id && one.classe)) return 0
+  const around = segmentos
+    .map((one) => ({ id: one.id, inner: innerSegments(state, one.id) }))
+    .filter(({ inner }) => inner.includes(id))
+  // The smallest of them: it lies inside the others.
+  return around.sort((a, b) => a.inner.length - b.inner.length)[0]?.id ?? 0
+}
+
 /** Ids of those that lie inside a segment: its row counts their voxels, too. */
 export function innerSegments({ estado, revisao }: Editing, id: number): number[] {
   return withInner(estado?.segmentos ?? [], revisao?.proposta.segmentos ?? [], id).slice(1)
