@@ -28,6 +28,8 @@ test.each([
   'Maria Souza;Recife',
   'Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41',
   'Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74',
+  'Tempo;Valor;Jussara Prado / 1;2; / 2;3;',
+  'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
 ])('no headings: %s', (table) => expect(isShown(table)).toBe(false))
 
@@ -49,3 +51,8 @@ test.each([
   'name;type;units / Fp1;EEG;uV / Cz;EEG;uV / Oz;EEG;uV',
   'id;idade;nota; / 1;34;boa / 2;40 / 3;50;boa, mas tarde',
 ])('headings: %s', (table) => expect(isShown(table)).toBe(true))
+
+test('whole documents in cells keep nobody waiting', () => {
+  const text = 'a '.repeat(500_000)
+  expect(isHeadingLine([text, 'x'], [[text, '1']])).toBe(false)
+})

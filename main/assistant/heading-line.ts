@@ -2,6 +2,9 @@ import { comparavel, hasGivenName, identifiesPeople, isHeadingOfPeople } from '.
 
 /** As far down a table is looked at. */
 export const ROWS_BELOW = 50
+/** And as far to the right, and into a cell: some hold whole documents. */
+const MAX_COLUMNS = 60
+const MAX_TEXT = 200
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
@@ -26,15 +29,15 @@ interface Column {
  * this line says who people are. So the lines below have to show it.
  */
 export function isHeadingLine(line: string[], below: string[][]): boolean {
-  const cells = line.map((cell) => cell.trim())
+  const cells = line.map(startOf)
   const rows = below
-    .map((row) => row.map((cell) => cell.trim()))
+    .map((row) => row.map(startOf))
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
   if (alike.length * 2 <= rows.length) return false
-  const columns = cells.map((heading, i) => ({
+  const columns = cells.slice(0, MAX_COLUMNS).map((heading, i) => ({
     heading,
     values: alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)),
   }))
@@ -53,6 +56,10 @@ export function isHeadingLine(line: string[], below: string[][]): boolean {
     i === labels || (labels >= 0 && i > labels && mayBeOneName(column)) ? 1 : chanceOf(column),
   )
   return chances.reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+}
+
+function startOf(cell: string): string {
+  return cell.trim().slice(0, MAX_TEXT)
 }
 
 /** Without empty cells at the end. */
@@ -123,6 +130,8 @@ const VALUES = [
   /^\d{1,2}:\d\d/,
   // Telephones, documents and records.
   /\d{7}|\d{3}[\s.-]+\d{3}/,
+  // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
+  /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
   // "Paciente: Maria", but not "Measure:volume".
   /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|\d)/u,
 ]
