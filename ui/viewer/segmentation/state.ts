@@ -185,17 +185,16 @@ export function otherSegment(state: Editing): Segment | undefined {
 }
 
 /**
- * Id of the structure in which a segment lies, or 0: what a tool takes from a core stays in the tumour. Of the lesions of
- * a class, nothing stays.
+ * Ids of the structures in which a segment lies, the next one first: what a tool takes from a core stays in the tumour. Of
+ * the lesions of a class, nothing stays.
  */
-export function outerSegment(state: Editing, id: number): number {
+export function outerSegments(state: Editing, id: number): number[] {
   const { segmentos } = state.estado!
-  if (segmentos.some((one) => one.id === id && one.classe)) return 0
+  if (segmentos.some((one) => one.id === id && one.classe)) return []
   const around = segmentos
     .map((one) => ({ id: one.id, inner: innerSegments(state, one.id) }))
     .filter(({ inner }) => inner.includes(id))
-  // The smallest of them: it lies inside the others.
-  return around.sort((a, b) => a.inner.length - b.inner.length)[0]?.id ?? 0
+  return around.sort((a, b) => a.inner.length - b.inner.length).map((one) => one.id)
 }
 
 /** Ids of those that lie inside a segment: its row counts their voxels, too. */

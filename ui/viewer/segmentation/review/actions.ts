@@ -4,7 +4,7 @@ import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
 import { knownSegments } from '../segments'
-import { type Editing, editorOf, innerSegments, outerSegment } from '../state'
+import { type Editing, editorOf, innerSegments, outerSegments } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
 import { findCompanions } from './companions'
@@ -84,10 +84,10 @@ export function decide(view: VolumeView, id: number, decisao: ReviewDecision) {
 export function restoreSegment(view: VolumeView, id: number) {
   const state = editorOf(view).getState()
   const segments = knownSegments(state)
-  const outer = outerSegment(state, id)
+  const around = outerSegments(state, id)
   aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) => {
     for (const one of withLesions(segments, id)) {
-      restaurarProposta(rotulos, proposta.proposta, one, locked, outer)
+      restaurarProposta(rotulos, proposta.proposta, one, locked, around)
     }
   })
 }
@@ -95,7 +95,7 @@ export function restoreSegment(view: VolumeView, id: number) {
 export function emptySegment(view: VolumeView, id: number) {
   const state = editorOf(view).getState()
   const all = [id, ...innerSegments(state, id)]
-  const outer = outerSegment(state, id)
+  const [outer = 0] = outerSegments(state, id)
   aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
     for (const one of all) limparSegmento(rotulos, one, locked, outer)
   })

@@ -1,15 +1,14 @@
 import { eraseLabels, type LockedIds, tabelaBloqueio } from '../algorithms/labels'
 
 /**
- * Gives a segment the extent that was proposed for it, but for the voxels that others hold now, beside the one in which it
- * lies. Answers how many voxels changed.
+ * Gives a segment the extent that was proposed for it, but for the voxels that others hold now, beside those around it. Answers how many voxels changed.
  */
 export function restaurarProposta(
   rotulos: Uint8Array,
   proposta: Uint8Array,
   id: number,
   bloqueados: LockedIds,
-  outer = 0,
+  around: readonly number[] = [],
 ): number {
   if (proposta.length !== rotulos.length) {
     throw new Error(
@@ -18,13 +17,14 @@ export function restaurarProposta(
   }
   const locked = tabelaBloqueio(bloqueados)
   if (locked[id]) return 0
-  const isFree = (label: number) => label === 0 || (label === outer && !locked[outer])
+  const isAround = tabelaBloqueio(around)
   let changed = 0
   for (let i = 0; i < rotulos.length; i++) {
     const wanted = proposta[i] === id
-    if (wanted ? !isFree(rotulos[i]!) : rotulos[i] !== id) continue
+    const label = rotulos[i]!
+    if (wanted ? label !== 0 && (!isAround[label] || locked[label]) : label !== id) continue
     if (wanted) rotulos[i] = id
-    else rotulos[i] = proposta[i] === outer ? outer : 0
+    else rotulos[i] = isAround[proposta[i]!] ? proposta[i]! : 0
     changed++
   }
   return changed
