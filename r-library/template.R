@@ -8,7 +8,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 tv_run({
   # 1. A tabela escolhida no formulário. Depois daqui, "dados" é um data.frame comum do R.
-  dados <- tv_read_table(tv_file())
+  dados <- tv_read_measures(tv_file())
 
   # 2. O parâmetro que o cabeçalho declara. Cada linha "param:" lá em cima vira um campo do formulário.
   coluna <- tv_columns(dados, "coluna", numeric = TRUE)

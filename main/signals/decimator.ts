@@ -97,9 +97,9 @@ export class MinMaxDecimator {
     this.min = Math.min(this.min, low)
     this.max = Math.max(this.max, high)
     if (this.buckets) {
-      const pair = low > high ? [0, 0] : this.lowFirst ? [low, high] : [high, low]
-      this.data.set(pair, this.filled)
-      this.filled += 2
+      const isEmpty = low > high
+      this.data[this.filled++] = isEmpty ? 0 : this.lowFirst ? low : high
+      this.data[this.filled++] = isEmpty ? 0 : this.lowFirst ? high : low
     }
     this.low = Infinity
     this.high = -Infinity

@@ -3,9 +3,9 @@ export function parseIntegerField(text: string | undefined): number | undefined 
   return finite(Number.parseInt(text ?? '', 10))
 }
 
-/** The decimal number at the beginning of a header's field. */
+/** The decimal number at the beginning of a header's field. Some writers have a decimal comma: "-1,5", "1.234,5". */
 export function parseNumberField(text: string | undefined): number | undefined {
-  return finite(Number.parseFloat(text ?? ''))
+  return finite(Number.parseFloat(text?.replace(/[.,](?=\d{3}[.,]\d)/, '').replace(',', '.') ?? ''))
 }
 
 function finite(value: number): number | undefined {

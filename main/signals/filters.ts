@@ -100,23 +100,33 @@ function filterAtOnce(signals: Stretch[], gain: Gain): Stretch[] {
   }))
 }
 
-// One for all pairs: as many new ones would take a fifth of the time.
-let memory = [new Float64Array(), new Float64Array()] as const
+// One for all pairs, and one for their trends, which are shorter: as many new ones would take a third of the time.
+let memories: (readonly [Float64Array, Float64Array])[] = []
 
 function memoryOf(size: number) {
-  if (memory[0].length !== size) memory = [new Float64Array(size), new Float64Array(size)]
+  const known = memories.find(([values]) => values.length === size)
+  if (known) return known
+  const memory = [new Float64Array(size), new Float64Array(size)] as const
+  memories = [memory, ...memories.slice(0, 1)]
   return memory
 }
 
 /** A gap is as if nothing had changed there. */
 function mirror(samples: Float32Array, mean: number, before: number, out: Float64Array) {
   const n = samples.length
+  const own = Math.min(n, out.length - before)
+  for (let i = 0; i < own; i++) out[before + i] = samples[i]! - mean
   const period = Math.max(1, 2 * n - 2)
-  for (let i = 0; i < out.length; i++) {
-    const k = Math.abs(i - before) % period
-    const value = samples[k < n ? k : period - k]!
-    out[i] = Number.isFinite(value) ? value - mean : 0
+  const reflect = (from: number, end: number) => {
+    for (let i = from; i < end; i++) {
+      const k = Math.abs(i - before) % period
+      out[i] = samples[k < n ? k : period - k]! - mean
+    }
   }
+  reflect(0, before)
+  reflect(before + own, out.length)
+  // Only of infinities and NaN the difference is not 0.
+  for (let i = 0; i < out.length; i++) if (out[i]! - out[i]! !== 0) out[i] = 0
 }
 
 function weigh(values: Float64Array, gains: Float64Array) {

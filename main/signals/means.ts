@@ -47,3 +47,25 @@ function sumOf(values: Float64Array | Float32Array, first: number, end: number):
   for (let i = first; i < end; i++) sum += values[i]!
   return sum
 }
+
+/** Neighbouring samples of a channel, from the first that one of its parts wants to the last. */
+export class SharedRun implements Decimator {
+  readonly start: number
+  readonly count: number
+  private position: number
+
+  constructor(private readonly parts: { start: number; count: number; decimator: Decimator }[]) {
+    const wanted = parts.filter(({ count }) => count > 0)
+    this.start = this.position = wanted.length ? Math.min(...wanted.map(({ start }) => start)) : 0
+    this.count = Math.max(0, ...wanted.map(({ start, count }) => start + count - this.start))
+  }
+
+  pushRun(values: Float64Array | Float32Array): void {
+    for (const { start, count, decimator } of this.parts) {
+      const from = Math.max(0, start - this.position)
+      const to = Math.min(values.length, start + count - this.position)
+      if (from < to) decimator.pushRun(to - from === values.length ? values : values.subarray(from, to))
+    }
+    this.position += values.length
+  }
+}

@@ -10,7 +10,7 @@ import {
 import { pause, Refusal, t } from '../app'
 import { MinMaxDecimator } from './decimator'
 import { fastGain, filterTogether, type Stretch, trendEnd, trendGain } from './filters'
-import { MeanDecimator } from './means'
+import { MeanDecimator, SharedRun } from './means'
 import type { SignalSource } from './source'
 import { chooseSpan, type Span } from './window'
 
@@ -41,24 +41,18 @@ export async function readMontage(
   }
   const span = chooseSpan(recording, request)
   const { passaAlta } = filters
-  const readLines = await lineReader(source, average, widened(span, hasFast(filters) ? REACH_SECONDS : 0))
-  const readTrends =
-    passaAlta === null
-      ? null
-      : await lineReader(
-          source,
-          average,
-          widened(span, trendReach(passaAlta)),
-          MEANS_PER_PERIOD * trendEnd(passaAlta),
-        )
+  const views: View[] = [{ span: widened(span, hasFast(filters) ? REACH_SECONDS : 0), means: Infinity }]
+  if (passaAlta !== null) {
+    const means = MEANS_PER_PERIOD * trendEnd(passaAlta)
+    views.push({ span: widened(span, trendReach(passaAlta)), means })
+  }
+  const readLines = await lineReader(source, average, views)
 
   const pages: Pick<SignalWindow['channels'][number], 'data' | 'min' | 'max'>[] = []
   for (const batch of inBatches(lines, channelsAtOnce(source, span) / 2)) {
-    const samples = await readLines(batch)
-    const trends = await readTrends?.(batch)
-    const read = samples.map((stretch, i): Line => {
-      const isFiltered = batch[i]!.isFiltered && stretch.data.length >= SHORTEST
-      return { isFiltered, samples: stretch, trend: trends?.[i] }
+    const read = (await readLines(batch)).map(([samples, trend], i): Line => {
+      const isFiltered = batch[i]!.isFiltered && samples!.data.length >= SHORTEST
+      return { isFiltered, samples: samples!, trend }
     })
     for (const pair of pairsOf(read)) {
       const filtered = pair[0]!.isFiltered ? filterPair(pair, filters) : pair.map(({ samples }) => samples)
@@ -138,84 +132,107 @@ function pageOf({ data, rate, start }: Stretch, { startSeconds, durationSeconds 
   return decimator.finish()
 }
 
-/** Reads the lines of a montage in a stretch of time: every sample, or means of so many a second or a few more. */
-async function lineReader(source: SignalSource, average: WeighedChannel[], span: Span, means = Infinity) {
-  const read = (indices: number[]) => readChannels(source, [...new Set(indices)], span, means)
-  const common = await averageOf(source, average, span, read)
-  return async (lines: MontageLine[]): Promise<Stretch[]> => {
+/** A stretch of time in which channels are read: every sample, or means of so many a second or a few more. */
+interface View {
+  span: Span
+  means: number
+}
+
+/** Reads the lines of a montage, each in all views. */
+async function lineReader(source: SignalSource, average: WeighedChannel[], views: View[]) {
+  const read = (indices: number[]) => readChannels(source, [...new Set(indices)], views)
+  const common = await averageOf(source, average, views, read)
+  return async (lines: MontageLine[]): Promise<Stretch[][]> => {
     const others = lines.flatMap(({ less }) => (less && less.index !== 'average' ? less.index : []))
     const channels = await read([...lines.map(({ index }) => index), ...others])
-    return lines.map(({ index, less }) => {
-      const own = channels.get(index)!
-      if (less?.index === 'average') return common ? difference(own, common, less.times, own) : own
-      if (!less) return own
-      const other = channels.get(less.index)!
-      return difference(own, other, less.times, other.rate > own.rate ? other : own)
-    })
+    return lines.map(({ index, less }) =>
+      channels.get(index)!.map((own, view) => {
+        if (!less) return own
+        if (less.index === 'average') {
+          const all = common[view]
+          return all ? difference(own, all, less.times, own) : own
+        }
+        const other = channels.get(less.index)![view]!
+        return difference(own, other, less.times, other.rate > own.rate ? other : own)
+      }),
+    )
   }
 }
 
+/** Each channel in all views. The file is read once. */
 async function readChannels(
   source: SignalSource,
   indices: number[],
-  { startSeconds, durationSeconds }: Span,
-  means: number,
-): Promise<Map<number, Stretch>> {
+  views: View[],
+): Promise<Map<number, Stretch[]>> {
   const { channels, sampleCountPerChannel } = source.recording
   const plans = indices.map((index) => {
     const { label, type, samplingRate } = channels[index]!
     const available = type === 'ANNOT' ? 0 : sampleCountPerChannel[index]!
-    const block = Math.max(1, Math.floor(samplingRate / means))
-    const { first, end } = samplesWithin(samplingRate, startSeconds, durationSeconds)
-    // Blocks begin at the same samples on every page.
-    const wanted = { first: Math.floor(first / block), end: Math.ceil(end / block) }
-    const startSample = Math.min(Math.max(0, wanted.first * block), available)
-    const count = Math.max(0, Math.min(wanted.end * block, available) - startSample)
-    const decimator = new MeanDecimator(count, block)
-    return { index, label, startSample, count, decimator, block, wanted, samplingRate }
+    const parts = views.map(({ span, means }) => {
+      const block = Math.max(1, Math.floor(samplingRate / means))
+      const { first, end } = samplesWithin(samplingRate, span.startSeconds, span.durationSeconds)
+      // Blocks begin at the same samples on every page.
+      const wanted = { first: Math.floor(first / block), end: Math.ceil(end / block) }
+      const start = Math.min(Math.max(0, wanted.first * block), available)
+      const count = Math.max(0, Math.min(wanted.end * block, available) - start)
+      return { start, count, decimator: new MeanDecimator(count, block), block, wanted }
+    })
+    const decimator = new SharedRun(parts)
+    return {
+      index,
+      label,
+      startSample: decimator.start,
+      count: decimator.count,
+      decimator,
+      parts,
+      samplingRate,
+    }
   })
   await source.read(plans)
   return new Map(
-    plans.map(({ index, decimator, startSample, block, wanted, samplingRate }) => {
-      const stretch: Stretch = {
+    plans.map(({ index, parts, samplingRate }) => [
+      index,
+      parts.map(({ decimator, start, block, wanted }) => ({
         data: decimator.finish(),
         rate: samplingRate / block,
-        start: (startSample + (block - 1) / 2) / samplingRate,
+        start: (start + (block - 1) / 2) / samplingRate,
         missing: Math.max(0, -wanted.first),
         wanted: wanted.end - wanted.first,
-      }
-      return [index, stretch]
-    }),
+      })),
+    ]),
   )
 }
 
-/** Null when there is none. */
+/** For each view; null where there is none. */
 async function averageOf(
   source: SignalSource,
   average: WeighedChannel[],
-  span: Span,
-  read: (indices: number[]) => Promise<Map<number, Stretch>>,
-): Promise<Stretch | null> {
+  views: View[],
+  read: (indices: number[]) => Promise<Map<number, Stretch[]>>,
+): Promise<(Stretch | null)[]> {
   const rateOf = ({ index }: WeighedChannel) => source.recording.channels[index]!.samplingRate
-  let common: Stretch | null = null
-  let sum = new Float64Array()
-  let count = 0
+  const sums = views.map(() => ({ like: null as Stretch | null, sum: new Float64Array(), count: 0 }))
   // The fastest comes first, and its samples are those of the average.
   for (const batch of inBatches(
     average.toSorted((a, b) => rateOf(b) - rateOf(a)),
-    channelsAtOnce(source, span),
+    channelsAtOnce(source, views[0]!.span),
   )) {
     const channels = await read(batch.map(({ index }) => index))
     for (const { index, times } of batch) {
-      const stretch = channels.get(index)!
-      if (stretch.data.length === 0) continue
-      if (!common) sum = new Float64Array(stretch.data.length)
-      common ??= stretch
-      add(alongside(stretch, common), times, sum)
-      count++
+      channels.get(index)!.forEach((stretch, view) => {
+        const own = sums[view]!
+        if (stretch.data.length === 0) return
+        if (!own.like) own.sum = new Float64Array(stretch.data.length)
+        own.like ??= stretch
+        add(alongside(stretch, own.like), times, own.sum)
+        own.count++
+      })
     }
   }
-  return common && { ...common, data: Float32Array.from(sum, (value) => value / count) }
+  return sums.map(({ like, sum, count }) => {
+    return like && { ...like, data: Float32Array.from(sum, (value) => value / count) }
+  })
 }
 
 function add(values: Float32Array, times: number, sum: Float64Array) {

@@ -235,6 +235,12 @@ test.each([
   expect(window.channels.map(({ data }) => [...data])).toEqual(expected)
 })
 
+test('decimal commas are read as they are meant, and samples may lie in a folder below', async () => {
+  expect(await read('comma.edf', 2, 3)).toEqual(await read('plain.edf', 2, 3))
+  const { channels } = await read('below.vhdr', 0, 1)
+  expect(channels.map(({ data }) => data[0])).toEqual([0.1, 0.5, 2].map(Math.fround))
+})
+
 test('what cannot be read is refused with its reason', async () => {
   const signals = [{ label: 'Cz', perRecord: 2 }]
   const whole = edfFile({ signals, records: [int16(1, 2)] })
@@ -278,6 +284,7 @@ test('what cannot be read is refused with its reason', async () => {
     [brainVision('doubles', { infos: 'BinaryFormat=FLOAT_64' }), null, 'unsupported-brainvision', /FLOAT_64/],
     [brainVision('fewer', { infos: 'NumberOfChannels=0' }), null, 'corrupt-header'],
     [brainVision('timeless', { infos: 'SamplingInterval=' }), null, 'corrupt-header'],
+    ['comma.vhdr', null, 'corrupt-header', /Fp1,,0,1,.*vírgula decimal/],
     [brainVision('frame', { bytes: int16(1) }), null, 'corrupt-data'],
     [
       brainVision('away', { infos: `DataFile=${process.execPath}`, bytes: Buffer.alloc(0) }),

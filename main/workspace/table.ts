@@ -314,6 +314,7 @@ function splitQuoted(record: string, separator: string): string[] {
 async function typedRows(texts: string[][], width: number, separator: number): Promise<Cell[][]> {
   const rows: Cell[][] = []
   const numeric = new Uint8Array(width).fill(1)
+  let hasCommas = false
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
@@ -323,48 +324,88 @@ async function typedRows(texts: string[][], width: number, separator: number): P
       } else {
         row[column] = text
         if (numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
+        if (!numeric[column] && !hasCommas) hasCommas = text.includes(',')
       }
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
+  const presentIn = (column: number) => rows.filter((row) => row[column] !== null)
+  const cellsOf = (present: Cell[][], column: number) => present.map((row) => row[column] as string)
+  const columns = hasCommas ? [...numeric.keys()].map((column) => cellsOf(presentIn(column), column)) : []
+  const mark = decimalMark(columns)
   for (let column = 0; column < width; column++) {
-    const present = rows.filter((row) => row[column] !== null)
-    const texts = () => present.map((row) => row[column] as string)
-    const isPlain = numeric[column] && separator !== SEMICOLON
-    const withPoint = isPlain ? (cell: string) => cell : pointWriter(texts(), separator)
+    const present = presentIn(column)
+    const withPoint = pointWriter(cellsOf(present, column), numeric[column] === 1, separator, mark)
     if (withPoint) for (const row of present) row[column] = Number(withPoint(row[column] as string))
     await pause.ifDue()
   }
   return rows
 }
 
+/** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
+function decimalMark(columns: string[][]): ',' | '.' | null {
+  const count = (clear: RegExp) =>
+    columns.filter((cells) => {
+      if (!cells.some((cell) => clear.test(cell))) return false
+      const values = [...new Set(cells)]
+      return values.filter(isSomeNumber).length > values.length / 2
+    }).length
+  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0,\d+)$/)
+  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0\.\d+)$/)
+  if (commas + points === 0) return null
+  return commas >= points ? ',' : '.'
+}
+
+function isSomeNumber(cell: string): boolean {
+  return isNumericLiteral(cell) || WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell)
+}
+
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
-function pointWriter(cells: string[], separator: number): ((cell: string) => string) | null {
-  const thousands = (cell: string) => WITH_THOUSANDS.test(cell)
-  // Beside "850" or "12,5" the point of "1.480" parts thousands.
-  const telling = (cell: string) =>
-    cell.includes(',')
-      ? WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
-      : cell.length <= 4 && /^[+-]?\d{1,3}$/.test(cell) && isNumericLiteral(cell)
-  if (
-    separator === SEMICOLON &&
-    cells.some(thousands) &&
-    cells.some(telling) &&
-    cells.every((cell) => thousands(cell) || telling(cell))
-  ) {
-    return (cell) => cell.replaceAll('.', '').replace(',', '.')
+function pointWriter(
+  cells: string[],
+  isNumeric: boolean,
+  separator: number,
+  mark: ',' | '.' | null,
+): ((cell: string) => string) | null {
+  const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
+  if (areThousands(cells, separator, mark === ',')) return withoutThousands
+  if (isNumeric) return (cell) => cell
+  // English programs write 1,480.58.
+  const isEnglish = separator !== SEMICOLON && cells.some((cell) => cell.includes(','))
+  if (isEnglish && areThousands(cells.map(swapMarks), separator, mark === '.')) {
+    return (cell) => cell.replaceAll(',', '')
   }
-  if (cells.every(isNumericLiteral)) return (cell) => cell
-  if (!cells.every((cell) => isNumericLiteral(cell) || WITH_COMMA.test(cell) || thousands(cell))) return null
+  if (!cells.every(isSomeNumber)) return null
+  const thousands = (cell: string) => WITH_THOUSANDS.test(cell)
   if (cells.some((cell) => thousands(cell) && cell.includes(','))) {
-    const agree = cells.every((cell) => thousands(cell) || !cell.includes('.'))
-    return agree ? (cell) => cell.replaceAll('.', '').replace(',', '.') : null
+    return cells.every((cell) => thousands(cell) || !cell.includes('.')) ? withoutThousands : null
   }
   // Beside "1,512", "2.310" may be either, and so may "1,512" itself where the semicolon doesn't separate: better a
   // text than a number a thousand times too large.
   const clear = separator === SEMICOLON || cells.some((cell) => /,(?!\d{3}$)/.test(cell))
   return clear && !cells.some(thousands) ? (cell) => cell.replace(',', '.') : null
+}
+
+/**
+ * Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is
+ * known to have decimal commas. Elsewhere many cells have to look so: a few do by chance, and 0 always does.
+ */
+function areThousands(cells: string[], separator: number, hasCommas: boolean): boolean {
+  if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
+  const others = cells.filter((cell) => !WITH_THOUSANDS.test(cell))
+  if (hasCommas || (separator === SEMICOLON && others.length > 0)) return true
+  return others.some((cell) => cell !== '0') && cells.length >= 20 && new Set(cells).size >= 10
+}
+
+/** Whether the cell may stand in a column whose points part thousands. */
+function partsThousands(cell: string): boolean {
+  if (WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d{0,2}|0)$/.test(cell)) return true
+  return cell.includes(',') && WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
+}
+
+function swapMarks(cell: string): string {
+  return cell.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
 }
 
 /** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */

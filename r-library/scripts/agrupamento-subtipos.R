@@ -36,7 +36,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   columns <- unique(tv_columns(data, "variaveis", numeric = TRUE))
   outside <- tv_columns(data, "variavel_validacao")
   if (!is.null(outside) && outside %in% columns) {

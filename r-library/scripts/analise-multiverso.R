@@ -61,7 +61,7 @@ analysis <- function() {
     tv_fail("Escolha uma tabela e, se houver, um plano selado (.json), e execute de novo.")
   }
   plan <- if (any(plans)) read_plan(files[plans])
-  study <- read_study(tv_with_people(tv_read_table(files[!plans])))
+  study <- read_study(tv_read_measures(files[!plans]))
   axes <- axes_of(study)
   count <- prod(lengths(axes))
   if (count > 10000) {

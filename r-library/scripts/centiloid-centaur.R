@@ -51,7 +51,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_read_table(tv_file())
+  data <- tv_read_measures(tv_file())
   data <- tv_without_codes(data, c(tv_columns(data, "col_suvr"), tv_columns(data, "col_referencia_publicada")))
   scale <- read_scale()
   suvr <- data[[tv_columns(data, "col_suvr", numeric = TRUE)]]

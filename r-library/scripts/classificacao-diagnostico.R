@@ -44,7 +44,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   column <- tv_columns(data, "desfecho")
   chosen <- unique(tv_columns(data, "preditores"))
   if (column %in% chosen) {

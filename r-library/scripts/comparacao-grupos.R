@@ -4,7 +4,7 @@
 #'   Student ou de Welch, teste t pareado, Mann-Whitney ou Wilcoxon, ANOVA, Kruskal-Wallis) e
 #'   informa o tamanho do efeito com seu intervalo de confiança.
 #' description: A tabela traz uma linha por participante, uma coluna com a medida e outra com o grupo. Linhas sem um dos dois valores ficam de fora, e o resultado diz quantas são.
-#' No modo automático, dois grupos são comparados pelo t de Student, pelo t de Welch quando as variâncias diferem ou pelo teste de Mann-Whitney quando a medida não é normal; três ou mais, pela ANOVA, pela ANOVA de Welch ou pelo teste de Kruskal-Wallis. Os pares de grupos são então comparados com a mesma família de testes.
+#' No modo automático, dois grupos são comparados pelo t de Student, pelo t de Welch quando as variâncias diferem ou pelo teste de Mann-Whitney quando a medida não é normal; três ou mais, pela ANOVA, pela ANOVA de Welch ou pelo teste de Kruskal-Wallis. Se a medida não é normal e os grupos menores variam mais, os postos são comparados pelo teste de Welch. Os pares de grupos são então comparados com a mesma família de testes.
 #' category: estatistica
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante
 #' param: variavel | Medida | column |  | required=true, help=Coluna numérica comparada entre os
@@ -14,8 +14,8 @@
 #' param: teste | Teste | select | automatico | options=automatico:Automático (recomendado), t_student:t
 #'   de Student (variâncias iguais), welch:Welch (variâncias diferentes), mann_whitney:Mann-Whitney
 #'   ou Wilcoxon, anova:ANOVA de um fator, kruskal:Kruskal-Wallis, help=O modo automático olha a
-#'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%. Em um estudo
-#'   confirmatório, escolha o teste antes de ver os dados.
+#'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%, e se os grupos
+#'   menores variam mais. Em um estudo confirmatório, escolha o teste antes de ver os dados.
 #' param: pareado | Amostras pareadas | boolean | false | help=Ligue só quando os dois grupos são
 #'   medidas repetidas dos mesmos participantes. A coluna do participante junta os pares; sem ela,
 #'   as linhas precisam estar na mesma ordem.
@@ -24,12 +24,13 @@
 #'   qualquer falso positivo; Benjamini-Hochberg, a proporção deles.
 #' tags: grupos, teste t, ANOVA, Mann-Whitney, Kruskal-Wallis, tamanho de efeito, tabela
 #' estimatedTime: poucos segundos
+#' references: Delaney HD, Vargha A. Comparing several robust tests of stochastic equality with ordinally scaled variables and small to moderate sized samples. Psychol Methods. 2002;7(4):485-503.
 #' references: Cohen J. Statistical power analysis for the behavioral sciences. 2. ed. Hillsdale: Erlbaum; 1988.
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   variable <- tv_columns(data, "variavel", numeric = TRUE)
   group <- tv_columns(data, "grupo")
   data <- tv_without_codes(data, c(variable, group))
@@ -52,11 +53,17 @@ analysis <- function() {
 
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
+  if (!is.null(choice$apart) && result$p < 0.05 && result$p >= 0.001) {
+    tv_warn_first(
+      "O valor de p diz que um grupo costuma ter valores maiores que outro, e não que as médias ou as medianas diferem: ", choice$apart,
+      ", e só isso já pode dar um p baixo. Veja o “Resumo por grupo”."
+    )
+  }
 
   if (!is.null(result$difference)) {
     tv_metric(
       result$difference_name, result$difference[["estimate"]],
-      description = paste0(paste(names(groups), collapse = " \u2212 "), "; ", tv_interval(result$difference))
+      description = paste(c(paste(names(groups), collapse = " \u2212 "), tv_interval(result$difference)), collapse = "; ")
     )
   }
   tv_metric(result$effect_name, result$effect[["estimate"]], description = tv_interval(result$effect))
@@ -161,27 +168,51 @@ warn_of_order <- function(data, variable, rows) {
   }
 }
 
+# The test that suits the groups, the reason, and how their shapes differ ("apart") where ranks are compared.
 suitable_test <- function(groups, paired) {
   samples <- if (paired) list(groups[[1]] - groups[[2]]) else groups
-  normal <- all(vapply(samples, normality, 0) >= 0.05, na.rm = TRUE)
+  p <- vapply(samples, normality, 0)
+  normal <- all(p >= 0.05, na.rm = TRUE)
   if (paired) {
-    if (normal) return(list(test = "t_student", reason = "as diferenças não se afastam da normal"))
+    if (normal) return(list(test = "t_student", reason = "não se mostrou que as diferenças se afastem da normal"))
     return(list(test = "mann_whitney", reason = "as diferenças não seguem a normal"))
   }
   two <- length(groups) == 2
+  # Welch's analysis of variance can't weigh a group whose values are all the same.
+  constant <- !two && any(vapply(groups, stats::sd, 0) == 0)
+  normal <- normal && !constant
+  small <- !constant && small_vary_more(if (normal) groups else ranks_of(groups))
+  wide <- if (two) "o grupo menor varia mais" else "os grupos menores variam mais"
   if (!normal) {
-    return(list(
-      test = if (two) "mann_whitney" else "kruskal", reason = "a medida não segue a normal em todos os grupos"
-    ))
+    reason <- "a medida não segue a normal em todos os grupos"
+    if (small) return(list(test = "welch_ranks", reason = paste0(reason, ", e ", wide), apart = wide))
+    return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason, apart = another_shape(groups, p)))
   }
-  if (tv_equal_variances(groups) < 0.05) {
-    return(list(test = "welch", reason = "a medida é próxima da normal, com variâncias diferentes"))
-  }
-  list(
-    test = if (two) "t_student" else "anova",
-    reason = "a medida é próxima da normal, com variâncias parecidas"
-  )
+  reason <- "não se mostrou que a medida se afaste da normal"
+  if (small) return(list(test = "welch", reason = paste0(reason, ", e ", wide)))
+  if (tv_equal_variances(groups) < 0.05) return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
+  list(test = if (two) "t_student" else "anova", reason = paste(reason, "nem que as variâncias difiram"))
 }
+
+# Where small groups vary more than large ones, tests for equal variances find a difference in up to a quarter of the studies without
+# one, and among few values the Brown-Forsythe test seldom notices. What counts is how much larger the error of the means is than these
+# tests take it to be.
+small_vary_more <- function(groups) {
+  n <- lengths(groups)
+  variance <- vapply(groups, stats::var, 0)
+  between <- sum((1 - n / sum(n)) * variance) / (length(n) - 1)
+  between > 1.2 * sum((n - 1) * variance) / (sum(n) - length(n))
+}
+
+# The group that alone is far from normal, where one at least as large isn't.
+another_shape <- function(groups, p) {
+  odd <- which.min(p)
+  if (isTRUE(p[odd] < 0.01) && any(p >= 0.05 & lengths(groups) >= length(groups[[odd]]), na.rm = TRUE)) {
+    paste0("“", names(groups)[odd], "” tem outra forma, longe da normal")
+  }
+}
+
+ranks_of <- function(groups) split(rank(unlist(groups)), labels_of(groups))
 
 # Shapiro-Wilk needs 3 to 5000 values that differ.
 normality <- function(values) {
@@ -207,16 +238,22 @@ compare <- function(groups, test, paired = FALSE) {
     return(compare_means(groups[[1]], groups[[2]], test == "t_student", paired))
   }
   if (test == "mann_whitney") return(compare_ranks(groups[[1]], groups[[2]], paired))
+  if (two && test == "welch_ranks") return(compare_uneven_ranks(groups))
 
   values <- unlist(groups)
   group <- labels_of(groups)
-  if (test == "kruskal") {
+  if (test %in% c("kruskal", "welch_ranks")) {
     found <- stats::kruskal.test(values, group)
-    epsilon <- c(estimate = found$statistic[[1]] / (length(values) - 1), low = NA, high = NA)
-    return(list(
-      name = "Kruskal-Wallis", symbol = "H", statistic = found$statistic[[1]], df = found$parameter[[1]],
-      p = found$p.value, effect_name = "Épsilon ao quadrado", effect = epsilon
-    ))
+    result <- list(
+      name = "Kruskal-Wallis", symbol = "H", statistic = found$statistic[[1]], df = found$parameter[[1]], p = found$p.value,
+      effect_name = "Épsilon ao quadrado", effect = c(estimate = found$statistic[[1]] / (length(values) - 1), low = NA, high = NA),
+      ranks = TRUE
+    )
+    if (test == "kruskal") return(result)
+    found <- stats::oneway.test(rank(values) ~ group)
+    return(utils::modifyList(result, list(
+      name = "ANOVA de Welch dos postos", symbol = "F", statistic = found$statistic[[1]], df = unname(found$parameter), p = found$p.value
+    )))
   }
   found <- stats::oneway.test(values ~ group, var.equal = test == "anova")
   classic <- stats::oneway.test(values ~ group, var.equal = TRUE)
@@ -252,8 +289,19 @@ compare_ranks <- function(a, b, paired) {
     difference_name = "Diferença típica (Hodges-Lehmann)",
     difference = c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]),
     effect_name = "Correlação rank-bisserial",
-    effect = if (paired) signed_ranks(a - b) else tv_rank_biserial(a, b)
+    effect = if (paired) signed_ranks(a - b) else tv_rank_biserial(a, b), ranks = TRUE
   )
+}
+
+# The interval of the typical difference holds only for groups that vary alike.
+compare_uneven_ranks <- function(groups) {
+  result <- compare_ranks(groups[[1]], groups[[2]], FALSE)
+  ranks <- ranks_of(groups)
+  found <- stats::t.test(ranks[[1]], ranks[[2]])
+  result$difference[c("low", "high")] <- NA
+  utils::modifyList(result, list(
+    name = "t de Welch dos postos", symbol = "t", statistic = found$statistic[[1]], df = found$parameter[[1]], p = found$p.value
+  ))
 }
 
 signed_ranks <- function(differences) {
@@ -276,7 +324,7 @@ share_error <- function(result, a, b, groups) {
 }
 
 pairwise <- function(groups, test, correction) {
-  family <- c(anova = "t_student", welch = "welch", kruskal = "mann_whitney")[[test]]
+  family <- c(anova = "t_student", welch = "welch", kruskal = "mann_whitney", welch_ranks = "welch_ranks")[[test]]
   pairs <- utils::combn(length(groups), 2, simplify = FALSE)
   results <- lapply(pairs, function(pair) {
     result <- compare(groups[pair], family)
@@ -296,6 +344,7 @@ pairwise <- function(groups, test, correction) {
     "Graus de liberdade", "p", "p corrigido"
   )
   if (family == "mann_whitney") table$`Graus de liberdade` <- NULL
+  if (correction == "nenhuma") table$`p corrigido` <- NULL
   table
 }
 
@@ -310,7 +359,7 @@ summary_of <- function(groups) {
 
 report <- function(groups, variable, result, reason) {
   counts <- result$symbol %in% c("U", "V")
-  ranks <- counts || result$symbol == "H"
+  ranks <- isTRUE(result$ranks)
   centres <- vapply(groups, function(values) {
     if (!ranks) return(paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"))
     quartiles <- tv_number(stats::quantile(values, c(0.25, 0.5, 0.75)))

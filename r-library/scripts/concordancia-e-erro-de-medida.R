@@ -64,7 +64,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  ratings <- read_ratings(tv_read_table(tv_file()))
+  ratings <- read_ratings(tv_read_measures(tv_file()))
   people <- length(unique(ratings$participant))
   tv_log("Comparando as avaliações de ", people, " unidades.")
   if (people < 5) {
@@ -101,6 +101,7 @@ read_ratings <- function(data) {
   data <- tv_without_codes(data, value)
   data[[unit]] <- one_spelling(tv_with_people(data, unit)[[unit]], data[c(rater, session)])
   units <- length(unique(stats::na.omit(data[[unit]])))
+  all <- nrow(unique(stats::na.omit(data[c(unit, session)])))
   complete <- stats::complete.cases(data[c(unit, rater, session, value)])
   if (!all(complete)) {
     tv_warn("Linhas que ficaram de fora por falta de algum dado: ", sum(!complete), " de ", nrow(data), ".")
@@ -139,9 +140,22 @@ read_ratings <- function(data) {
   matrix[cbind(match(occasion[inside], used), place)] <- values
   list(
     values = matrix, participant = participant[match(used, occasion)], own = own, used = length(used),
-    units = units, left = sum(!enough), value = value, sessions = !is.null(session),
-    raters = if (!is.null(rater)) length(unique(data[[rater]][inside]))
+    units = units, all = all, value = value, sessions = !is.null(session),
+    raters = if (!is.null(rater)) raters_of(occasion[inside], data[[rater]][inside], own)
   )
+}
+
+# Who rated: list(count, shared), where "shared" tells whether units that are said to have raters of their own have some in common.
+raters_of <- function(occasion, rater, own) {
+  shared <- own && anyDuplicated(unique(cbind(occasion, rater))[, 2]) > 0
+  same <- shared && all(tapply(rater, occasion, function(own) length(unique(own))) == length(unique(rater)))
+  if (same) {
+    tv_warn_first(
+      "Os mesmos ", length(unique(rater)), " avaliadores avaliaram todas as unidades, e esta análise conta a diferença entre eles como erro. ",
+      "Em “Quem avaliou cada unidade”, escolha os mesmos avaliadores e execute de novo."
+    )
+  }
+  list(count = length(unique(rater)), shared = shared)
 }
 
 # Each rater may write a unit in another way: "P-01" and "p01" are one, unless somebody rated both.
@@ -178,7 +192,7 @@ icc_model <- function(ratings) {
 
 ICC <- c(`1_1` = "ICC(1,1)", `2_1` = "ICC(2,1)", `3_1` = "ICC(3,1)")
 MEANING <- c(
-  `1_1` = "um fator, avaliadores próprios de cada unidade", `2_1` = "dois fatores, concordância absoluta",
+  `1_1` = "um fator, sem separar os avaliadores", `2_1` = "dois fatores, concordância absoluta",
   `3_1` = "dois fatores, consistência"
 )
 
@@ -513,20 +527,22 @@ draw_shared <- function(places, categories, own, kappa) {
 
 tell_size <- function(ratings) {
   people <- length(unique(ratings$participant))
-  told <- c(tv_out_of(people, ratings$units), if (ratings$sessions) paste("em", ratings$used, "sessões"))
+  told <- c(tv_out_of(people, ratings$units), if (ratings$sessions) paste("em", sessions_of(ratings)))
   tv_metric("Unidades avaliadas", people, description = if (length(told)) paste(told, collapse = ", "))
 }
 
 with_interval <- function(text, estimate) paste(c(text, tv_interval(estimate)), collapse = "; ")
 
+sessions_of <- function(ratings) paste(c(ratings$used, tv_out_of(ratings$used, ratings$all), "sessões"), collapse = " ")
+
 size_of <- function(ratings) {
-  paste0(if (ratings$sessions) "Sessões" else "Unidades", " usadas: ", ratings$used, "; de fora: ", ratings$left)
+  paste0(if (ratings$sessions) "Sessões" else "Unidades", " usadas: ", ratings$used, "; de fora: ", ratings$all - ratings$used)
 }
 
 result_table <- function(ratings, names, model, found, unit = NULL) {
   table <- data.frame(
     Grandeza = unname(names), Modelo = model, Estimativa = found[, "estimate"], `IC 95% de` = found[, "low"],
-    `IC 95% até` = found[, "high"], Usadas = ratings$used, `Ficaram de fora` = ratings$left,
+    `IC 95% até` = found[, "high"], Usadas = ratings$used, `Ficaram de fora` = ratings$all - ratings$used,
     Semente = tv_param("semente"), check.names = FALSE, row.names = NULL
   )
   if (is.null(unit)) table else cbind(table[1:2], Unidade = unit, table[-(1:2)])
@@ -535,10 +551,12 @@ result_table <- function(ratings, names, model, found, unit = NULL) {
 methods_text <- function(ratings, by) {
   people <- length(unique(ratings$participant))
   paste0(
-    "A concordância em “", ratings$value, "” foi medida em ", people, " unidades",
-    if (ratings$sessions) paste0(" (", ratings$used, " sessões)"),
-    if (ratings$own) {
-      paste0(", cada uma com avaliadores próprios", if (!is.null(ratings$raters)) paste(", ao todo", ratings$raters))
+    "A concordância em “", ratings$value, "” foi medida em ", paste(c(people, tv_out_of(people, ratings$units)), collapse = " "), " unidades",
+    if (ratings$sessions) paste0(" (", sessions_of(ratings), ")"),
+    if (isTRUE(ratings$raters$shared)) {
+      paste0(", avaliadas ao todo por ", ratings$raters$count, " avaliadores")
+    } else if (ratings$own) {
+      paste0(", cada uma com avaliadores próprios", if (!is.null(ratings$raters)) paste(", ao todo", ratings$raters$count))
     } else {
       paste0(", todas avaliadas pelos mesmos ", ncol(ratings$values), " avaliadores")
     },

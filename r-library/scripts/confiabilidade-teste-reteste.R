@@ -39,7 +39,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   measures <- repeated_measures(data)
   absolute <- tv_param("modelo") == "2_1"
   unit <- tv_param("unidade")

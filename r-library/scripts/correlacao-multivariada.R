@@ -29,7 +29,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  measures <- measures_of(tv_with_people(tv_read_table(tv_file())))
+  measures <- measures_of(tv_read_measures(tv_file()))
   method <- tv_param("metodo")
   correction <- tv_param("correcao")
   least <- tv_param("limiar_destaque")
@@ -49,7 +49,7 @@ analysis <- function() {
     pair_names(measures, strongest), if (!is.null(left_out)) paste0("; ", strongest$n, " ", left_out, " participantes")
   ))
   tv_metric(
-    "Pares com p corrigido abaixo de 0,05", sum(pairs$corrected < 0.05, na.rm = TRUE),
+    paste0("Pares com p ", if (correction != "nenhuma") "corrigido ", "abaixo de 0,05"), sum(pairs$corrected < 0.05, na.rm = TRUE),
     description = paste("de", nrow(pairs), "pares")
   )
   tv_metric("Pares em destaque", nrow(highlights), description = paste("|r| a partir de", tv_number(least)))
@@ -130,7 +130,7 @@ correlate <- function(measures, method) {
 tell_deciding_row <- function(measures, pairs) {
   found <- lapply(seq_len(min(nrow(pairs), 1000)), function(i) {
     both <- stats::na.omit(measures[c(pairs$a[i], pairs$b[i])])
-    deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]))
+    deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]), together = TRUE)
     if (!is.null(deciding)) c(deciding, list(both = both))
   })
   found <- Filter(function(one) !is.null(one) && !anyNA(one$r), found)
@@ -150,6 +150,7 @@ table_of <- function(measures, pairs, method) {
     "Medida 1", "Medida 2", coefficient(method), "IC 95% de", "IC 95% até", "Participantes", "p",
     "p corrigido"
   )
+  if (tv_param("correcao") == "nenhuma") table$`p corrigido` <- NULL
   table
 }
 
@@ -165,7 +166,7 @@ draw_matrix <- function(r, sure) {
   text[is.na(r) | row(r) == col(r)] <- ""
   numbers <- ncol(r) <= 25
   if (!numbers) text[] <- ""
-  note <- if (numbers) "Em negrito: p corrigido < 0,05" else "Azul: correlação positiva; laranja: negativa"
+  note <- if (numbers) paste0("Em negrito: p ", if (tv_param("correcao") != "nenhuma") "corrigido ", "< 0,05") else "Azul: correlação positiva; laranja: negativa"
   tv_draw_cells(tv_two_sided_colours(r), text, note, strong = sure & !is.na(sure))
 }
 

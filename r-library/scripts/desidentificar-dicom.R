@@ -259,7 +259,7 @@ read_profile <- function() {
 }
 
 read_types <- function() {
-  lines <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "dicom-types.txt"))
+  lines <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "dicom-types.txt"))
   parts <- strsplit(lines[!startsWith(lines, "#")], " ")
   elements <- unlist(lapply(parts, `[`, -1))
   keyword <- substring(elements, 10)

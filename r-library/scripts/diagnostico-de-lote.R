@@ -50,7 +50,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  study <- tv_site_study(tv_read_table(tv_file()), repeated = paste(
+  study <- tv_site_study(tv_read_measures(tv_file()), repeated = paste(
     ", e os testes tratam as linhas da mesma pessoa como independentes: os valores de p saem pequenos demais, e a harmonização",
     "parece necessária mais vezes do que é. Deixe uma linha por pessoa e execute de novo."
   ))
@@ -75,22 +75,23 @@ analysis <- function() {
   below <- corrected < tv_param("alfa")
   found <- list(
     measures = ncol(study$measures), level = sum(below[, 1], na.rm = TRUE), spread = sum(below[, 2], na.rm = TRUE),
-    any = sum(rowSums(below, na.rm = TRUE) > 0), eta = stats::median(tests$eta, na.rm = TRUE)
+    any = sum(rowSums(below, na.rm = TRUE) > 0), eta = stats::median(tests$eta, na.rm = TRUE),
+    compared = !all(is.na(tests$p_spread)), tests = sum(!is.na(corrected))
   )
   answer <- if (confounding$blocked) "recusada" else if (found$any) "indicada" else "não indicada"
 
-  left_out <- tv_out_of(length(study$rows), study$total)
-  tv_metric("Harmonização", answer, description = if (!is.null(left_out)) paste(length(study$rows), left_out, "linhas"))
+  rows <- tv_site_rows(study)
+  tv_metric("Harmonização", answer, description = if (rows != study$total) paste(rows, "de", study$total, "linhas"))
   tv_metric(
     "Medidas que mudam com o sítio", found$any,
-    description = paste0("de ", found$measures, "; no nível ", found$level, ", na dispersão ", found$spread)
+    description = paste0("de ", found$measures, "; ", parts_of(found))
   )
   tv_metric("Eta² parcial mediano do sítio", found$eta)
   if (!is.null(confounding$share)) {
     tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   }
   tv_text("Resultado", report(study, confounding, found, answer))
-  tv_text("Para a seção de métodos", methods(study, confounding))
+  tv_text("Para a seção de métodos", methods(study, confounding, found$compared))
 
   effects <- tests[order, ]
   names <- colnames(study$measures)[order]
@@ -102,14 +103,17 @@ analysis <- function() {
   tv_plot_sites(
     "Distribuição por sítio", study$measures[, order, drop = FALSE], study$site, most = tv_param("max_graficos")
   )
-  tv_table("Efeito do sítio", data.frame(
+  table <- data.frame(
     Medida = names, Linhas = colSums(!is.na(study$measures))[order], `Eta² parcial` = effects$eta, F = effects$f,
     `Graus de liberdade` = effects$df, `Graus de liberdade do erro` = effects$df_error, p = effects$p,
     `p corrigido` = corrected[order, 1], `Razão entre desvios-padrão` = effects$spread,
     `p da dispersão` = effects$p_spread, `p da dispersão corrigido` = corrected[order, 2], check.names = FALSE
-  ), paste(
+  )
+  if (method == "none") table <- table[!grepl("corrigido", names(table))]
+  tv_table("Efeito do sítio", table, paste(
     tv_site_model(study, !confounding$blocked),
-    "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis."
+    "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis, entre os que têm pelo menos",
+    tv_least_for_spread, "linhas."
   ))
   tv_table("Sítios", tv_site_summary(study, tv_param("min_por_sitio")))
   write_record(study, confounding, found, answer)
@@ -150,18 +154,21 @@ report <- function(study, confounding, found, answer) {
         "”, e tirar o efeito do sítio tiraria junto o que a pesquisa quer medir."
       ),
       indicada = paste0(
-        "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas mudam com o sítio (", found$level,
-        " no nível, ", found$spread, " na dispersão)."
+        "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas ", if (tv_param("correcao") == "nenhuma") {
+          paste0("têm p abaixo de ", tv_number(tv_param("alfa")), " sem correção")
+        } else {
+          "mudam com o sítio"
+        }, " (", parts_of(found), ")."
       ),
-      "Não há indicação para harmonizar: nenhuma medida muda com o sítio além do acaso."
+      "Não há indicação para harmonizar: não se mostrou que alguma medida mude com o sítio."
     ),
     if (answer == "não indicada") {
-      "Isso não mostra que os sítios são iguais: com poucas linhas, um efeito pode escapar."
+      "Isso não quer dizer que os sítios são iguais: com poucas linhas, um efeito pode escapar."
     },
     if (answer == "indicada" && tv_param("correcao") == "nenhuma") {
       paste0(
-        "Sem correção, o acaso sozinho faria uns ", tv_number(2 * found$measures * tv_param("alfa")), " de ",
-        2 * found$measures, " testes ficarem abaixo de ", tv_number(tv_param("alfa")), "."
+        "Sem correção, o acaso sozinho faria uns ", tv_number(found$tests * tv_param("alfa")), " de ", found$tests,
+        " testes ficarem abaixo de ", tv_number(tv_param("alfa")), "."
       )
     },
     switch(confounding$state,
@@ -182,21 +189,27 @@ report <- function(study, confounding, found, answer) {
         "sítios tenham todos os valores de “", effect, "” separam os dois."
       )
     ),
+    if (!found$compared) {
+      paste0(
+        "Só o nível foi comparado: para a dispersão são precisos dois sítios com pelo menos ", tv_least_for_spread, " linhas."
+      )
+    },
     study$note
   )
 }
 
-methods <- function(study, confounding) {
+parts_of <- function(found) paste0("no nível ", found$level, if (found$compared) paste0(", na dispersão ", found$spread))
+
+methods <- function(study, confounding, compared) {
   before <- c(study$columns$covariates, if (!confounding$blocked) study$columns$effect)
   correction <- c(
-    bh = "correção de Benjamini-Hochberg", bonferroni = "correção de Bonferroni", holm = "correção de Holm",
-    nenhuma = "sem correção"
+    bh = "com correção de Benjamini-Hochberg entre todos os testes", bonferroni = "com correção de Bonferroni entre todos os testes",
+    holm = "com correção de Holm entre todos os testes", nenhuma = "sem correção dos valores de p"
   )[[tv_param("correcao")]]
   paste0(
-    "O efeito de sítio (", nlevels(study$site), " sítios, ", length(study$rows), " observações) foi avaliado em cada ",
+    "O efeito de sítio (", nlevels(study$site), " sítios, ", tv_site_rows(study), " observações de cada medida) foi avaliado em cada ",
     "medida por um modelo linear", if (length(before)) paste0(" com ", tv_enumeration(before), " antes do sítio"),
-    " (teste F, eta² parcial) e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos, com ", correction,
-    " entre todos os testes.",
+    " (teste F, eta² parcial)", if (compared) " e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos", ", ", correction, ".",
     if (!is.null(confounding$share)) {
       paste0(
         " O confundimento entre sítio e ", study$columns$effect, " foi medido por ", confounding$name, " = ",

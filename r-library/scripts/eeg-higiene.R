@@ -89,21 +89,27 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   inputs <- sort_inputs(tv_files())
-  recording <- tv_chosen_signal(inputs$recording)
+  recording <- tv_chosen_signal(inputs$recording, used = tv_is_electrode)
   recording <- tv_first_seconds(recording, tv_param("duracao_maxima_s"))
   plan <- plan_of(recording$rate)
+  if (!is.null(plan$design)) tv_check_filter(recording, plan$design)
   channels <- recording$channels
   kind <- tv_types_of(channels)
   electrode <- kind %in% c("EEG", "SEEG", "ECOG")
+  single <- electrode
+  single[electrode] <- !tv_is_pair(channels$label[electrode])
+  if (plan$reference != "manter" && any(electrode & !single)) {
+    plan$reference <- beside_pairs(plan$reference, channels$label[electrode & !single], sum(single))
+  }
   bad <- bad_channels(inputs$quality, channels, electrode)
   head <- tv_head(channels, tv_param("montagem") == "padrao_1020")
-  head$places[!electrode, ] <- NA
+  head$places[!single, ] <- NA
 
   # In this order: a bad channel must not reach the reference, nor a drift the splines.
   filtered <- filter_channels(recording, plan$design, tv_is_electrode(channels))
   repaired <- repair(channels, electrode, bad, head)
   left <- bad & !channels$label %in% repaired$replaced
-  referenced <- reference(plan$reference, channels, electrode, bad, left, head)
+  referenced <- reference(plan$reference, channels, single, bad & single, left & single, head)
   prepared <- mix(recording, filtered, referenced$weights %*% repaired$weights, referenced$channels)
 
   tv_progress(65, "Conferindo o resultado")
@@ -267,6 +273,16 @@ describe_filter <- function(plan, low, high, notch, type) {
       "Fase zero: nada se desloca no tempo."
     }
   )
+}
+
+# The reference that can be had beside channels that are pairs of electrodes, from which theirs has gone.
+beside_pairs <- function(reference, pairs, others) {
+  only <- others < 2
+  tv_warn_first(
+    "Já são diferenças entre dois eletrodos, e ficaram como são: ", tv_listed(pairs, 5), ". ",
+    if (only) "Neles não há referência a mudar." else "A nova referência vale só para os outros canais."
+  )
+  if (only) "manter" else reference
 }
 
 # Which channels are bad, by the table and by the list.

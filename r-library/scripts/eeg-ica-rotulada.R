@@ -49,7 +49,9 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
+  recording <- tv_chosen_signal(used = tv_is_electrode)
+  low <- tv_param("passa_alta_hz")
+  if (low > 0) tv_check_filter(recording, tv_design_filter(recording$rate, low))
   lists <- list(out = read_list("componentes_recusados"), kept = read_list("componentes_mantidos"))
   both <- intersect(lists$out, lists$kept)
   if (length(both)) tv_fail("Tire de uma das duas listas, a dos que saem ou a dos que ficam: ", tv_enumeration(both), ".")
@@ -253,6 +255,10 @@ unsought_artefacts <- function(recording, own, weights, forward) {
   rate <- recording$rate
   stretches <- tv_stretches(recording)
   longest <- stretches[which.max(stretches$to - stretches$from), ]
+  # An epoch is too short for a course.
+  if (length(recording$breaks) && longest$to - longest$from < 30) {
+    return(lapply(reasons, function(why) list(why = why, components = integer(0))))
+  }
   from <- max(longest$from, (longest$from + longest$to) / 2 - 150)
   first <- round(from * rate)
   data <- recording$read(recording$channels$column[own], first, round(min(longest$to, from + 300) * rate) - first)

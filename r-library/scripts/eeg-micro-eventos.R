@@ -92,6 +92,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   inputs <- sort_inputs(tv_files())
   recording <- tv_brain_channels(tv_chosen_signal(inputs$recording))
+  tv_check_length(recording, 10, "o fundo com que os eventos são comparados")
   stages <- if (is.null(inputs$stages)) own_stages(recording$events) else tv_sleep_stages(inputs$stages)
   plan <- plan_of(recording, stages)
   blocks <- blocks_of(recording, plan)
@@ -491,12 +492,13 @@ self_test <- function(plan) {
 
 SELF_TEST_HOURS <- 6
 
-# The table of rates, and for each kind the rate of each channel over all its minutes.
+# The table of rates, and for each kind the rate of each channel over all its minutes and the channels' numbers, "ranked" with the
+# most active first: of equally active ones that whose events are strongest.
 count_rates <- function(events, time, plan) {
   grid <- expand.grid(stage = colnames(time), channel = rownames(time), stringsAsFactors = FALSE)
   minutes <- time[cbind(grid$channel, grid$stage)]
   table <- data.frame(Canal = grid$channel, `Estágio` = grid$stage, `Minutos analisados` = minutes, check.names = FALSE)
-  rates <- list()
+  rates <- ranked <- list()
   for (kind in plan$kinds) {
     own <- events[events$kind == kind & events$counted, ]
     count <- if (NROW(own)) {
@@ -508,9 +510,13 @@ count_rates <- function(events, time, plan) {
     table[[name]] <- count
     table[[paste(name, "por minuto")]] <- ifelse(minutes > 0, count / minutes, NA)
     rates[[kind]] <- colSums(matrix(count, ncol(time))) / rowSums(time)
+    strength <- vapply(rownames(time), function(label) {
+      max(0, stats::median(as.numeric(own$amplitude[own$label == label])), na.rm = TRUE)
+    }, 0)
+    ranked[[kind]] <- order(-rates[[kind]], -strength)
   }
   rates <- lapply(rates, function(values) stats::setNames(ifelse(is.finite(values), values, NA), rownames(time)))
-  list(table = table[minutes > 0, ], by_channel = rates)
+  list(table = table[minutes > 0, ], by_channel = rates, ranked = ranked)
 }
 
 PLURALS <- c(`espícula` = "Espículas", ripple = "Ripples", `ripple rápido` = "Ripples rápidos")
@@ -518,7 +524,7 @@ PLURALS <- c(`espícula` = "Espículas", ripple = "Ripples", `ripple rápido` = 
 tell_metrics <- function(rates, events, coupling) {
   for (kind in names(rates$by_channel)) {
     own <- rates$by_channel[[kind]]
-    most <- which.max(own)
+    most <- rates$ranked[[kind]][1]
     tv_metric(
       paste(PLURALS[[kind]], "no canal mais ativo"), own[most], "por minuto",
       if (own[most] > 0) paste0(names(own)[most], "; a mediana dos canais é ", tv_number(stats::median(own, na.rm = TRUE)))
@@ -618,7 +624,7 @@ describe_kind <- function(kind, events, rates) {
   own <- rates$by_channel[[kind]]
   name <- PLURALS[[kind]]
   if (!any(own > 0, na.rm = TRUE)) return(paste0(name, ": nenhum evento em nenhum canal."))
-  most <- order(own, decreasing = TRUE)[seq_len(min(3, sum(own > 0, na.rm = TRUE)))]
+  most <- rates$ranked[[kind]][seq_len(min(3, sum(own > 0, na.rm = TRUE)))]
   paste0(
     name, ": ", sum(events$kind == kind & events$counted), " em ", sum(own > 0, na.rm = TRUE), " de ",
     tv_counted(sum(!is.na(own)), "canal", "canais"), ". Por minuto: ",

@@ -63,7 +63,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- check_channels(tv_chosen_signal())
+  recording <- check_channels(tv_in_microvolts(tv_chosen_signal()))
   stretches <- choose_stretches(recording)
   read <- zero_sum_reader(recording, stretches)
   peaks <- gather_peaks(read, stretches)
@@ -127,6 +127,13 @@ check_channels <- function(recording) {
     recording$channels <- recording$channels[!dead, ]
   }
   channels <- recording$channels
+  pairs <- tv_is_pair(channels$label)
+  if (any(pairs)) {
+    tv_fail(
+      "São diferenças entre dois eletrodos, que não cabem em uma topografia: ", tv_listed(channels$label[pairs], 5), ". Exporte o ",
+      "registro com uma referência comum, ou escolha canais de um só eletrodo."
+    )
+  }
   if (nrow(channels) < 4) {
     tv_fail("Uma topografia precisa de pelo menos 4 canais com sinal, e há ", nrow(channels), ". Inclua mais canais.")
   }
@@ -155,6 +162,7 @@ zero_sum_reader <- function(recording, stretches) {
   low <- tv_param("faixa_min_hz")
   high <- tv_param("faixa_max_hz")
   filter <- if (low > 0 || high > 0) tv_design_filter(recording$rate, if (low > 0) low, if (high > 0) high)
+  if (!is.null(filter)) tv_check_filter(recording, filter)
   margin <- (max(1, length(filter$kernel)) - 1) / 2
   if (max(stretches$count) <= 2 * margin) {
     tv_warn("O trecho é mais curto que o filtro, de ", tv_number(2 * margin / recording$rate), " s: as bordas pesam no resultado.")

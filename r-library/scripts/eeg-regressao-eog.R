@@ -53,7 +53,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_first_seconds(tv_chosen_signal(), tv_param("duracao_maxima_s"))
+  recording <- tv_first_seconds(tv_in_microvolts(tv_chosen_signal(used = tv_is_electrode)), tv_param("duracao_maxima_s"))
   warn_of_history(recording)
   channels <- recording$channels
   eyes <- find_eyes(channels)
@@ -63,7 +63,7 @@ analysis <- function() {
   ocular <- ocular_signals(recording, eyes)
   good <- tv_good_samples(recording)
   blinks <- find_blinks(ocular[, 1], recording$rate, good)
-  blinking <- near_blinks(blinks, recording$samples, recording$rate)
+  blinking <- near_blinks(blinks, recording)
   if (length(blinks) == 0) {
     tv_warn(
       "Nenhuma piscada foi encontrada, e por isso a redução não pôde ser medida. Confira a derivação vertical ou diminua o ",
@@ -226,11 +226,13 @@ find_blinks <- function(vertical, rate, good) {
 }
 
 # Which samples lie in the window of a blink.
-near_blinks <- function(blinks, samples, rate) {
-  inside <- logical(samples)
-  half <- round(tv_param("janela_piscada_ms") / 2000 * rate)
+near_blinks <- function(blinks, recording) {
+  inside <- logical(recording$samples)
+  half <- round(tv_param("janela_piscada_ms") / 2000 * recording$rate)
   places <- outer(-half:half, blinks, "+")
-  inside[places[places >= 1 & places <= samples]] <- TRUE
+  part <- function(samples) findInterval(samples, round(sort(recording$breaks) * recording$rate) + 1)
+  together <- part(places) == rep(part(blinks), each = 2 * half + 1)
+  inside[places[together & places >= 1 & places <= recording$samples]] <- TRUE
   inside
 }
 
@@ -323,7 +325,6 @@ compare_blinks <- function(recording, clean, blinks, corrected) {
   average <- function(recording) {
     bad <- recording$events[tv_is_remark(recording$events$label), ]
     recording$events <- rbind(data.frame(onset = (blinks - 1) / recording$rate, duration = 0, label = "piscada"), bad)
-    recording$breaks <- numeric(0)
     recording$channels <- recording$channels[corrected, ]
     epochs <- tv_epochs(recording, NULL, -0.5, 0.5)
     found <- matrix(tv_average(epochs), length(epochs$time))

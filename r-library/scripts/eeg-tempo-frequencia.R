@@ -72,9 +72,9 @@
 #' param: comodulograma | Desenhar o comodulograma | boolean | false | help=O acoplamento de muitos
 #'   pares de bandas, em um canal. É uma figura para explorar, sem teste: não escolha nela as
 #'   bandas que vai testar nos mesmos dados.
-#' param: limiar_rejeicao | Rejeitar épocas acima de | number | 0 | min=0, help=Na unidade do
-#'   sinal, a partir da linha de base, para cima ou para baixo e em qualquer canal. 0 não descarta
-#'   nada.
+#' param: limiar_rejeicao | Rejeitar épocas acima de | number | 0 | min=0, help=No EEG em
+#'   microvolts, no MEG em teslas, a partir da linha de base, para cima ou para baixo e em qualquer
+#'   canal. 0 não descarta nada.
 #' param: preenchimento | Preenchimento (s) | number | 0 | min=0, max=60, step=0.1, help=Sinal real
 #'   cortado a mais de cada lado da época, usado só no cálculo, para que as bordas não pareçam uma
 #'   resposta. 0 usa quatro desvios-padrão da ondaleta mais longa.
@@ -101,8 +101,9 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_brain_channels(tv_chosen_signal())
+  recording <- tv_in_microvolts(tv_brain_channels(tv_chosen_signal()))
   plan <- planned(recording)
+  check_room(recording, plan)
   trials <- choose_trials(recording, plan)
   recording$channels <- recording$channels[trials$alive, ]
   channels <- recording$channels$label
@@ -325,6 +326,21 @@ cut_epochs <- function(recording, plan, channels) {
 channel_groups <- function(recording, plan) {
   samples <- (diff(plan$window) + 2 * plan$padding) * recording$rate * max(1, nrow(recording$events))
   tv_channel_groups(nrow(recording$channels), samples)
+}
+
+# Stops where the recording is cut into epochs that end before the kernels have seen enough, and says what would fit.
+check_room <- function(recording, plan) {
+  needed <- abs(plan$window) + plan$padding
+  room <- tv_room(recording, tv_param("condicao"), needed[1], needed[2])
+  if (length(recording$breaks) == 0 || all(room + 1.5 / recording$rate >= needed)) return(invisible())
+  seen <- plan$frequencies[plan$reach <= min(room - abs(plan$window))]
+  shorter <- floor(100 * (room - plan$padding)) / 100
+  tv_fail(
+    "Sem interrupção, o registro tem ", tv_number(room[1]), " s antes do evento e ", tv_number(room[2]), " s depois, e esta análise pede ",
+    tv_number(needed[1]), " e ", tv_number(needed[2]), " s. Corte épocas desse tamanho",
+    if (length(seen)) paste0(", comece em ", tv_number(ceiling(10 * min(seen)) / 10), " Hz"),
+    if (all(shorter > 0)) paste0(", ou analise no máximo ", tv_number(shorter[1]), " s antes e ", tv_number(shorter[2]), " s depois"), "."
+  )
 }
 
 # Which channels have a signal, and which epochs are whole, quiet enough and not the only one of their condition.

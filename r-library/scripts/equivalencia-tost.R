@@ -52,7 +52,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   variable <- tv_columns(data, "variavel", numeric = TRUE)
   data <- tv_without_codes(data, c(variable, tv_param("variavel2"), tv_param("grupo")))
   sample <- switch(tv_param("desenho"),

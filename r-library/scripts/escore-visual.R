@@ -46,7 +46,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   items <- items_of_scale()
-  table <- tv_read_table(tv_file())
+  table <- tv_read_measures(tv_file())
   unit <- tv_columns(table, "col_unidade")
   session <- tv_columns(table, "col_sessao")
   table[c(unit, session)] <- lapply(table[c(unit, session)], tv_one_spelling)

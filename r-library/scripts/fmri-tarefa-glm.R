@@ -148,9 +148,9 @@ analysis <- function() {
   }
 
   tv_progress(95, "Gravando")
-  save_maps(whole, contrasts, sub("_run-[A-Za-z0-9]+", "", basename(runs[[1]]$series_file)))
+  save_maps(whole, contrasts, sub("_run-[A-Za-z0-9]+", "", tv_name_with_person(runs[[1]]$series_file)))
   if (tv_param("salvar_por_corrida") && length(runs) > 1) {
-    for (i in seq_along(runs)) save_maps(runs[[i]], contrasts, basename(runs[[i]]$series_file), i)
+    for (i in seq_along(runs)) save_maps(runs[[i]], contrasts, runs[[i]]$series_file, i)
   }
 }
 
@@ -173,6 +173,7 @@ chosen_runs <- function() {
   if (length(people) > 1) {
     tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez.")
   }
+  tv_warn_of_companions(files)
   events <- paired(series, tables[has_onsets], c("arquivo de eventos", "arquivos de eventos"))
   # Also without confounds the table tells which volumes were removed from the series.
   volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], c("tabela por volume", "tabelas por volume"))
@@ -663,9 +664,11 @@ save_maps <- function(fit, contrasts, name, run = NULL) {
 verdict <- function(runs, conditions, whole, peaks, unit) {
   first <- runs[[1]]
   rho <- vapply(runs, `[[`, 0, "rho")
+  censored <- vapply(runs, `[[`, 0, "censored")
   paste0(
     "O modelo foi ajustado a ", if (length(runs) == 1) "uma corrida" else paste(length(runs), "corridas"), " com ",
-    tv_enumeration(vapply(runs, function(run) as.character(nrow(run$design)), "")), " volumes, TR de ", tv_number(first$tr), " s ",
+    tv_enumeration(vapply(runs, function(run) as.character(nrow(run$design) - run$censored), "")), " volumes",
+    if (any(censored > 0)) paste0(" (além de ", tv_enumeration(censored), " censurados)"), ", TR de ", tv_number(first$tr), " s ",
     if (tv_param("tr") > 0) "informado" else "do cabeçalho", ", em ", length(whole$inside), " voxels. ",
     "Condições: ", tv_enumeration(conditions$used), ". ",
     if (length(conditions$left)) paste0("Ficaram fora do modelo: ", tv_enumeration(conditions$left), ". "),

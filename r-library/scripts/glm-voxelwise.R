@@ -60,8 +60,10 @@ analysis <- function() {
   if (!several) {
     tv_metric("Efeito no voxel mais forte", fit$estimate[peak], description = contrast$meaning)
   }
-  tv_metric(paste(fit$symbol, "mais forte"), fit$statistic[peak], description = tv_p(corrected[peak]))
-  tv_metric("Volume significativo", sum(found) * prod(maps$volume$spacing) / 1000, "mL")
+  of_p <- if (correction == "nenhuma") "sem correção" else "corrigido"
+  tv_metric(paste(fit$symbol, "mais forte"), fit$statistic[peak], description = paste(tv_p(corrected[peak]), of_p))
+  passed <- if (correction == "nenhuma") "com p abaixo do limite, sem correção"
+  tv_metric(paste("Volume", c(passed, "significativo")[1]), sum(found) * prod(maps$volume$spacing) / 1000, "mL")
   tv_metric("Volumes analisados", length(group$files))
   tv_text("Resultado", verdict(maps, group, contrast, fit, corrected, found, correction, alpha, uneven))
 
@@ -73,9 +75,9 @@ analysis <- function() {
     contrast$meaning
   )
   if (any(found)) {
-    tv_plot("Voxels significativos", tv_draw_found(maps, found, fit$statistic, n, signs))
+    tv_plot(paste("Voxels", c(passed, "significativos")[1]), tv_draw_found(maps, found, fit$statistic, n, signs))
     values <- data.frame(fit$estimate, fit$statistic, corrected)
-    names(values) <- c("Efeito", fit$symbol, if (correction == "nenhuma") "p sem correção" else "p corrigido")
+    names(values) <- c("Efeito", fit$symbol, paste("p", of_p))
     if (several) values$Efeito <- NULL
     pairs <- tv_neighbours(tv_map_volume(maps, TRUE, FALSE)$data)
     tv_table("Picos", tv_map_peaks(maps, found, fit$statistic, pairs, values), "Um por região de voxels vizinhos.")

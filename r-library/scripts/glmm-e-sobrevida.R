@@ -18,8 +18,9 @@
 #'   escore de propensão é opcional: com ele sai também o efeito do tratamento.
 #' param: nivel_positivo | Valor que conta como evento | string |  | help=Valor do desfecho que
 #'   conta como evento. Vazio, vale o que se diz por si, como “sim”, “caso” ou “óbito”; sem nenhum,
-#'   o segundo em ordem alfabética, com um aviso. O resultado diz qual foi. Os outros valores
-#'   contam como sem o evento ou, no tempo até o evento, como censurados.
+#'   o segundo em ordem alfabética, com um aviso. No tempo até o evento o nome da coluna também conta:
+#'   em “vivo”, é o “não”. O resultado diz qual foi. Os outros valores contam como sem o evento ou,
+#'   no tempo até o evento, como censurados.
 #' param: preditores | Preditores | columns |  | help=Uma ou mais colunas; textos entram como
 #'   categorias. O resultado começa pelo primeiro. No escore de propensão, as covariáveis a
 #'   equilibrar.
@@ -62,7 +63,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   predictors <- tv_columns(data, "preditores")
   used <- unlist(lapply(c("desfecho", "tempo", "exposicao", "tratamento"), function(name) tv_columns(data, name)))
   data <- tv_with_categories(tv_without_codes(data, c(used, predictors)), predictors)
@@ -164,37 +165,29 @@ event_level <- function(data, column, censored) {
       }
     )
   }
-  classes <- tv_two_classes(data, column)
-  if (censored && length(levels) == 2 && grepl("^(?!(nao|no|not|non)_)(.*_)?cens(or|ur|_|$)", tv_column_key(column), perl = TRUE)) {
-    return(event_beside_censored(classes, column))
+  if (!censored) {
+    classes <- tv_two_classes(data, column)
+    if (!classes$sure) {
+      tv_warn(
+        "Os valores de “", column, "” não dizem qual deles é o evento. Contei “", classes$yes, "”; se for “", classes$no,
+        "”, escreva-o em “Valor que conta como evento”."
+      )
+    }
+    return(classes$yes)
   }
-  if (identical(levels, "1")) {
-    tv_warn(
+  found <- tv_event_level(data, column)
+  if (!found$sure && length(levels) == 1 && found$event == "1") {
+    tv_warn_first(
       "“", column, "” tem 1 em todas as linhas, e contei isso como o evento. Se nesta tabela 1 quer dizer censurado, ",
       "ninguém teve o evento e o resultado não vale."
     )
-  } else if (!classes$sure) {
-    tv_warn(
-      "Os valores de “", column, "” não dizem qual deles é o evento. Contei “", classes$yes, "”; se for “", classes$no,
-      "”, escreva-o em “Valor que conta como evento”."
-    )
-  }
-  c(classes$yes, "")[1]
-}
-
-# In a column called "censurado", "sim" is no event, and 1 is one in some tables only.
-event_beside_censored <- function(classes, column) {
-  both <- c(classes$yes, classes$no)
-  turned <- tolower(both[1]) %in% c("sim", "s", "yes", "y", "s\u00ed", "si", "true", "verdadeiro")
-  if (turned) both <- rev(both)
-  if (turned || !anyNA(suppressWarnings(as.numeric(both)))) {
+  } else if (!found$sure && length(levels) == 2) {
     tv_warn_first(
-      "Em “", column, "”, “", both[1], "” contou como o evento e “", both[2], "” como censurado",
-      if (!turned) "; em outras tabelas é o contrário", ". Se aqui “", both[2], "” é o evento, escreva-o em “Valor que conta como ",
-      "evento” e execute de novo."
+      "Em “", column, "”, “", found$event, "” contou como o evento e “", found$other, "” como censurado. Se aqui “", found$other,
+      "” é o evento, escreva-o em “Valor que conta como evento” e execute de novo."
     )
   }
-  both[1]
+  found$event
 }
 
 event_sentence <- function(outcome) {
@@ -228,10 +221,9 @@ clusters_of <- function(data) {
       ", e não forma conjuntos de observações. Deixe o parâmetro vazio ou escolha outra coluna."
     )
   }
-  if (count < 10) {
+  if (count < 5) {
     tv_warn(
-      "Com só ", count, " conjuntos em “", column, "” os erros-padrão saem pequenos demais. Leia os intervalos com ",
-      "cautela."
+      "Com só ", count, " conjuntos em “", column, "” mal se sabe quanto eles diferem. Leia os intervalos com cautela."
     )
   }
   cluster
@@ -276,6 +268,22 @@ fit_outcome <- function(outcome, x, weights = NULL, cluster = NULL, family = out
     return(tv_cox(outcome$time, outcome$y, x, ties, weights, cluster))
   }
   tv_fit_outcome(outcome$y, x, family, if (!is.null(outcome$exposure)) log(outcome$exposure), weights, cluster)
+}
+
+# Such a fit, with errors that allow for few clusters: "rows" tells which rows it has, and "again" fits some of them.
+allow_for_few <- function(fit, cluster, again) {
+  count <- length(unique(cluster))
+  # Beyond, robust errors do, and so many fits would take long.
+  if (count > 100 || any(fit$infinite)) return(fit)
+  variance <- tv_left_out_variance(fit$coefficients, cluster, again)
+  if (is.null(variance)) {
+    tv_warn_first(
+      "Há um efeito que só um dos conjuntos de “", tv_param("grupo_aleatorio"), "” deixa estimar: os intervalos e os valores de p saem ",
+      "pequenos demais. Junte categorias raras ou tire esse preditor."
+    )
+    return(fit)
+  }
+  utils::modifyList(fit, list(variance = variance, df = rep(count - 1, length(fit$coefficients)), left_out = TRUE))
 }
 
 regress <- function(data, kind) {
@@ -390,6 +398,11 @@ choose_model <- function(outcome, design, cluster, curves) {
   column <- tv_param("grupo_aleatorio")
   if (outcome$kind == "cox") {
     fit <- fit_outcome(outcome, design$x, cluster = cluster)
+    if (!is.null(cluster)) {
+      fit <- allow_for_few(fit, cluster, function(rows) {
+        fit_outcome(only(outcome, rows), design$x[rows, , drop = FALSE], cluster = cluster[rows])
+      })
+    }
     ties <- tv_param("empates")
     if (ties == "exact" && !is.null(cluster)) {
       tv_warn("O método exato não aceita conjuntos de observações, e os empates foram tratados pelo de Efron.")
@@ -405,13 +418,20 @@ choose_model <- function(outcome, design, cluster, curves) {
         "” foi analisado com ", if (curves) "curvas de Kaplan-Meier, o teste de log-rank e ", "uma regressão de Cox (R ",
         getRversion(), ", empates pelo método ",
         c(efron = "de Efron", breslow = "de Breslow", exact = "exato")[[ties]], ")",
-        if (!is.null(cluster)) paste0(", com erros robustos à dependência dentro de “", column, "”"), "."
+        if (!is.null(cluster)) paste0(", com erros robustos à dependência dentro de “", column, "”", few_told(fit)), "."
       )
     ))
   }
 
   offset <- if (!is.null(outcome$exposure)) log(outcome$exposure)
   if (!is.null(cluster)) {
+    same <- apply(design$x, 2, function(column) all(column == stats::ave(column, cluster)))
+    if (length(unique(cluster)) < 2 + sum(same)) {
+      tv_fail(
+        "Os conjuntos de “", column, "” são poucos (", length(unique(cluster)), ") para separar o que os distingue do efeito de quem não varia ",
+        "dentro deles: ", paste(design$label[same], collapse = "; "), ". Tire esses preditores ou inclua mais conjuntos."
+      )
+    }
     endless <- fit_outcome(outcome, design$x)$infinite
     if (any(endless)) {
       tv_fail(
@@ -451,14 +471,17 @@ choose_model <- function(outcome, design, cluster, curves) {
     if (!found$converged) {
       tv_warn("O ajuste não convergiu bem, e as estimativas são incertas. Use menos preditores ou junte categorias raras.")
     }
-    sentences <- c(sentences, if (found$spread < 1e-3) {
-      paste0("Os conjuntos de “", column, "” não diferem além do acaso.")
-    } else {
+    gain <- 2 * (found$loglik - fit_outcome(outcome, design$x, family = family)$loglik)
+    # A standard deviation can't lie below 0, and chance alone puts it there in half of the studies.
+    p <- if (gain < 1e-6) 1 else stats::pchisq(gain, 1, lower.tail = FALSE) / 2
+    spread <- paste0("desvio-padrão de ", tv_number(round(found$spread, 3)), " em escala logarítmica, ", tv_p(p))
+    sentences <- c(sentences, if (p < 0.05) {
       paste0(
-        "Os conjuntos de “", column, "” diferem com desvio-padrão de ", tv_number(found$spread),
-        " em escala logarítmica: um conjunto típico multiplica ou divide ", MULTIPLIED[[outcome$kind]], " por ",
-        tv_number(exp(found$spread)), "."
+        "Os conjuntos de “", column, "” diferem (", spread, "): um conjunto típico multiplica ou divide ",
+        MULTIPLIED[[outcome$kind]], " por ", tv_number(exp(found$spread)), "."
       )
+    } else {
+      paste0("Não se mostrou que os conjuntos de “", column, "” difiram (", spread, ").")
     })
   }
   name <- c(binomial = "logística", poisson = "de Poisson", negative = "binomial negativa")[[family]]
@@ -471,7 +494,7 @@ choose_model <- function(outcome, design, cluster, curves) {
       " foi analisado com uma regressão ", name, " (R ", getRversion(),
       if (!is.null(cluster)) paste0(", lme4 ", utils::packageVersion("lme4")), ")",
       if (length(outcome$columns) > 1) paste0(", com o logaritmo de “", outcome$columns[2], "” como offset"),
-      if (!is.null(cluster)) paste0(", com intercepto aleatório por “", column, "”"), "."
+      if (!is.null(cluster)) paste0(", com intercepto aleatório por “", column, "”"), few_told(found), "."
     )
   )
 }
@@ -479,11 +502,12 @@ choose_model <- function(outcome, design, cluster, curves) {
 # Ratios with their intervals; those that have no end keep neither.
 ratios_of <- function(fit, label) {
   error <- sqrt(diag(fit$variance))
-  reach <- stats::qnorm(1 - tv_param("alfa") / 2) * error
+  df <- if (is.null(fit$df)) Inf else fit$df
+  reach <- stats::qt(1 - tv_param("alfa") / 2, df) * error
   estimate <- ifelse(fit$infinite, NA, fit$coefficients)
   data.frame(
     label, estimate = exp(estimate), low = exp(estimate - reach), high = exp(estimate + reach),
-    p = 2 * stats::pnorm(-abs(estimate / error)), row.names = NULL
+    p = 2 * stats::pt(-abs(estimate / error), df), row.names = NULL
   )
 }
 
@@ -502,11 +526,20 @@ test_of <- function(name, model, design) {
       sum(coefficients * solve(model$fit$variance[own, own, drop = FALSE], coefficients))
     }
   }
-  data.frame(
+  table <- data.frame(
     Preditor = name, Teste = if (is.null(model$likelihood)) "Wald" else "razão de verossimilhança",
     `Qui-quadrado` = statistic, `Graus de liberdade` = df, p = stats::pchisq(statistic, df, lower.tail = FALSE),
     check.names = FALSE
   )
+  if (is.null(model$fit$df)) return(table)
+  # Clusters are few: then the variance is uncertain too (Hotelling).
+  clusters <- min(model$fit$df[own])
+  table$`Graus de liberdade do erro` <- if (is.finite(clusters)) clusters else NA
+  if (is.finite(clusters)) {
+    f <- statistic * (clusters - df + 1) / (clusters * df)
+    table$p <- if (clusters >= df) stats::pf(f, df, clusters - df + 1, lower.tail = FALSE) else NA
+  }
+  table[c(1:4, 6, 5)]
 }
 
 warn_of_infinite <- function(ratios, infinite, kind) {
@@ -516,6 +549,17 @@ warn_of_infinite <- function(ratios, infinite, kind) {
     ". Esses preditores separam por completo o desfecho (uma categoria em que ninguém, ou todos, tiveram o evento), e ",
     "a razão cresceria sem fim. Junte categorias ou descreva essa diferença com a tabela."
   )
+}
+
+# How the errors allow for few clusters, for the methods section.
+few_told <- function(fit) {
+  if (!is.null(fit$df) && min(fit$df) < 200) {
+    paste0(
+      "; para contar com os poucos conjuntos, ", if (isTRUE(fit$left_out)) "os erros vêm de deixar de fora um por vez, e ",
+      "os valores de p e os intervalos vêm da distribuição t (", tv_number(min(fit$df)), " graus de liberdade",
+      if (max(fit$df) > min(fit$df)) " ou mais", ")"
+    )
+  }
 }
 
 interval_name <- function() paste0("IC ", tv_number(100 * (1 - tv_param("alfa"))), "%")
@@ -715,15 +759,19 @@ compare_treatments <- function(data) {
   told <- told_of(name, sum(weights > 0), nrow(data))
   warn_of_balance(balance, sizes, matching)
 
-  effect <- NULL
+  fit <- effect <- NULL
   if (!is.null(outcome)) {
     outcome <- only(outcome, rows)
     kept <- weights > 0
     check_outcome(only(outcome, kept))
     label <- sprintf("%s: %s contra %s", column, classes$yes, classes$no)
-    x <- matrix(as.numeric(treated[kept]), dimnames = list(NULL, label))
     units <- if (!is.null(cluster)) cluster else if (matching) pair else seq_along(treated)
-    fit <- fit_outcome(only(outcome, kept), x, if (!matching) weights, units[kept])
+    within <- function(rows) {
+      rows <- which(kept)[rows]
+      fit_outcome(only(outcome, rows), matrix(treated[rows] + 0, dimnames = list(NULL, label)), if (!matching) weights[rows], units[rows])
+    }
+    fit <- within(TRUE)
+    if (!is.null(cluster)) fit <- allow_for_few(fit, cluster[kept], within)
     effect <- ratios_of(fit, label)
     warn_of_infinite(effect, fit$infinite, outcome$kind)
     show_ratio(effect, RATIOS[[outcome$kind]])
@@ -752,7 +800,7 @@ compare_treatments <- function(data) {
     "O escore só equilibra as covariáveis escolhidas: diferenças que não foram medidas continuam lá."
   ))
   tv_text(
-    "Para a seção de métodos", c(methods_of(column, predictors, matching, target, outcome, !is.null(cluster)), told)
+    "Para a seção de métodos", c(methods_of(column, predictors, matching, target, outcome, !is.null(cluster), few_told(fit)), told)
   )
 
   draw_balance(balance, told)
@@ -812,7 +860,7 @@ warn_of_balance <- function(balance, sizes, matching) {
   }
 }
 
-methods_of <- function(column, predictors, matching, target, outcome, clustered) {
+methods_of <- function(column, predictors, matching, target, outcome, clustered, few) {
   paste0(
     "O escore de propensão de “", column, "” veio de uma regressão logística com ", tv_enumeration(predictors), " (R ",
     getRversion(), "). ",
@@ -831,7 +879,7 @@ methods_of <- function(column, predictors, matching, target, outcome, clustered)
       paste0(
         " O efeito em “", outcome$column, "” foi estimado por regressão ",
         c(binomial = "logística", poisson = "de Poisson", cox = "de Cox")[[outcome$kind]], ", com erros robustos",
-        if (clustered) " à dependência dentro dos conjuntos" else if (matching) " à dependência dentro dos pares", "."
+        if (clustered) paste0(" à dependência dentro dos conjuntos", few) else if (matching) " à dependência dentro dos pares", "."
       )
     }
   )

@@ -65,7 +65,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- input_files()
-  data <- tv_read_table(files$table)
+  data <- tv_read_measures(files$table)
   if ("harmonizacao" %in% names(data)) {
     tv_fail("Esta tabela já saiu de uma harmonização. Escolha a original, para não corrigir duas vezes.")
   }
@@ -123,7 +123,8 @@ analysis <- function() {
   tests <- tv_site_tests(study$measures, study$site, preserved)
   left <- tv_site_tests(after, study$site, preserved)
   tell(study, confounding, tests, left, after, shifts, by_fold, shrink)
-  write_results(data, study, confounding, after, folds, length(trainings), shrink)
+  # Columns that aren't harmonised stay as they are written.
+  write_results(tv_read_table(files$table)[as.integer(rownames(data)), ], study, confounding, after, folds, length(trainings), shrink)
 }
 
 input_files <- function() {
@@ -180,7 +181,7 @@ check_record <- function(files, study) {
   if (!same) {
     tv_warn("O diagnóstico foi feito com outra coluna de sítio ou de efeito, e não diz nada sobre esta harmonização.")
   } else if (record$harmonizacao == "não indicada") {
-    tv_warn("O diagnóstico não indicou harmonizar esta tabela: nenhuma medida mudava com o sítio além do acaso.")
+    tv_warn("O diagnóstico não indicou harmonizar esta tabela: não se mostrou que alguma medida mudasse com o sítio.")
   } else if (record$harmonizacao == "recusada") {
     tv_warn(
       "O diagnóstico recusou esta tabela com o limite de ", percent(record$confundimento$bloqueio), "; aqui ele foi ",
@@ -309,7 +310,8 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
   )
   tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   tv_metric("Medidas harmonizadas", length(names))
-  tv_metric("Linhas harmonizadas", length(study$rows), description = tv_out_of(length(study$rows), study$total))
+  rows <- sum(rowSums(!is.na(after)) > 0)
+  tv_metric("Linhas harmonizadas", rows, description = tv_out_of(rows, study$total))
   tv_text("Resultado", report(study, confounding, median(tests), median(left), by_fold))
   tv_text("Para a seção de métodos", methods(study, confounding, by_fold, shrink))
 
@@ -354,7 +356,8 @@ report <- function(study, confounding, before, after, by_fold) {
     if (by_fold) {
       paste0(
         "Cada linha foi transformada por um ajuste que não a viu, e só pelas covariáveis: o valor dela em “", effect,
-        "” não entrou. Para treinar um modelo, use as dobras da coluna “dobra_harmonizacao”."
+        "” não entrou. As dobras estão na coluna “dobra_harmonizacao”, para quem treina um modelo em um script próprio: os cartões de ",
+        "aprendizado formam as deles."
       )
     } else {
       paste0(
@@ -365,8 +368,12 @@ report <- function(study, confounding, before, after, by_fold) {
     study$note,
     # Tried on noise: with a fifth of the effect told by the site, 10 % of such tests fall below 5 %, and 6 % with it.
     paste0(
-      "Ao testar “", effect, "” na tabela harmonizada, mantenha o sítio como covariável. Sem ele, os valores de p saem ",
-      "pequenos demais quando os sítios diferem em “", effect, "”."
+      "Ao testar “", effect, "” na tabela harmonizada, mantenha o sítio como covariável",
+      # That card compares two groups, with a row for each person.
+      if (tv_param("metodo") != "longcombat" && length(unique(study$effect)) == 2) {
+        ", como permite o cartão “Análise multiverso (curva de especificação)”"
+      },
+      ". Sem ele, os valores de p saem pequenos demais quando os sítios diferem em “", effect, "”."
     )
   )
 }
@@ -375,7 +382,7 @@ methods <- function(study, confounding, by_fold, shrink) {
   method <- tv_param("metodo")
   source <- c(combat = "Johnson et al., 2007", covbat = "Chen et al., 2022", longcombat = "Beer et al., 2020")[[method]]
   paste0(
-    "As medidas de ", nlevels(study$site), " sítios (", length(study$rows), " observações) foram harmonizadas com ",
+    "As medidas de ", nlevels(study$site), " sítios (", tv_site_rows(study), " observações de cada medida) foram harmonizadas com ",
     NAMES[[method]], " (", source, ")", if (!shrink) " sem Bayes empírico", ", preservando ",
     tv_enumeration(c(study$columns$covariates, study$columns$effect)), ". ",
     if (by_fold) "O ajuste foi feito em cada dobra, só com as linhas de treino." else "O ajuste usou todas as linhas.",

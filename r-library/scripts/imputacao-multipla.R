@@ -48,7 +48,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   logistic <- tv_param("modelo") == "logistico"
-  study <- read_study(tv_with_people(tv_read_table(tv_file())), logistic)
+  study <- read_study(tv_read_measures(tv_file()), logistic)
   told <- paste0(nrow(study$data), " participantes; com algum dado ausente: ", study$incomplete)
   tv_log("Preenchendo ", sum(is.na(study$data)), " células vazias, ", tv_param("m"), " vezes.")
   filled <- tv_impute(
@@ -237,7 +237,7 @@ tell_deciding_row <- function(data, study, logistic) {
   tv_tell_deciding_case(data, tv_design(data, study$predictors), study$outcome, function(rows) {
     found <- fit(data[rows, , drop = FALSE], study, logistic)
     list(coefficients = found$estimate[-1], variance = diag(found$variance[-1], length(found$terms)))
-  }, if (logistic) "a razão de chances" else "o coeficiente", if (logistic) exp else identity)
+  }, if (logistic) "a razão de chances" else "o coeficiente", if (logistic) exp else identity, study$data)
 }
 
 # The same model on those who miss nothing of it.

@@ -101,6 +101,7 @@ analysis <- function() {
       if (ways$possible > ncol(ways$order)) "Aumente o número de rearranjos." else "Para um teste, inclua participantes."
     )
   }
+  uneven <- least <= alpha && question$between && varies_unevenly(fit, question, ways)
   # By its size: among few people a high t often means that they happen to agree.
   peak <- which.max(abs(fit$estimate) * (found | !any(found)))
   at <- arrayInd(peak, dim(plane$data)[1:3])
@@ -124,7 +125,7 @@ analysis <- function() {
         "descrevem estas pessoas."
       )
     } else {
-      c(verdict(question, main, clusters), other_findings(tests, fit, plane))
+      c(verdict(question, main, clusters, uneven), other_findings(tests, fit, plane))
     },
     method(plane, question, ways, main, least)
   ))
@@ -239,7 +240,27 @@ describe_clusters <- function(fit, tests, plane) {
   list(table = table, found = table$`p da massa` <= tv_param("alfa"), channels = channels)
 }
 
-verdict <- function(question, main, clusters) {
+# Whether the smaller group varies more than chance would have it: then a test finds differences that aren't there, also by
+# rearranging. The person hears of it first.
+varies_unevenly <- function(fit, question, ways) {
+  group <- question$group
+  variance <- tv_row_spreads(fit, question$design)^2
+  by_group <- tapply(variance, group, mean)
+  # The estimate's true variance against the one that a common spread would give.
+  if (sum(fit$effect^2 * by_group[group]) / mean(variance) < 1.1) return(FALSE)
+  most <- names(which.max(by_group))
+  logs <- log(pmax(variance, 1e-300))
+  by_chance <- apply(ways$order, 2, function(order) mean(logs[order][group == most]) - mean(logs[order][group != most]))
+  if (mean(by_chance >= by_chance[1] - 1e-9) > 0.05) return(FALSE)
+  tv_warn_first(
+    "O grupo “", most, "” (", sum(group == most), ") varia ", tv_number(sqrt(max(by_group) / min(by_group)), 2), " vezes o que varia o outro (",
+    sum(group != most), "). Entre grupos de tamanhos tão diferentes, isso faz aparecer diferenças que não existem, mais vezes do que o ",
+    "nível pedido. Confira os registros desse grupo ou compare grupos do mesmo tamanho."
+  )
+  TRUE
+}
+
+verdict <- function(question, main, clusters, uneven) {
   alpha <- tv_param("alfa")
   if (min(main$p) > alpha) {
     return(paste0(
@@ -250,8 +271,9 @@ verdict <- function(question, main, clusters) {
   table <- clusters$table[clusters$found, ]
   c(
     paste0(
-      "Há efeito de ", question$meaning, ", pela estatística ", main$name, " (", tv_p(min(main$p)), "), com no máximo ",
-      tv_number(100 * alpha), "% de chance de um achado falso em todo o plano."
+      "Há efeito de ", question$meaning, ", pela estatística ", main$name, " (", tv_p(min(main$p)), "), ",
+      if (uneven) "mas um achado falso é mais provável do que " else "com no máximo ", tv_number(100 * alpha),
+      if (uneven) "%, porque os grupos variam de modo desigual." else "% de chance de um achado falso em todo o plano."
     ),
     if (!is.null(table)) {
       c(

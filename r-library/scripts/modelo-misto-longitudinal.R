@@ -29,7 +29,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  visits <- read_visits(tv_read_table(tv_file()))
+  visits <- read_visits(tv_read_measures(tv_file()))
   method <- tv_param("metodo")
   if (method == "auto") {
     method <- if (tv_has("lme4")) "modelo_misto" else "anova_medidas_repetidas"

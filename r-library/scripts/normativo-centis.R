@@ -73,7 +73,7 @@ analysis <- function() {
     tv_fail("Esta versão ainda não tem o motor gamlss. Escolha o motor automático e execute de novo.")
   }
   centiles <- asked_centiles()
-  people <- read_people(tv_with_people(tv_read_table(tv_file())))
+  people <- read_people(tv_read_measures(tv_file()))
   model <- build_model(people)
   tv_log("Ajustando as curvas em ", model$controls, " controles.")
   model$fit <- tv_fit_reference(model$reference)
@@ -531,12 +531,15 @@ tell_people <- function(people, found, centiles, model, local) {
   far <- far[order(-abs(found$w[far]))]
   if (sum(asked) == 1) far <- which(placed)
   shown <- utils::head(far, 10)
+  people_placed <- length(unique(people$person[placed]))
   span <- paste(tv_number(model$ages), collapse = " a ")
   tv_text("Resultado", c(
     paste0(local, ", de ", span, " anos. Ela vale para pessoas como essas, medidas da mesma forma."),
     if (sum(placed) > 1) {
       paste0(
-        sum(found$centile[placed] < below), " de ", sum(placed), " estão abaixo do centil ", tv_number(below), " e ",
+        sum(found$centile[placed] < below), " de ", sum(placed), " medidas", if (people_placed < sum(placed)) {
+          paste0(" (de ", people_placed, " pessoas)")
+        }, " estão abaixo do centil ", tv_number(below), " e ",
         sum(found$centile[placed] > above), " acima do centil ", tv_number(above), "; entre controles se esperariam ",
         tv_number(sum(placed) * below / 100, 2), " e ", tv_number(sum(placed) * (100 - above) / 100, 2), "."
       )

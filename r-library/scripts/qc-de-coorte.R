@@ -26,7 +26,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   if (nrow(data) == 0) tv_fail("A tabela não tem nenhum exame. Confira o arquivo e execute de novo.")
   scans <- scans_of(data)
   measures <- measures_of(data, attr(scans, "columns"))

@@ -36,7 +36,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_brain_channels(tv_chosen_signal())
+  recording <- tv_in_microvolts(tv_brain_channels(tv_chosen_signal()))
   channels <- recording$channels
   windows <- measure_windows(recording, function(share) tv_progress(85 * share, "Medindo os canais"))
   kinds <- split(seq_len(nrow(channels)), tv_types_of(channels))
@@ -91,6 +91,9 @@ OFTEN_ALONE <- 10
 FAR_ABOVE <- 10
 FAR_BELOW <- 1 / 20
 
+# How many seconds on end the filters below need.
+REACH <- 7
+
 # What each second of each channel shows, as matrices with a row for each window: still and clipped (TRUE or FALSE),
 # spread (of the signal from 1 to 45 Hz), related (the highest correlation with another channel of its type), noise
 # (above 50 Hz) and hum, both as parts of the spread. "likeness" is how each two channels of a type correlate on average, and
@@ -98,20 +101,27 @@ FAR_BELOW <- 1 / 20
 measure_windows <- function(recording, told) {
   rate <- recording$rate
   size <- round(rate)
-  count <- recording$samples %/% size
+  tv_check_length(recording, REACH, "o julgamento dos canais")
+  parts <- tv_cut_at_breaks(data.frame(from = 0, to = recording$samples / rate), recording)
+  # Where each window begins: none goes across a break.
+  first <- unlist(Map(function(from, to) seq(from, by = size, length.out = (to - from) %/% size), round(parts$from * rate), round(parts$to * rate)))
+  count <- length(first)
   channels <- recording$channels
   if (count < 10) tv_fail("O registro tem menos de 10 s, e isso não basta para julgar os canais.")
   at_once <- max(10, floor(4e6 / (nrow(channels) * size)))
   starts <- seq(0, count - 1, by = at_once)
   good <- tv_good_samples(recording)
-  kept <- colSums(!matrix(good[seq_len(count * size)], size)) == 0
+  # The samples of some windows, one after the other.
+  samples_of <- function(start, number) rep(first[start + seq_len(number)], each = size) + seq_len(size)
+  kept <- colSums(!matrix(good[samples_of(0, count)], size)) == 0
   if (sum(kept) < 10) {
     tv_fail("Sem as pausas e os trechos marcados como ruins, o registro tem menos de 10 s, e isso não basta para julgar os canais.")
   }
   # Clipped samples lie at the highest or lowest value of the whole recording.
   ends <- do.call(rbind, lapply(starts, function(start) {
-    rows <- seq_len(min(at_once, count - start) * size)
-    data <- recording$read(channels$column, start * size, length(rows))[good[start * size + rows], , drop = FALSE]
+    rows <- samples_of(start, min(at_once, count - start))
+    from <- rows[1] - 1
+    data <- recording$read(channels$column, from, rows[length(rows)] - from)[rows[good[rows]] - from, , drop = FALSE]
     apply(data, 2, range, Inf, -Inf, na.rm = TRUE, finite = TRUE)
   }))
   low <- apply(ends, 2, min)
@@ -123,11 +133,12 @@ measure_windows <- function(recording, told) {
     told(start / count)
     number <- min(at_once, count - start)
     # Filters need something on both sides.
-    from <- max(0, (start - 4) * size)
-    to <- min(recording$samples, (start + number + 4) * size)
+    rows <- samples_of(start, number)
+    from <- max(0, rows[1] - 1 - 4 * size)
+    to <- min(recording$samples, rows[length(rows)] + 4 * size)
     raw <- recording$read(channels$column, from, to - from)
     raw[!is.finite(raw)] <- 0
-    inside <- start * size - from + seq_len(number * size)
+    inside <- rows - from
     hums <- HUM[HUM < rate / 2 - 2]
     edges <- tv_pause_edges(recording, from)
     slow <- tv_filter(raw, rate, 1, if (rate > 100) 45, hums, edges)[inside, , drop = FALSE]

@@ -34,7 +34,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  data <- tv_with_people(tv_read_table(tv_file()))
+  data <- tv_read_measures(tv_file())
   reference <- tv_columns(data, "coluna_referencia")
   prediction <- tv_columns(data, "coluna_predicao", numeric = TRUE)
   data <- tv_without_codes(data, c(reference, prediction))

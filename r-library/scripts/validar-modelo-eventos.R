@@ -2,7 +2,7 @@
 #' title: Validar um modelo de eventos
 #' summary: Compara o que um modelo marcou num registro com o que uma pessoa marcou: eventos
 #'   achados, perdidos e falsos ou, no sono, a concordância dos estágios.
-#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento.
+#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento. Se a referência traz também outras marcas, como olhos fechados, contam só as que dizem o que o modelo procura, ou crises.
 #' Quando as duas tabelas trazem estágios do sono, o resultado é o kappa de Cohen, comparado a cada 30 segundos onde as duas dizem um estágio.
 #' Uma noite ou um registro é um caso só, por mais eventos que tenha. Por isso não há intervalos de confiança.
 #' category: qualidade
@@ -29,6 +29,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   sides <- lapply(c(reference = 1, prediction = 2), function(n) {
     events <- tv_read_events(tv_file(n))
+    events$label[is.na(events$label)] <- ""
     # Tables of seizures say so when there is none.
     events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]
   })
@@ -36,6 +37,11 @@ analysis <- function() {
   summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages) else compare_events(sides)
   # Night by night, not event by event: one recording is one case.
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
+}
+
+# Only their order tells the two tables apart.
+which_is_which <- function() {
+  paste0("A referência é “", basename(tv_file(1)), "”, e o modelo, “", basename(tv_file(2)), "”. Se for o contrário, troque a ordem dos arquivos.")
 }
 
 NOT_MEASURED <- list(sensibilidade = NULL, precisao = NULL, f1 = NULL, falsos_positivos_dia = NULL, kappa = NULL)
@@ -54,6 +60,7 @@ compare_events <- function(sides) {
   if (nrow(reference) + nrow(prediction) == 0) {
     tv_fail("Nenhuma das duas tabelas tem eventos, e assim não há o que medir. Confira os arquivos.")
   }
+  reference <- events_to_find(reference, prediction)
   instants <- c(reference$duration, prediction$duration) == 0
   if (all(instants)) {
     tv_warn("Os eventos são instantes, sem duração: só os que começam no mesmo instante contam como achados.")
@@ -78,6 +85,7 @@ compare_events <- function(sides) {
   wrong <- wrong[order(-wrong$duration), ]
   marked <- tell_time_marked(reference, prediction, hours)
   tv_text("Resultado", c(
+    which_is_which(),
     paste0(
       "O modelo achou ", sum(found), " de ", tv_counted(nrow(reference), "evento", "eventos"), " e fez ",
       tv_counted(sum(!right), "marca falsa", "marcas falsas"), "."
@@ -95,6 +103,44 @@ compare_events <- function(sides) {
     events[order(events$onset), ], c("De", "Início (s)", "Duração (s)", "Rótulo", "Resultado")
   ))
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
+}
+
+# Beside what a model looks for, a reference may hold other marks, such as closed eyes: only the kinds count that name what the
+# model's events name, or seizures. Where neither tells, all do. The person hears first which they are.
+events_to_find <- function(reference, prediction) {
+  kinds <- unique(reference$label)
+  if (length(kinds) < 2) return(reference)
+  asked <- words_of(unique(prediction$label))
+  named <- vapply(words_of(kinds), function(kind) {
+    any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
+  }, NA)
+  seizure <- names_seizure(kinds)
+  if (any(names_seizure(prediction$label)) || !any(named)) named <- named | seizure
+  if (!any(named)) {
+    tv_warn_first(
+      "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
+      "). Se alguns não são eventos a achar, tire-os da tabela."
+    )
+    return(reference)
+  }
+  if (!all(named)) {
+    tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
+  }
+  reference[reference$label %in% kinds[named], ]
+}
+
+# The words of each label in plain letters and without a plural's s.
+words_of <- function(labels) {
+  plain <- tolower(iconv(labels, "UTF-8", "ASCII//TRANSLIT", sub = ""))
+  lapply(strsplit(plain, "[^a-z]+"), function(words) sub("s$", "", words[nchar(words) > 1]))
+}
+
+# Annotators also write codes that end in sz, such as fnsz. What lies before, between and after seizures is none.
+names_seizure <- function(labels) {
+  seizure <- "(crise|crisi|seizure|seiz|convul[a-z]*|ictal|[a-z]{0,2}sz)"
+  none <- paste0("\\b(sem|sin|nao|no|non|pre|pos|post|inter|fim|fin|final|end)( d[aeo]l?| of)* ", seizure, "\\b|", seizure, " (fim|fin|final|end|offset)\\b")
+  text <- vapply(words_of(labels), paste, "", collapse = " ")
+  grepl(paste0("\\b", seizure, "\\b"), text) & !grepl(none, text)
 }
 
 # One mark over a whole recording finds every event and is never false: only the time that it covers tells.
@@ -194,11 +240,11 @@ compare_stages <- function(stages) {
   tv_metric("Kappa", kappa, description = "0: como por acaso; 1: os mesmos estágios.")
   tv_metric("Épocas iguais (%)", 100 * mean(reference == prediction))
   tv_metric("Épocas comparadas", length(reference), description = paste("De", EPOCH_S, "segundos."))
-  tv_text("Resultado", paste0(
+  tv_text("Resultado", c(which_is_which(), paste0(
     "Modelo e referência dão o mesmo estágio a ", tv_number(100 * mean(reference == prediction)), "% das épocas; descontado o ",
     "acaso, a concordância é ", tv_number(kappa), " (kappa). O modelo erra mais em ", known$Estágio[1], ": acha ",
     tv_number(100 * known$Sensibilidade[1]), "% dele."
-  ))
+  )))
   tv_plot(
     "Quanto de cada estágio o modelo acha", tv_draw_intervals(known$Estágio, known$Sensibilidade, xlab = "Sensibilidade"),
     "O pior em cima.", height = 3.4

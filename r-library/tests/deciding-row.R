@@ -20,3 +20,10 @@ alarms <- vapply(1:300, function(seed) {
 stopifnot(mean(alarms) < 0.03)
 # All that is known of a rare group comes from its only member.
 stopifnot(tv_deciding_row(rnorm(20), cbind(1, 1:20 == 5))$row == 5)
+
+# Equal values far from all others hide one another: they are found together.
+score <- c(rep(0:10, 5), rep(50, 4))
+other <- c(sample(0:10, 55, TRUE), 60, 61, 58, 63)
+together <- tv_deciding_row(other, cbind(1, score), together = TRUE)
+stopifnot(is.null(tv_deciding_row(other, cbind(1, score))), together$row == 56:59)
+expect_near(together$r, c(cor(score, other), cor(score[1:55], other[1:55])))

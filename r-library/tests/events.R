@@ -20,3 +20,9 @@ stopifnot(
 )
 none <- tv_compare_events(numeric(), c(1, 2), 1)
 stopifnot(nrow(none$pairs) == 0, identical(none$missed, 1:2), none$sensitivity == 0, is.nan(none$precision))
+
+# Beside "good", "bad" is an answer; what is marked as bad stays a mark, and so do pauses and the joints of epochs.
+stopifnot(
+  tv_is_remark(c("good", "bad", "BAD mexeu", "bad_muscle", "edge", "boundary", "Época 2")) == c(FALSE, FALSE, rep(TRUE, 5)),
+  tv_is_remark(c("bad", "som")) == c(TRUE, FALSE)
+)

@@ -44,3 +44,23 @@ for (file in c(path, prepared)) {
   linked <- run_card("eeg-conectividade", file)
   stopifnot(linked$metrics$`Densidade da rede (%)` == 0, any(grepl("parados ao mesmo tempo por 3,61 s ao todo", tv_warnings())))
 }
+
+# Epochs of -0.2 to 0.8 s end a sample early and stand one after the other: each is averaged by itself, with its condition, and
+# what needs more than an epoch says so.
+begins <- seq(0, 59)
+cut <- rbind(
+  data.frame(onset = begins, duration = 0, label = paste("Época", begins + 1)), data.frame(onset = begins[-1], duration = 0, label = "boundary"),
+  data.frame(onset = begins + 0.2, duration = 0, label = "som")
+)
+level <- rep(rnorm(60, 0, 1000), each = rate)
+path <- as_recording(noise * 0 + rep(level, 8) + rnorm(length(noise)), rate, cut)
+mean <- run_card("meg-eeg-potenciais-evocados", path)
+stopifnot(
+  mean$metrics$`Épocas usadas` == 60, abs(mean$metrics$`Resposta mais forte na janela do pico (µV)`) < 1,
+  diff(range(table_named(mean, "Respostas evocadas")$tempo)) < 0.995
+)
+for (case in list(
+  list("até 1 s.*pelo menos 6,7 s.*passa-alta em 0", "eeg-higiene"), list("0,79 s depois.*Corte épocas", "eeg-tempo-frequencia", freq_max = 30),
+  list("pelo menos 10 s", "eeg-micro-eventos"), list("pelo menos 7 s", "qualidade-eeg"), list("segmentos mais curtos", "eeg-espectro-bandas")
+)) do.call(expect_refusal, c(case[1:2], path, case[-(1:2)]))
+stopifnot(run_card("eeg-espectro-bandas", path, janela_seg = 1)$metrics$`Delta relativa (%)` < 20)

@@ -46,11 +46,21 @@ stopifnot(
   of(raw$channels, "unit")[1:5] == c("T/m", "T", "µV", "µV", ""), grepl("ruins: eeg 2", raw$notes),
   of(raw$annotations, "label") == c("a: b", "BAD", "BAD_ACQ_SKIP"), startsWith(raw$startDateTime, "2023-11-1"), endsWith(raw$startDateTime, ":23")
 )
+# What a recording passes through leaves its name, and a map of its sources bears it.
+passed <- tv_read_signal(tv_write_signal(tv_read_signal(convert("ler-fif", at("single_raw.fif"))$folder), tempdir()), data = FALSE)
+stopifnot(
+  tv_recording_name(passed) == "single_raw.fif", tv_source_map_name(list(path = "P05/rest.edf")) == "P05_rest-fonte.nii.gz",
+  tv_source_map_name(list(origin = "sub-01_task-rest_eeg.fif")) == "sub-01_task-rest_desc-fonte_eeg.nii.gz"
+)
 averages <- recording("some-ave.fif")
 stopifnot(
   of(averages$channels, "label")[1] == "a name of more than fifteen letters",
-  length(averages$annotations) == 2
+  of(averages$annotations, "onset")[2:3] == 2, of(averages$annotations, "label")[3] == "boundary"
 )
+cut <- recording("some-epo.fif")
+labels <- of(cut$annotations, "label")
+count <- sum(startsWith(labels, "Época"))
+stopifnot(count > 10, sum(labels == "1") == count, sum(labels == "boundary") == count - 1)
 transform <- "/usr/lib/python3/dist-packages/mne/data/fsaverage/fsaverage-trans.fif"
 expect_unreadable("sem sinais", "ler-fif", transform)
 unlink(at("int_raw-1.fif"))
@@ -170,6 +180,12 @@ if (tv_has("hdf5r")) {
   file$close_all()
   late <- tv_read_signal(at("light.snirf"), data = FALSE)
   stopifnot(all.equal(c(late$rate, late$breaks, late$events$onset), c(12.5, 0.64, 0.8)))
+  # Times that are rounded until most neighbours are equal.
+  file <- hdf5r::H5File$new(at("light.snirf"), "a")
+  file[["nirs/data1/time"]][] <- 1000 * (38 + floor((0:49) / 12.5 * 5 + 1e-9) / 5)
+  file$close_all()
+  rounded <- tv_read_signal(at("light.snirf"), data = FALSE)
+  stopifnot(abs(rounded$rate - 12.5) < 0.3, length(rounded$breaks) == 0)
 
   # The same recording of HOMER's, as MATLAB stores it today.
   old <- tv_read_matlab(at("homer.nirs"))

@@ -32,6 +32,11 @@ for (name in c("plain.edf", "whole.vhdr", "bands.vhdr", "converted")) {
   stopifnot(identical(piece$data, tv_read_signal(opened)$data[rows, wanted]))
 }
 
+stopifnot(
+  identical(tv_read_signal(given("comma.edf"))$data, tv_read_signal(given("plain.edf"))$data),
+  tv_read_signal(given("below.vhdr"))$data[1, ] == c(0.1, 0.5, 2)
+)
+
 # After a pause the samples go on and the clock has jumped.
 paused <- tv_read_signal(given("paused.edf"), data = FALSE)
 stopifnot(
@@ -66,8 +71,28 @@ stopifnot(tv_read_signal(tv_write_signal(table, tempdir()))$breaks == 1.5)
 # Oxygen and a heart rate are no electrodes, whatever they are called; a unit that nobody knows decides nothing.
 mixed <- tv_read_signal(written("tempo_s,O2 [%],ECG [bpm],Cz [\u00b5V],C3 [passos]", "0,97,60,1,1", "0.5,96,61,2,2"), data = FALSE)
 stopifnot(identical(tv_types_of(mixed$channels), c("MISC", "MISC", "EEG", "EEG")))
+# Eyes and heart are no brain in a table either; of what has another name nobody knows it.
+brain <- tv_read_signal(written("tempo,EOG L [\u00b5V],ECG,Cz,sonda", "0,9,9,1,1", "0.5,8,8,2,2"), types = "EEG")
+stopifnot(colnames(brain$data) == c("Cz", "sonda"))
 milliseconds <- written("ms,Cz", "0,1", "4,2", "8,3")
 stopifnot(tv_read_signal(milliseconds, time = "ms", rate = 250)$rate == 250)
+
+# The brain's channels decide on the rate, unless the person types others; what the card would have used is named.
+labels <- c("EEG Fpz-Cz", "EEG Pz-Oz", "EOG horizontal", "Resp", "EMG submental", "Temp", "Marker", "C3..")
+night <- list(path = "noite.edf", channels = data.frame(
+  label = labels, unit = "", type = tv_channel_type(labels), rate = c(100, 100, 100, 1, 1, 1, 1, 200), samples = 1000, column = 1:8
+))
+for (case in list(
+  list(params = list(), rate = 100, count = 3), list(params = list(canal_a = "EMG submental"), rate = 1, count = 4),
+  list(params = list(eog_vertical = "C3-EMG submental", canal_b = ""), rate = NA),
+  list(params = list(canais_ignorados = "Resp", canal_a = "C3"), rate = 200, count = 1)
+)) {
+  tv_init(list(params = case$params))
+  found <- tryCatch(tv_read_signal(night, data = FALSE), error = conditionMessage)
+  if (is.na(case$rate)) stopifnot(grepl("C3.. (200 Hz) e EMG submental (1 Hz)", found, fixed = TRUE) || grepl("EMG submental (1 Hz) e C3.. (200 Hz)", found, fixed = TRUE))
+  else stopifnot(found$rate == case$rate, nrow(found$channels) == case$count)
+}
+tv_init(list())
 
 refuses <- function(pattern, path, ...) {
   sentence <- tryCatch(
@@ -84,6 +109,7 @@ cut <- function(name, bytes) {
   writeBin(readBin(given(name), "raw", bytes), path)
   path
 }
+refuses("Fp1,,0,1,.*vírgula decimal", given("comma.vhdr"))
 refuses("ritmo", written("Cz,Oz", "1,2", "3,4"))
 refuses("1000 amostras.*200 Hz", written("t,Cz", "0,1", "0.001,2", "0.002,3"), rate = 200)
 refuses("informe a taxa de amostragem, 250 Hz", milliseconds, time = "ms")

@@ -102,3 +102,12 @@ converted('converted')
 # What MNE doesn't know: a recording with a pause of ten seconds, and one whose channels differ in rate.
 edf('paused.edf', [200], 6, [(3, '+13.75\x152\x14Fuso\x14\0')], subtype='D', starts=[0, 1, 2, 13, 14, 15])
 edf('mixed.edf', [100, 50, 100], 9, [])
+
+# The same recordings with decimal commas, and with the samples in a folder below.
+whole = open(f'{folder}/plain.edf', 'rb').read()
+open(f'{folder}/comma.edf', 'wb').write(whole.replace(b'-500.5', b'-500,5'))
+header = open(f'{folder}/whole.vhdr').read()
+open(f'{folder}/comma.vhdr', 'w').write(header.replace('0.1', '0,1'))
+open(f'{folder}/below.vhdr', 'w').write(header.replace('DataFile=whole', 'DataFile=sub\\whole'))
+os.mkdir(f'{folder}/sub')
+np.ones(2100, '<i2').tofile(f'{folder}/sub/whole.eeg')

@@ -61,3 +61,9 @@ expect_near(tests$p_spread[5], oneway.test(distances ~ site, var.equal = TRUE)$p
 expect_near(tv_confounding(site, age)$share, summary(lm(age ~ site))$r.squared, 1e-9)
 expect_near(tv_confounding(rep(1:2, each = 40), rep(c("x", "y", "x", "y"), c(30, 10, 10, 30)))$share, 0.240384615, 1e-8)
 expect_near(tv_confounding(site, site == "a")$share, 1, 0.05)
+
+# However small the sites, noise passes for another dispersion no more often than it should.
+for (n in c(4, 6, 8, 20)) {
+  noise <- tv_site_tests(matrix(exp(rnorm(3 * n * 2000, sd = 0.5)), 3 * n), factor(rep(1:3, n)))
+  stopifnot(length(which(noise$p_spread < 0.05)) < 0.06 * 2000)
+}

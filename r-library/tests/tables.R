@@ -11,10 +11,10 @@ for (case in tv_read_json("tables/cases.json")) {
   }
 }
 
-table_of <- function(text) {
+table_of <- function(text, ...) {
   path <- tempfile("tabela-", fileext = ".csv")
   writeBin(if (is.raw(text)) text else charToRaw(enc2utf8(text)), path)
-  tv_read_table(path)
+  tv_read_table(path, ...)
 }
 
 # Of columns that are called alike the first counts: a card would take it for the others too.
@@ -26,3 +26,19 @@ stopifnot(
   grepl("vazia", refusal(" \n\n")), grepl("cabe\u00e7alho", refusal('""')),
   grepl("CSV ou TSV", refusal(as.raw(c(65, 0, 66))))
 )
+
+# The interactive session also reads tables without headings, whatever parts their columns.
+cases <- list(
+  list("1,5\t2\n3\t4,5\n", list(c(1.5, 3), c(2, 4.5))), list("1,5 2,5\n3 4,5\n", list(c(1.5, 3), c(2.5, 4.5))),
+  list("1,5;2\n3;4,5\n", list(c(1.5, 3), c(2, 4.5))), list("1, 2\n3, 4\n", list(c(1, 3), c(2, 4))),
+  list("F 23\nM 31\nF 44\n", list(c("F", "M", "F"), c(23, 31, 44))), list("id\t2019\na\t5\n", list(id = "a", `2019` = 5)),
+  list("peso altura\n57,5 1,7\n", list(peso = 57.5, altura = 1.7))
+)
+for (case in cases) {
+  data <- as.list(table_of(case[[1]], whole = TRUE))
+  names <- if (is.null(names(case[[2]]))) paste0("coluna_", seq_along(case[[2]])) else names(case[[2]])
+  if (!identical(data, stats::setNames(case[[2]], names))) {
+    str(data)
+    stop("unexpected table for ", encodeString(case[[1]]))
+  }
+}

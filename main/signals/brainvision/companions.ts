@@ -12,9 +12,10 @@ export async function resolveCompanionFile(
   extensions: string[],
 ): Promise<string | null> {
   const folder = dirname(headerPath)
-  if (declared && !declared.includes('\0')) {
+  const named = declared?.replaceAll('\\', '/')
+  if (named && !named.includes('\0')) {
     // Recorded on another machine, it may name a folder of there.
-    for (const path of [resolve(folder, declared), join(folder, declared.split(/[\\/]/).at(-1)!)]) {
+    for (const path of [resolve(folder, named), join(folder, named.split('/').at(-1)!)]) {
       if (isPathInside(path, folder) && (await isUsable(path))) return path
     }
   }

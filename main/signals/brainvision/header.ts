@@ -47,7 +47,7 @@ export function parseBrainVisionHeader(sections: Map<string, Section>): BrainVis
   if (channelCount < 1 || channelCount > MAX_SIGNALS) {
     throw new Refusal('corrupt-header', t('erro.sinal.brainvision_sem_numero_canais'))
   }
-  const intervalMicroseconds = toNumber(common('samplinginterval')) ?? 0
+  const intervalMicroseconds = parseNumberField(common('samplinginterval')) ?? 0
   if (intervalMicroseconds <= 0) {
     throw new Refusal('corrupt-header', t('erro.sinal.brainvision_sem_intervalo'))
   }
@@ -76,10 +76,15 @@ function parseBrainVisionChannels(
   lineOf: (key: string) => string | undefined,
 ): BrainVisionChannel[] {
   return Array.from({ length: count }, (_, i) => {
-    const [name, , resolution, unit] = splitValue(lineOf(`ch${i + 1}`) ?? '')
+    const linha = lineOf(`ch${i + 1}`) ?? ''
+    const [name, , resolution, unit] = splitValue(linha)
+    // No unit is a number: a decimal comma has parted the resolution.
+    if (/^\d+(e[-+]?\d+)?$/i.test(unit?.trim() ?? '')) {
+      throw new Refusal('corrupt-header', t('erro.sinal.brainvision_virgula_decimal', { linha }))
+    }
     return {
       name: name?.trim() || `Ch${i + 1}`,
-      resolution: toNumber(resolution) || 1,
+      resolution: parseNumberField(resolution) || 1,
       unit: unit?.trim() || 'µV',
     }
   })
@@ -87,11 +92,6 @@ function parseBrainVisionChannels(
 
 function fileName(value: string | undefined): string | undefined {
   return value && unescapeBrainVision(value).trim()
-}
-
-/** Some writers have a decimal comma. */
-function toNumber(text: string | undefined): number | undefined {
-  return parseNumberField(text?.replace(',', '.'))
 }
 
 function unsupported(sentence: string): Refusal {

@@ -60,6 +60,8 @@ write('absorbed.snirf', kinds=('dOD', 'dOD'))
 write('responses.snirf', kinds=('HRF HbO', 'HRF HbR'), labels='by colour')
 write('late.snirf', clock=lambda t: t + 37.5)
 write('paused.snirf', clock=lambda t: t + 60 * (t >= 2.4))
+write('rounded.snirf', clock=lambda t: np.floor(t * 2 + 1e-9) / 2)
+write('rounded-paused.snirf', clock=lambda t: np.floor(t * 2 + 1e-9) / 2 + 60 * (t >= 2.4))
 write('turned.snirf', transposed=True, time=[np.arange(SAMPLES) / RATE])
 
 raw = mne.io.read_raw_snirf(folder / 'light.snirf', preload=True, verbose='error')

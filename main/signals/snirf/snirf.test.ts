@@ -88,6 +88,24 @@ test('markers stand at the samples of their moment, whatever the recorder’s cl
   }
 })
 
+test('times may be rounded until most neighbours are equal', async () => {
+  const first = await open('light.snirf')
+  for (const [name, pauses] of [
+    ['rounded.snirf', 0],
+    ['rounded-paused.snirf', 1],
+  ] as const) {
+    const { annotations, channels } = await open(name)
+    expect(Math.abs(channels[0]!.samplingRate / found.rate - 1), name).toBeLessThan(0.005)
+    const [marks, others] = [0, 1].map((own) =>
+      annotations.filter(({ label }) => Number(/pausa/i.test(label)) === own),
+    )
+    expect(others, name).toHaveLength(pauses)
+    marks!.forEach(({ onset }, i) => {
+      expect(Math.abs(onset - first.annotations[i]!.onset), name).toBeLessThan(0.3)
+    })
+  }
+})
+
 test('blood is told apart by its colour, in units that can be read', async () => {
   const raw = (await read('light.snirf')).channels[0]!.data
   for (const name of ['blood.snirf', 'unitless.snirf']) {

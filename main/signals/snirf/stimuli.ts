@@ -1,16 +1,20 @@
 import type { SignalAnnotation } from '../../../shared/signals'
-import { type Clock, findPauses, placeMarkers } from '../clock'
+import { findPauses, placeMarkers } from '../clock'
 import { MAX_ANNOTATIONS } from '../source'
 import { formatNumber } from './channels'
-import { PAUSE_STEPS } from './clock'
+import type { SnirfClock } from './clock'
 import { type Fields, finite } from './fields'
 
 /** When, for how long and how strongly something was shown or asked. */
 const COLUMNS = 3
 
 /** At the samples of their moment, and one for each pause. */
-export async function readMarkers(fields: Fields, nirs: string, clock: Clock): Promise<SignalAnnotation[]> {
-  const pauses = findPauses(clock, (PAUSE_STEPS - 1) * clock.seconds)
+export async function readMarkers(
+  fields: Fields,
+  nirs: string,
+  clock: SnirfClock,
+): Promise<SignalAnnotation[]> {
+  const pauses = findPauses(clock, clock.leastPause)
   const markers = [...pauses, ...placeMarkers(await readStimuli(fields, nirs), clock)]
   return markers.sort((a, b) => a.onset - b.onset).slice(0, MAX_ANNOTATIONS)
 }

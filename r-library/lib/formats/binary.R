@@ -145,3 +145,10 @@ adler32 <- function(bytes) {
   }
   as.raw(c(high %/% 256, high %% 256, low %/% 256, low %% 256))
 }
+
+# The decimal number at the beginning of a header's field, or NA. Some writers have a decimal comma: "-1,5", "1.234,5".
+tv_leading_number <- function(text) {
+  number <- "^([+-]?([0-9]+\\.?[0-9]*|\\.[0-9]+)([eE][+-]?[0-9]+)?).*"
+  text <- sub(",", ".", sub("[.,](?=[0-9]{3}[.,][0-9])", "", text, perl = TRUE), fixed = TRUE)
+  as.numeric(ifelse(grepl(number, text), sub(number, "\\1", text), NA))
+}

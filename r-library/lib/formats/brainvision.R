@@ -9,8 +9,8 @@ tv_open_brainvision <- function(path) {
   if (!identical(kind, c("BINARY", "TIMEDOMAIN"))) {
     tv_fail("“", name, "” guarda texto ou frequências. Exporte o registro como binário, no domínio do tempo.")
   }
-  number <- leading_number(info("numberofchannels"))
-  interval <- leading_number(info("samplinginterval"))
+  number <- tv_leading_number(info("numberofchannels"))
+  interval <- tv_leading_number(info("samplinginterval"))
   if (!isTRUE(number >= 1 && interval > 0)) {
     tv_fail("“", name, "” não diz quantos canais tem ou a que taxa foi gravado. Exporte o registro de novo.")
   }
@@ -28,7 +28,7 @@ tv_open_brainvision <- function(path) {
   }
 
   size <- file.size(data) / (number * format$size)
-  declared <- leading_number(info("datapoints"))
+  declared <- tv_leading_number(info("datapoints"))
   if (size < 1 || size %% 1 > 0 || isTRUE(declared > size)) {
     tv_fail(
       "“", basename(data), "” está truncado: termina antes do que o cabeçalho anuncia. Copie-o de novo da ",
@@ -65,8 +65,8 @@ tv_read_markers <- function(path, rate) {
   markers <- markers[markers$section == "marker infos" & grepl("^mk[0-9]+$", markers$key), ]
   parts <- strsplit(paste0(markers$value, ","), ",", fixed = TRUE)
   part <- function(k) trimws(comma(vapply(parts, function(fields) c(fields, rep("", k))[k], "")))
-  position <- leading_number(part(3))
-  length <- leading_number(part(4)) / rate
+  position <- tv_leading_number(part(3))
+  length <- tv_leading_number(part(4)) / rate
   label <- paste0(part(1), ifelse(nzchar(part(1)) & nzchar(part(2)), "/", ""), part(2))
   kept <- which(position >= 1 & nzchar(label))
   events <- data.frame(
@@ -97,11 +97,16 @@ header_of <- function(path) {
   header
 }
 
-# The file that the header names, in its own folder, else the one with the header's name.
+# The file that the header names, if it lies in the header's folder, else the one with the header's name.
 companion <- function(path, declared, extensions) {
   if (is.na(declared)) return(sibling(path, extensions))
-  named <- file.path(dirname(path), basename(gsub("\\", "/", comma(declared), fixed = TRUE)))
-  if (file.exists(named)) named else sibling(path, extensions)
+  declared <- gsub("\\", "/", comma(declared), fixed = TRUE)
+  folder <- normalizePath(dirname(path), "/")
+  # Recorded on another machine, it may name a folder of there.
+  named <- c(if (grepl("^(/|[A-Za-z]:)", declared)) declared else file.path(folder, declared), file.path(folder, basename(declared)))
+  inside <- startsWith(normalizePath(named, "/", FALSE), paste0(sub("/$", "", folder), "/"))
+  named <- named[inside & file.exists(named) & !dir.exists(named)]
+  if (length(named)) named[1] else sibling(path, extensions)
 }
 
 sibling <- function(path, extensions) {
@@ -133,7 +138,15 @@ describe_channels <- function(header, number) {
   lines <- vapply(paste0("ch", seq_len(number)), function(key) value_of(header, "channel infos", key, ""), "")
   parts <- strsplit(paste0(lines, ",,,,"), ",", fixed = TRUE)
   part <- function(k) trimws(comma(vapply(parts, `[`, "", k)))
-  resolution <- leading_number(part(3))
+  resolution <- tv_leading_number(part(3))
+  # No unit is a number: a decimal comma has parted the resolution.
+  parted <- grepl("^[0-9]+(e[-+]?[0-9]+)?$", part(4), ignore.case = TRUE)
+  if (any(parted)) {
+    tv_fail(
+      "A linha de canal “", lines[parted][1], "” do arquivo .vhdr tem uma vírgula decimal, e a vírgula separa os campos. Troque-a por um ",
+      "ponto, ou exporte o registro de novo."
+    )
+  }
   data.frame(
     label = ifelse(nzchar(part(1)), part(1), paste0("Ch", seq_len(number))),
     resolution = ifelse(is.na(resolution) | resolution == 0, 1, resolution),
@@ -146,7 +159,7 @@ describe_channels <- function(header, number) {
 describe_places <- function(header, number) {
   lines <- vapply(paste0("ch", seq_len(number)), function(key) value_of(header, "coordinates", key, ""), "")
   parts <- strsplit(paste0(lines, ",,,"), ",", fixed = TRUE)
-  part <- function(k) leading_number(trimws(vapply(parts, `[`, "", k)))
+  part <- function(k) tv_leading_number(trimws(vapply(parts, `[`, "", k)))
   radius <- part(1)
   down <- part(2) * pi / 180
   around <- part(3) * pi / 180
@@ -181,9 +194,3 @@ read_bands <- function(path, format, columns, samples, from, count) {
 }
 
 comma <- function(text) gsub("\\1", ",", text, fixed = TRUE)
-
-leading_number <- function(text) {
-  number <- "^([+-]?([0-9]+\\.?[0-9]*|\\.[0-9]+)([eE][+-]?[0-9]+)?).*"
-  text <- sub(",", ".", text, fixed = TRUE)
-  as.numeric(ifelse(grepl(number, text), sub(number, "\\1", text), NA))
-}

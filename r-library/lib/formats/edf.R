@@ -62,7 +62,7 @@ read_header <- function(path, name) {
   field <- function(from, width) trimws(substr(start, from + 1, from + width))
   bdf <- fixed[1] == 0xff && field(1, 7) == "BIOSEMI"
   number <- leading_integer(field(252, 4))
-  seconds <- leading_number(field(244, 8))
+  seconds <- tv_leading_number(field(244, 8))
   if (!isTRUE(number >= 1 && number <= 4096 && seconds >= 0)) no_recording(name)
 
   described <- readBin(file, "raw", number * 256)
@@ -77,7 +77,7 @@ read_header <- function(path, name) {
   })
   names(signals) <- names(FIELDS)
   limits <- lapply(signals[c("low", "high", "digital_low", "digital_high")], function(values) {
-    values <- leading_number(values)
+    values <- tv_leading_number(values)
     replace(values, is.na(values), 0)
   })
   span <- limits$digital_high - limits$digital_low
@@ -180,7 +180,7 @@ read_notes <- function(path, record, first, count, interrupted) {
   lists <- strsplit(blocks, "\x01+", useBytes = TRUE)
   owner <- rep((seq_along(places) - 1) %/% length(first) + 1, lengths(lists))
   lists <- unlist(lists)
-  valid <- grepl("^[+-][0-9.]+(\x15[0-9.]*)?\x14", lists, useBytes = TRUE)
+  valid <- grepl("^[+-][0-9.,]+(\x15[0-9.,]*)?\x14", lists, useBytes = TRUE)
   if (!any(valid)) return(none)
   owner <- owner[valid]
   lists <- lists[valid]
@@ -190,8 +190,8 @@ read_notes <- function(path, record, first, count, interrupted) {
   lists <- enc2utf8(lists)
 
   timing <- sub("\x14.*", "", lists)
-  onset <- as.numeric(sub("\x15.*", "", timing))
-  duration <- as.numeric(ifelse(grepl("\x15[0-9]", timing), sub(".*\x15", "", timing), 0))
+  onset <- tv_leading_number(sub("\x15.*", "", timing))
+  duration <- tv_leading_number(ifelse(grepl("\x15[0-9]", timing), sub(".*\x15", "", timing), "0"))
   clock <- grepl("^[^\x14\x15]+\x14\x14", lists)
   own <- onset[clock][match(seq_len(record$number), owner[clock])]
   regular <- (seq_len(record$number) - 1) * record$seconds
@@ -221,9 +221,4 @@ latin1 <- function(bytes) {
 
 leading_integer <- function(text) {
   as.numeric(ifelse(grepl("^[+-]?[0-9]", text), sub("^([+-]?[0-9]+).*", "\\1", text), NA))
-}
-
-leading_number <- function(text) {
-  number <- "^([+-]?([0-9]+\\.?[0-9]*|\\.[0-9]+)([eE][+-]?[0-9]+)?).*"
-  as.numeric(ifelse(grepl(number, text), sub(number, "\\1", text), NA))
 }

@@ -22,7 +22,8 @@ tv_open_eeglab <- function(path) {
   labels[labels == ""] <- paste("Canal", which(labels == ""))
   events <- events_of(eeg, trials)
   list(
-    path = path, events = events, breaks = tv_marked_pauses(events),
+    path = path, events = events,
+    breaks = sort(unique(c(tv_marked_pauses(events), (seq_len(trials)[-1] - 1) * eeg$pnts / eeg$srate))),
     channels = data.frame(
       label = labels, unit = "µV", type = types_of(labels, texts_of(eeg$chanlocs$type, eeg$nbchan)),
       rate = eeg$srate, samples = samples, places_of(eeg)

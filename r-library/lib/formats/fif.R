@@ -26,7 +26,8 @@ tv_open_fif <- function(path) {
   # How many samples the measurement had before the first one: those of epochs and averages come from all over it.
   first <- if (is.na(pieces$stride[1])) c(value(tags, CONTINUOUS, 208), 0)[1] + before else 0
   list(
-    path = path, events = events_of(tags, pieces, rate, date, first), breaks = numeric(0),
+    path = path, events = events_of(tags, pieces, rate, date, first),
+    breaks = if (is.na(pieces$stride[1])) numeric(0) else pieces$start[-1] / rate,
     channels = data.frame(
       channels[c("label", "unit", "type", "x", "y", "z")], rate = rate, samples = sum(pieces$samples)
     ),
@@ -158,9 +159,11 @@ UNITS <- c("6" = "M", "107" = "V", "112" = "T", "201" = "T/m")
 # averages one channel stands behind the other, "stride" bytes apart.
 pieces_of <- function(part, channels) {
   tags <- part$tags
-  stretches <- function(at, type, samples, stride = NA, gap = FALSE, label = NA_character_) {
+  stretches <- function(at, type, samples, stride = NA, gap = FALSE, label = NA_character_, condition = NA_character_, before = NA) {
     path <- ifelse(gap, NA, part$path)
-    data.frame(path = path, at = at, type = type, samples = samples, stride = stride, label = label)
+    data.frame(
+      path = path, at = at, type = type, samples = samples, stride = stride, label = label, condition = condition, before = before
+    )
   }
   raw <- which(tags$block %in% CONTINUOUS & tags$kind %in% c(300, 301))
   if (any(tags$kind[raw] == 300)) {
@@ -182,17 +185,28 @@ pieces_of <- function(part, channels) {
   starts <- unlist(Map(traces, tags$at[data], tags$size[data], length))
   count <- length(starts) %/% channels
   names <- unlist(value(tags, AVERAGES, 206, all = TRUE))
-  if (length(names) != count) names <- paste("Época", seq_len(count))
+  if (length(names) != count) names <- NA_character_
   stride <- if (channels > 1) starts[2] - starts[1] else 0
-  stretches(starts[(seq_len(count) - 1) * channels + 1], type[1], samples, stride, label = names)
+  stretches(
+    starts[(seq_len(count) - 1) * channels + 1], type[1], samples, stride, label = names, condition = conditions_of(tags, count),
+    before = -value(tags, c(AVERAGES, EPOCHS), 208)
+  )
 }
 
 # What was marked, in seconds from the first sample.
 events_of <- function(tags, pieces, rate, date, first) {
   gap <- is.na(pieces$path)
   label <- ifelse(gap, "BAD_ACQ_SKIP", pieces$label)
+  unnamed <- is.na(label) & !is.na(pieces$stride)
+  label[unnamed] <- paste("Época", which(unnamed))
   duration <- ifelse(gap, pieces$samples, 0) / rate
   own <- data.frame(onset = pieces$start / rate, duration = duration, label = label)[!is.na(label), ]
+  # Time 0 may lie outside the epochs.
+  placed <- which(!is.na(pieces$condition) & pieces$before >= 0 & pieces$before < pieces$samples)
+  cut_around <- pieces[placed, ]
+  own <- rbind(own, data.frame(
+    onset = (cut_around$start + cut_around$before) / rate, duration = rep(0, length(placed)), label = cut_around$condition
+  ))
   onset <- value(tags, 3810, 3568)
   # The marks of epochs and averages belong to the recording that they come from.
   if (length(onset) == 0 || !is.na(pieces$stride[1])) return(own)
@@ -206,6 +220,18 @@ events_of <- function(tags, pieces, rate, date, first) {
   )
   # Newer files mark their gaps themselves.
   rbind(own[!own$label %in% marks$label, ], marks)
+}
+
+# The condition of each epoch: the events around which they were cut are triples of a sample, the code before and the code,
+# and the codes' names stand beside them.
+conditions_of <- function(tags, count) {
+  events <- value(tags, 361, 3561)
+  if (length(events) != 3 * count) return(NA_character_)
+  codes <- matrix(events, 3)[3, ]
+  names <- c(value(tags, 361, 206), "")[1]
+  names <- regmatches(names, gregexpr("[^;].*?:-?[0-9]+(?=;|$)", names, perl = TRUE))[[1]]
+  known <- match(codes, as.numeric(sub(".*:", "", names)))
+  ifelse(is.na(known), as.character(codes), sub(":-?[0-9]+$", "", names)[known])
 }
 
 # Seconds since 1970; old files keep the microseconds apart.

@@ -41,11 +41,16 @@ opened <- function(path, data, channels, rate, events, breaks = numeric(0), ...)
 }
 
 # What the times of all samples tell: how many samples there are a second, before which of them the recorder had paused
-# (steps several times the usual one), and how many seconds of samples there are before a moment.
+# (steps several times the usual one), and how many seconds of samples there are before a moment. Where times are rounded,
+# neighbours may be equal: they follow one another from there.
 clock_of <- function(time) {
   steps <- diff(time)
-  paused <- steps > 2.5 * stats::median(steps)
-  step <- mean(steps[!paused])
+  paused <- steps > 2.5 * stats::median(steps[steps > 0])
+  changes <- which(steps != 0)
+  # Of rounded times only those that change are near the true ones.
+  known <- if (length(changes) < length(steps)) seq_along(steps) > changes[1] & seq_along(steps) <= max(changes, 0) else TRUE
+  step <- mean(steps[!paused & known])
+  time <- time + (sequence(rle(time)$lengths) - 1) * step
   list(
     rate = 1 / step, breaks = which(paused) * step,
     in_samples = function(moments) {
@@ -95,7 +100,7 @@ open_nirx <- function(path) {
   if (length(missing)) {
     tv_fail("Falta “", basename(missing[1]), "”, que faz parte do registro. Coloque os dois na mesma pasta.")
   }
-  lines <- readLines(files[1], warn = FALSE, encoding = "latin1")
+  lines <- tv_read_lines(files[1], warn = FALSE, encoding = "latin1")
   header <- paste(lines, collapse = "\n")
   rate <- numbers_in(grep("^Sampling ?Rate=", lines, ignore.case = TRUE, value = TRUE)[1])
   wavelengths <- c(numbers_in(grep("^Wavelengths=", lines, value = TRUE)[1]), 760, 850)[1:2]
@@ -124,7 +129,7 @@ open_nirx <- function(path) {
 # Marks stand in the header as seconds, code and frame; newer recorders write them apart.
 marks_of <- function(base, header, rate) {
   marks <- if (file.exists(paste0(base, ".tri"))) {
-    rows <- lapply(all_of("[0-9]+", readLines(paste0(base, ".tri"), warn = FALSE)), as.numeric)
+    rows <- lapply(all_of("[0-9]+", tv_read_lines(paste0(base, ".tri"), warn = FALSE)), as.numeric)
     # Seven numbers are the date.
     do.call(rbind, lapply(rows, function(row) row[c(8, if (length(row) == 12) 11 else 9)]))
   } else if (grepl("Events=\"#", header)) {

@@ -1,83 +1,43 @@
-# Tables of texts and numbers. A file gives here the same columns and values as in the application's own table
-# view, because people choose columns there by name.
+# Tables of texts and numbers.
 
-# Reads a TSV, CSV or semicolon-separated table as a data frame. Names stay as they are written ("idade
-# (anos)"). Empty cells, n/a, NA, NaN, null, nil and a mere point become NA.
+# Reads a TSV, CSV or semicolon-separated table as a data frame, with the columns and values of the application's own table view,
+# because people choose columns there by name. Names stay as they are written ("idade (anos)"). Empty cells, n/a, NA, NaN, null, nil
+# and a mere point become NA. A column is one of numbers when all its other cells are.
 #
 # "whole" is for the interactive session, where nobody has chosen columns by name: every row and column is read, also of
 # files without a header, or whose columns only blanks part.
-tv_read_table <- function(path, whole = FALSE) {
-  name <- basename(path)
-  if (!file.exists(path)) {
-    tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
-  }
-  bytes <- readBin(path, "raw", file.size(path))
-  bytes <- without_mark(bytes)
-  if (any(utils::head(bytes, 8192) == 0)) {
-    tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
-  }
-  if (length(grepRaw("[^\x01-\x20]", bytes)) == 0) tv_fail("A tabela “", name, "” está vazia.")
+tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whole))$data
 
-  # A first line that tells Excel the separator is no part of the table.
-  told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
-  separator <- if (told) rawToChar(bytes[5]) else find_separator(bytes)
-  # In "1,5;2" the comma is part of a number.
-  if (whole && grepl("^[0-9eE+.,; -]*;[0-9eE+.,; -]*[\r\n]", rawToChar(utils::head(bytes, 65536)), useBytes = TRUE)) separator <- ";"
-  if (told) bytes <- bytes[-(1:5)]
-  lines <- split_lines(bytes, separator)
-  lines <- lines[nzchar(trim(lines)) | grepl(separator, lines, fixed = TRUE)]
-  if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
-  if (whole) lines <- with_header(lines, separator, name)
-
-  header <- cells_of(lines[1], separator)
-  header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
-  cells <- split_cells(lines[-1], separator, length(header))
-  # Long tables repeat themselves: each value is looked at once.
-  columns <- lapply(seq_along(header), function(j) {
-    values <- unique(cells[, j])
-    typed(trim(restore(values, separator)), separator)[match(cells[, j], values)]
-  })
-  repeated <- duplicated(header)
-  if (any(repeated)) {
-    tv_warn(
-      "“", name, "” tem mais de uma coluna “", header[repeated][1], "”, e só a primeira entra na análise. Dê a ",
-      "cada coluna um nome próprio."
-    )
+# The same for a table of people and what was measured in them, as spreadsheets and registers write it: "ND" and "?" are missing,
+# "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
+# left out, and merged cells resolved. What was no number is kept for tv_without_codes(), which names it. Columns that say whose a row is, from where and
+# which visit stay as tv_read_table() gives them.
+tv_read_measures <- function(path) {
+  table <- tv_table_cells(path)
+  read <- written(table)
+  for (remarks in list(tv_explaining_rows, tv_total_rows)) {
+    found <- remarks(read$data)
+    if (!any(found)) next
+    table$cells <- table$cells[!found, , drop = FALSE]
+    rows <- attr(read$data, "row.names")[!found]
+    read <- written(table)
+    attr(read$data, "row.names") <- rows
   }
-  structure(
-    columns[!repeated], names = header[!repeated], row.names = .set_row_names(nrow(cells)),
-    class = "data.frame"
-  )
-}
-
-cells_of <- function(line, separator) {
-  cells <- strsplit(paste0(line, separator, "."), separator, fixed = TRUE)[[1]]
-  trim(restore(cells[-length(cells)], separator))
-}
-
-# The lines of any table with a first one that names every column.
-with_header <- function(lines, separator, name) {
-  if (!any(grepl(separator, lines, fixed = TRUE))) {
-    parted <- gsub("[ \u00a0]+", separator, trim(lines))
-    widths <- lengths(strsplit(parted, separator, fixed = TRUE))
-    if (widths[1] > 1 && all(widths == widths[1])) lines <- parted
+  data <- read$data
+  person <- tv_person_column(data)
+  unread <- list()
+  for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
+    said <- tv_said(data[[name]])
+    numbers <- if (said$numeric) with_point(said$number[!is.na(said$number)], table$separator, read$mark)
+    if (is.null(numbers)) {
+      data[[name]][said$nothing] <- NA
+    } else {
+      unread[[name]] <- data[[name]][said$other]
+      data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))
+    }
   }
-  first <- cells_of(lines[1], separator)
-  widths <- vapply(strsplit(lines, separator, fixed = TRUE), length, 0L)
-  width <- max(length(first), widths)
-  known <- first[!tolower(first) %in% MISSING]
-  made <- paste0("coluna_", seq_len(width))
-  if (length(known) && all(is_number(known) | has_comma(known))) {
-    lines <- c(paste(made, collapse = separator), lines)
-  } else if (width > length(first)) {
-    # R itself writes the names of the rows first, and no name above them.
-    names <- if (width == length(first) + 1 && all(widths[-1] == width)) c(made[1], first) else c(first, made[-seq_along(first)])
-    lines[1] <- paste(names, collapse = separator)
-  } else {
-    return(lines)
-  }
-  tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
-  lines
+  sum <- tv_sum_row(data)
+  structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread)
 }
 
 # How tables write that a value is missing.
@@ -126,130 +86,46 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
   chosen
 }
 
-# The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.
-without_mark <- function(bytes) {
-  begins <- function(mark) length(bytes) >= length(mark) && all(bytes[seq_along(mark)] == mark)
-  if (begins(c(0xef, 0xbb, 0xbf))) return(bytes[-(1:3)])
-  from <- if (begins(c(0xff, 0xfe))) "UTF-16LE" else if (begins(c(0xfe, 0xff))) "UTF-16BE"
-  if (is.null(from)) return(bytes)
-  iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
+# The data frame of a table's cells, and the decimal "mark" of all its columns.
+written <- function(table) {
+  # Long tables repeat themselves: each value is looked at once.
+  columns <- lapply(seq_along(table$header), function(j) {
+    cells <- table$cells[, j]
+    values <- unique(cells)
+    text <- tv_trim(values)
+    short <- which(nchar(text, "bytes") <= 4)
+    text[short[tolower(text[short]) %in% MISSING]] <- NA
+    list(text = text, place = match(cells, values))
+  })
+  mark <- decimal_mark(lapply(columns, `[[`, "text"))
+  data <- lapply(columns, function(column) typed(column$text, column$place, table$separator, mark)[column$place])
+  data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
+  list(data = data, mark = mark)
 }
 
-# Tab wins a tie with comma, and comma one with semicolon, in the first line outside quotes.
-find_separator <- function(bytes) {
-  size <- 65536
-  repeat {
-    start <- utils::head(bytes, size)
-    start <- start[cumsum(start == 0x22) %% 2 == 0]
-    end <- which(start == 0x0a | start == 0x0d)[1]
-    if (!is.na(end) || size >= length(bytes)) break
-    size <- size * 16
-  }
-  first <- if (is.na(end)) start else start[seq_len(end)]
-  counts <- vapply(c("\t", ",", ";"), function(mark) sum(first == charToRaw(mark)), 0)
-  if (any(counts > 0)) names(which.max(counts)) else "\t"
-}
-
-# Inside quotes separators and line ends are text: they travel as these control characters until the cells are
-# cut.
-HIDDEN <- c("\x1c", "\x1d", "\x1e")
-
-split_lines <- function(bytes, separator) {
-  if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes <- bytes[bytes != 0]
-  text <- rawToChar(bytes)
-  if (grepl("\"", text, fixed = TRUE, useBytes = TRUE)) {
-    text <- if (only_around(text, separator)) {
-      gsub("\"", "", text, fixed = TRUE, useBytes = TRUE)
-    } else {
-      rawToChar(hide_quoted(bytes, which(bytes == 0x22), charToRaw(separator)))
-    }
-  }
-  Encoding(text) <- "UTF-8"
-  # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
-  strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
-}
-
-# Whether quotes only stand around whole cells without quotes, separators or line ends. So R writes a million rows, for
-# which hide_quoted() would take half a minute.
-only_around <- function(text, separator) {
-  end <- paste0("[\\Q", separator, "\\E\\r\\n]")
-  inside <- paste0("[^\"\\Q", separator, "\\E\\r\\n]*+")
-  cell <- paste0("(?:", inside, "|\"", inside, "\")(?:", end, "|\\z)")
-  !grepl(paste0("(?:\\A|", end, ")(?!", cell, ")"), text, perl = TRUE, useBytes = TRUE)
-}
-
-hide_quoted <- function(bytes, quotes, separator) {
-  marks <- c(separator, charToRaw("\r\n"))
-  begins_cell <- quotes == 1 | bytes[pmax(quotes - 1, 1)] %in% marks
-  doubled <- c(diff(quotes) == 1, FALSE)
-  opens <- closes <- escapes <- logical(length(quotes))
-  open <- skip <- FALSE
-  for (i in seq_along(quotes)) {
-    if (skip) {
-      skip <- FALSE
-    } else if (!open) {
-      open <- opens[i] <- begins_cell[i]
-    } else if (doubled[i]) {
-      skip <- escapes[i] <- TRUE
-    } else {
-      open <- FALSE
-      closes[i] <- TRUE
-    }
-  }
-  if (open) {
-    # Nothing closes this quote: it and those behind it are plain characters, or they would swallow all other rows.
-    plain <- max(which(opens)):length(quotes)
-    opens[plain] <- escapes[plain] <- FALSE
-  }
-  starts <- quotes[opens]
-  ends <- c(quotes[closes], length(bytes) + 1)
-  for (i in 1:3) {
-    at <- which(bytes == marks[i])
-    section <- findInterval(at, starts)
-    bytes[at[section > 0 & at < ends[pmax(section, 1)]]] <- charToRaw(HIDDEN[i])
-  }
-  removed <- quotes[opens | closes | escapes]
-  if (length(removed)) bytes[-removed] else bytes
-}
-
-restore <- function(cells, separator) {
-  hidden <- grepl("[\x1c-\x1e]", cells)
-  cells[hidden] <- chartr(paste(HIDDEN, collapse = ""), paste0(separator, "\r\n"), cells[hidden])
-  cells
-}
-
-split_cells <- function(lines, separator, width) {
-  pieces <- strsplit(lines, separator, fixed = TRUE)
-  found <- cbind(rep(seq_along(pieces), lengths(pieces)), sequence(lengths(pieces)))
-  inside <- found[, 2] <= width
-  cells <- matrix("", length(lines), width)
-  cells[found[inside, , drop = FALSE]] <- unlist(pieces)[inside]
-  cells
-}
-
-typed <- function(cells, separator) {
-  short <- which(nchar(cells, "bytes") <= 4)
-  cells[short[tolower(cells[short]) %in% MISSING]] <- NA
-  present <- which(!is.na(cells))
-  if (length(present) == 0) return(cells)
-  numbers <- with_point(cells[present], separator)
-  if (is.null(numbers)) return(cells)
-  replace(rep(NA_real_, length(cells)), present, as.numeric(numbers))
+typed <- function(text, place, separator, mark) {
+  present <- which(!is.na(text))
+  if (length(present) == 0) return(text)
+  numbers <- with_point(text[present], separator, mark, function() sum(!is.na(text[place])))
+  if (is.null(numbers)) return(text)
+  replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }
 
 # A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes
-# 1480.58 as 1480,58 or 1.480,58.
-with_point <- function(cells, separator) {
+# 1480.58 as 1480,58 or 1.480,58. "mark" is the decimal mark of the table, if known, and "count" tells how many cells there are.
+with_point <- function(cells, separator, mark, count = function() length(cells)) {
   numbers <- is_number(cells)
-  if (all(numbers) && separator != ";") return(cells)
-  comma <- has_comma(cells)
-  thousands <- grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
-  # Beside "850" or "12,5" the point of "1.480" parts thousands.
-  telling <- numbers & grepl("^[+-]?[0-9]{1,3}$", cells) | comma & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
-  if (separator == ";" && any(thousands) && any(telling) && all(thousands | telling)) {
+  # Most columns need no second look.
+  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20))))) return(cells)
+  if (are_thousands(cells, separator, mark == ",", count)) {
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
+  # English programs write 1,480.58.
+  if (separator != ";" && are_thousands(chartr(".,", ",.", cells), separator, mark == ".", count)) {
+    return(gsub(",", "", cells, fixed = TRUE))
+  }
+  comma <- has_comma(cells)
+  thousands <- has_thousands(cells)
   if (all(numbers)) return(cells)
   if (!all(numbers | comma | thousands)) return(NULL)
   if (any(thousands & grepl(",", cells, fixed = TRUE))) {
@@ -264,6 +140,36 @@ with_point <- function(cells, separator) {
 
 has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
 
+has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
+
+# Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is known to have
+# decimal commas. Elsewhere many cells have to look so: a few do by chance, and 0 always does.
+are_thousands <- function(cells, separator, commas, count) {
+  thousands <- has_thousands(cells)
+  if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
+  if (commas || separator == ";" && !all(thousands)) return(TRUE)
+  any(!thousands & cells != "0") && count() >= 20 && length(unique(cells)) >= 10
+}
+
+# Whether each cell may stand in a column whose points part thousands.
+parts_thousands <- function(cells) {
+  has_thousands(cells) | grepl("^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
+}
+
+# The decimal mark that most columns show, where some cell has a comma. "1,512" shows none: it may be a thousand and a half.
+decimal_mark <- function(columns) {
+  if (!any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
+  count <- function(mark) {
+    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0[", mark, "][0-9]+)$")
+    sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
+  }
+  commas <- count(",")
+  points <- count(".")
+  if (commas + points == 0) "" else if (commas >= points) "," else "."
+}
+
+is_some_number <- function(cells) is_number(cells) | has_comma(cells) | has_thousands(cells)
+
 # A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
 # rounding would merge people.
 is_number <- function(cells) {
@@ -271,10 +177,4 @@ is_number <- function(cells) {
   long <- which(numbers & nchar(cells, "bytes") > 15)
   long <- long[!grepl("[.eE]", cells[long])]
   replace(numbers, long, abs(as.numeric(cells[long])) < 2^53)
-}
-
-trim <- function(text) {
-  blank <- grepl("^[\\h\\v\ufeff]|[\\h\\v\ufeff]$", text, perl = TRUE)
-  text[blank] <- trimws(text[blank], whitespace = "[\\h\\v\ufeff]")
-  text
 }

@@ -43,6 +43,7 @@ tv_analytic_waves <- function(recording, stretches, window, low, high, told = fu
   rate <- recording$rate
   size <- round(window * rate)
   design <- tv_design_filter(rate, low, high)
+  tv_check_length(recording, tv_filter_length(design), "o filtro desta banda")
   reach <- range(design$edges$frequency + design$edges$sign * design$edges$width / 2)
   # How many samples of an epoch are left: envelopes need twice as many as the signal. Small prime factors make the
   # transforms fast.

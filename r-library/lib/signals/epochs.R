@@ -13,19 +13,29 @@ tv_epochs <- function(recording, labels = NULL, from = -0.2, to = 0.8) {
   place <- seq(round(from * rate), round(to * rate))
   at <- round(events$onset * rate)
   first <- at + place[1]
-  last <- at + place[length(place)]
   begins <- round(recording$start * rate)
   if (is.null(recording$data)) begins <- 0
   ends <- if (is.null(recording$data)) recording$samples else begins + nrow(recording$data)
   breaks <- round(recording$breaks * rate)
-  whole <- first >= begins & last < ends
-  if (length(breaks)) whole <- whole & findInterval(first, breaks) == findInterval(last, breaks)
   bad <- tv_bad_stretches(recording)
-  for (i in seq_len(nrow(bad))) whole <- whole & (last < round(bad$from[i] * rate) | first >= round(bad$to[i] * rate))
+  are_whole <- function(last) {
+    whole <- first >= begins & last < ends
+    if (length(breaks)) whole <- whole & findInterval(first, breaks) == findInterval(last, breaks)
+    for (i in seq_len(nrow(bad))) whole <- whole & (last < round(bad$from[i] * rate) | first >= round(bad$to[i] * rate))
+    whole
+  }
+  whole <- are_whole(at + place[length(place)])
+  # Some programs cut epochs of -0.2 to 0.8 s that end just before the last moment.
+  shorter <- if (length(breaks)) are_whole(at + place[length(place)] - 1)
+  if (sum(shorter) > 2 * sum(whole)) {
+    place <- place[-length(place)]
+    whole <- shorter
+  }
   if (!any(whole)) {
+    room <- tv_room(recording, labels, -from, to)
     tv_fail(
-      "Nenhum evento tem em volta os ", tv_number(to - from), " s de registro que a época pede. Escolha uma época ",
-      "mais curta ou confira os eventos."
+      "A época pede ", tv_number(max(0, -from)), " s antes do evento e ", tv_number(max(0, to)), " s depois, e nenhum evento os tem sem ",
+      "interrupção: há no máximo ", tv_number(room[1]), " e ", tv_number(room[2]), " s. Escolha uma época que caiba nisso ou confira os eventos."
     )
   }
   read <- function(from) {
@@ -39,6 +49,16 @@ tv_epochs <- function(recording, labels = NULL, from = -0.2, to = 0.8) {
     data = data, time = place / rate, condition = events$label[whole], onset = events$onset[whole], rate = rate,
     units = recording$units, lost = sum(!whole)
   )
+}
+
+# How many seconds of unbroken recording lie before and after the event (of those named by "labels") that comes nearest to having
+# so many on both sides.
+tv_room <- function(recording, labels, before, after) {
+  at <- events_named(recording, labels)$onset
+  ends <- sort(unique(c(0, recording$breaks, recording$samples / recording$rate)))
+  part <- findInterval(at + 0.5 / recording$rate, ends, all.inside = TRUE)
+  room <- cbind(at - ends[part], ends[part + 1] - at - 1 / recording$rate)
+  round(pmax(0, room[which.min(pmax(before - room[, 1], after - room[, 2])), ]), 3)
 }
 
 # The epochs less each one's mean between two times, both included.

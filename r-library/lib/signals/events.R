@@ -48,8 +48,13 @@ tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & ev
 
 tv_is_pause <- function(labels) grepl("^(New Segment|boundary)", labels)
 
-# Marks that are no events: pauses, and what was marked as bad or as the edge of a cut, as MNE does.
-tv_is_remark <- function(labels) tv_is_pause(labels) | grepl("^(bad|edge)([ _]|$)", labels, ignore.case = TRUE)
+# Marks that are no events: pauses, where epochs begin, and what was marked as bad or as the edge of a cut, as MNE does. Beside
+# "good", "bad" is a condition.
+tv_is_remark <- function(labels) {
+  other_answer <- sub("^BAD", "GOOD", sub("^Bad", "Good", sub("^bad", "good", labels)))
+  bad <- grepl("^bad([ _]|$)", labels, ignore.case = TRUE) & !other_answer %in% labels
+  bad | tv_is_pause(labels) | grepl("^Época [0-9]+$", labels) | grepl("^edge([ _]|$)", labels, ignore.case = TRUE)
+}
 
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
 # resting one, labelled with the code. "recording" is opened with all its channels; "channel" in the answer is the name of
@@ -89,10 +94,16 @@ tv_stretches <- function(recording, label = NULL) {
   end <- recording$samples / recording$rate
   stretches <- if (is.null(label)) data.frame(from = 0, to = end) else marked(recording, label, end)
   # Somebody may want to look at just that.
-  if (is.null(label) || !tv_is_remark(label)) stretches <- tv_cut_out(stretches, tv_bad_stretches(recording))
+  if (is.null(label) || !any(tv_is_remark(recording$events$label) & tv_same_label(recording$events$label, label))) stretches <- tv_cut_out(stretches, tv_bad_stretches(recording))
   if (nrow(stretches) == 0) {
     tv_fail("Todo o trecho escolhido está marcado como ruim (“BAD”) ou parado. Escolha outro, ou confira as marcas no visualizador.")
   }
+  tv_cut_at_breaks(stretches, recording)
+}
+
+# Stretches (from and to in seconds) as those parts of them in which the recorder didn't pause.
+tv_cut_at_breaks <- function(stretches, recording) {
+  if (nrow(stretches) == 0) return(stretches)
   cuts <- lapply(seq_len(nrow(stretches)), function(i) {
     inside <- recording$breaks[recording$breaks > stretches$from[i] & recording$breaks < stretches$to[i]]
     data.frame(from = c(stretches$from[i], inside), to = c(inside, stretches$to[i]))

@@ -78,6 +78,15 @@ filter_part <- function(design, data) {
   data
 }
 
+# How many seconds of signal a filter needs: its kernel's length, and how long recursive sections ring on to a hundredth.
+tv_filter_length <- function(design) {
+  rings <- vapply(seq_len(nrow(design$sections)), function(i) {
+    radius <- max(Mod(polyroot(c(design$sections[i, c("a2", "a1")], 1))))
+    log(0.01) / log(min(max(radius, 1e-6), 1 - 1e-9))
+  }, 0)
+  max(length(design$kernel), rings, 0) / design$rate
+}
+
 # What a filter does in the end, measured with an impulse: a data frame of frequency (Hz), gain (dB) and delay (s).
 tv_filter_response <- function(design) {
   rate <- design$rate

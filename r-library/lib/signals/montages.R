@@ -19,7 +19,9 @@ HEAD <- 95
 # An electrode's name in today's spelling, without its kind, reference and unit: "EEG FP1-REF" is Fp1, and T3 is T7. A
 # pair such as Fp1-F7 is no electrode and stays as it is.
 tv_electrode <- function(labels) {
-  names <- sub("^(eeg|seeg|ieeg|ecog|meg)[ _-]+", "", sub("\\s*\\[.*", "", trimws(tolower(labels))))
+  # Some recorders fill a name up with dots: "C3..".
+  names <- sub("[.]+$", "", sub("\\s*\\[.*", "", trimws(tolower(labels))))
+  names <- sub("^(eeg|seeg|ieeg|ecog|meg)[ _-]+", "", names)
   names <- gsub("['`\u2019]", "", sub("[-_ /](ref|le|re|av|avg|ar|car|[am][12]|a1\\+?a2|m1\\+?m2)$", "", names))
   old <- c(t3 = "t7", t4 = "t8", t5 = "p7", t6 = "p8")
   replaced <- names %in% names(old)
@@ -194,10 +196,19 @@ find_ends <- function(pair, labels) {
   c(NA_integer_, NA_integer_)
 }
 
-# Whether most channels are differences between two electrodes, such as "EEG Fp1-F7".
-tv_is_bipolar <- function(labels) {
-  mean(grepl("^[A-Z]+[0-9Z]+-[A-Z]+[0-9Z]+$", tv_electrode(labels), ignore.case = TRUE)) > 0.5
+# Which channels of a recording are differences between two electrodes, such as "EEG Fp1-F7". What most are measured against,
+# as Cz in Fp1-Cz and C3-Cz, is their reference, and they are no pairs.
+tv_is_pair <- function(labels) {
+  # A name that stands there twice has a number at its end.
+  ends <- strsplit(sub("-[0-9]+$", "", tv_electrode(labels)), "\\s*[-–]\\s*")
+  two <- vapply(ends, function(names) length(names) == 2 && all(grepl("^[A-Z]+[0-9Z]+$", names, ignore.case = TRUE)), NA)
+  second <- toupper(vapply(ends, function(names) names[2], ""))
+  common <- names(which(table(second[two]) > length(labels) / 2))
+  two & !(second %in% common & length(labels) > 1)
 }
+
+# Whether most EEG channels are such pairs.
+tv_is_bipolar <- function(labels) isTRUE(mean(tv_is_pair(labels[tv_channel_type(labels) == "EEG"])) > 0.5)
 
 # The numbers of the channels in a text such as "T7, O2". A name that isn't there stops the run.
 tv_listed_channels <- function(text, labels) {

@@ -45,7 +45,7 @@ tv_good_samples <- function(recording) {
 
 # Up to five minutes from the middle of the time outside them.
 tv_middle_stretches <- function(recording) {
-  good <- tv_cut_out(data.frame(from = 0, to = recording$samples / recording$rate), tv_bad_stretches(recording))
+  good <- tv_cut_at_breaks(tv_cut_out(data.frame(from = 0, to = recording$samples / recording$rate), tv_bad_stretches(recording)), recording)
   length <- good$to - good$from
   before <- cumsum(length) - length
   first <- max(0, sum(length) / 2 - 150)
@@ -103,6 +103,24 @@ tv_cut_out <- function(stretches, others) {
   stretches <- stretches[order(stretches$from), ]
   rownames(stretches) <- NULL
   stretches
+}
+
+# Stops where a recording is cut into parts of which none is as long as "what" needs. "advice" says what else to do.
+tv_check_length <- function(recording, seconds, what, advice = "Use o registro contínuo, de antes do corte em épocas.") {
+  longest <- max(diff(sort(c(0, recording$breaks, recording$samples / recording$rate))))
+  if (length(recording$breaks) == 0 || longest >= seconds - 0.5 / recording$rate) return(invisible())
+  tv_fail(
+    "O registro está cortado em partes de até ", tv_number(longest), " s, e ", what, " pede pelo menos ",
+    tv_number(ceiling(10 * seconds) / 10), " s sem interrupção. ", advice
+  )
+}
+
+# The same for a filter that tv_design_filter() made.
+tv_check_filter <- function(recording, design) {
+  tv_check_length(recording, tv_filter_length(design), "este filtro", paste0(
+    "Filtre o registro contínuo, antes do corte em épocas. Se isso já foi feito, ",
+    if (any(design$edges$sign < 0)) "ponha aqui o passa-alta em 0." else "desligue aqui o notch."
+  ))
 }
 
 # Where something new begins in a recording, in samples from "first" on: at its pauses, and after them. Filters take them as

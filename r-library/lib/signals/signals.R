@@ -13,7 +13,7 @@
 tv_read_signal <- function(path, channels = NULL, types = NULL, from = 0, to = Inf, data = TRUE, time = NULL,
                            rate = NULL) {
   recording <- if (is.list(path)) path else tv_open_signal(path, time, rate)
-  recording <- with_channels(recording, channels, types)
+  recording <- with_channels(recording, channels, types, function(channels) !logical(nrow(channels)))
   if (!data) return(recording)
   first <- min(max(0, round(from * recording$rate)), recording$samples)
   end <- min(round(to * recording$rate), recording$samples)
@@ -46,8 +46,9 @@ tv_read_segments <- function(recording, first, number, size, step, work, told) {
 # coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
 # events, and "triggers" names the channel. With "pauses", those during which the recorder went on writing are marked among
 # the events, and the person hears that the card leaves them out: tv_stretches(), tv_epochs() and tv_pause_edges() tell
-# where. "all" are the channels of the whole file.
-tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
+# where. "all" are the channels of the whole file. "used" tells which channels the card takes when none are typed, and the person
+# hears which of them have another rate.
+tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain) {
   declared <- tv_param("taxa_amostragem")
   if (identical(as.numeric(declared), 0)) declared <- NULL
   channels <- tv_param("canais")
@@ -60,7 +61,10 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE) {
     recording$triggers <- triggers$channel
   }
   recording$all <- recording$channels
-  recording <- tv_read_signal(recording, channels, if (brain) BRAIN, data = FALSE)
+  if (!is.null(channels) || identical(tv_param("canais_incluidos"), "todos") || !any(tv_is_brain(recording$channels))) {
+    used <- function(channels) !logical(nrow(channels))
+  }
+  recording <- with_channels(recording, channels, if (brain) BRAIN, used)
   if (recording$native && !is.null(declared) && abs(declared / recording$rate - 1) > 0.001) {
     tv_warn(
       "O arquivo foi gravado a ", tv_number(recording$rate, 6), " Hz, e o parâmetro diz ",
@@ -100,6 +104,7 @@ refuse_other_units <- function(onset, file, recording) {
 # The part of a recording that the parameters inicio_min and duracao_min ask for: its first sample, from 0, and the number of
 # samples. It lasts "least" seconds or more.
 tv_chosen_span <- function(recording, least) {
+  tv_check_length(recording, least, "esta análise")
   rate <- recording$rate
   first <- round(60 * tv_param("inicio_min") * rate)
   samples <- recording$samples - first
@@ -232,7 +237,7 @@ types_by_unit <- function(channels) {
 plain_units <- function(units) sub("\u03bc|\u00b5", "u", gsub("\\s", "", tolower(units)))
 
 in_other_unit <- function(units) {
-  plain_units(units) %in% readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "other-units.txt"), encoding = "UTF-8")
+  plain_units(units) %in% tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "other-units.txt"), encoding = "UTF-8")
 }
 
 # Opens a recording with all its channels, also where their rates differ; tv_read_signal() takes from it those that it is
@@ -278,8 +283,9 @@ tv_open_signal <- function(path, time = NULL, rate = NULL) {
   opened
 }
 
-# One matrix has one rate: channels at another rate than most are left out.
-with_channels <- function(recording, names, types) {
+# One matrix has one rate: that of the channels asked for, of those typed in any of the card's fields, or of the brain's. All
+# others of that rate stay.
+with_channels <- function(recording, names, types, used) {
   name <- basename(recording$path)
   channels <- recording$channels
   if (!is.null(names)) channels <- channels[find_channels(names, channels$label, name), ]
@@ -292,13 +298,16 @@ with_channels <- function(recording, names, types) {
       )
     }
   }
-  counts <- table(channels$rate)
+  leading <- if (is.null(names)) typed_channels(channels)
+  if (is.null(names) && length(leading) == 0) leading <- which(tv_is_brain(channels))
+  counts <- table(if (length(leading)) channels$rate[leading] else channels$rate)
   rate <- max(as.numeric(names(counts))[counts == max(counts)])
   same <- abs(channels$rate - rate) < 1e-6 * rate
-  if (!all(same)) {
+  lost <- !same & used(channels)
+  if (any(lost)) {
     tv_warn(
       "Ficaram de fora os canais com taxa diferente de ", tv_number(rate, 6), " Hz: ",
-      tv_listed(channels$label[!same]), "."
+      tv_listed(channels$label[lost]), "."
     )
   }
   recording$channels <- channels[same, ]
@@ -307,6 +316,28 @@ with_channels <- function(recording, names, types) {
   recording$units <- stats::setNames(recording$channels$unit, recording$channels$label)
   recording$types <- stats::setNames(recording$channels$type, recording$channels$label)
   recording
+}
+
+# The numbers of the channels that are typed in the card's fields, alone or in pairs. Those to be left out don't count.
+typed_channels <- function(channels) {
+  labels <- channels$label
+  fields <- grep("^(canal|canais|eog|pares)_", names(tv_input("params")), value = TRUE)
+  fields <- fields[!grepl("_(ruins|ignorados)$", fields)]
+  typed <- paste(unlist(lapply(fields, tv_param)), collapse = ",")
+  names <- strsplit(typed, "[,;]")[[1]]
+  ends <- unlist(strsplit(names, "-", fixed = TRUE))
+  found <- tv_find_channels(names, labels)
+  typed <- unique(stats::na.omit(if (anyNA(found)) c(found, tv_find_channels(ends, labels)) else found))
+  rates <- channels$rate[typed]
+  if (length(typed) && max(rates) - min(rates) > 1e-6 * max(rates)) {
+    tv_fail(
+      "Os canais escolhidos têm taxas de amostragem diferentes: ", tv_enumeration(paste0(
+        labels[typed], " (", tv_number(rates, 6), " Hz)"
+      )),
+      ". Escolha canais da mesma taxa."
+    )
+  }
+  typed
 }
 
 # People write O1 for the channel "EEG O1-Ref".

@@ -5,7 +5,7 @@
 #
 #   path     the table's
 #   column   the one that names the participants
-#   data     a row for each file, in the order of the files
+#   data     a row for each file, in the order of the files; "column" holds the person alone, even where the table's holds the visit, too
 #   person   each file's participant, as the table writes them
 #   visit    the column that tells their visits, or NULL
 #   by_order whether the names told nothing, so that the first file got the first row, and so on
@@ -15,7 +15,7 @@
 # files of a person may belong to one row. "by_order" allows what its name says, and warns. A file without a row stops the run.
 tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE) {
   path <- tv_participants_path(files)
-  data <- tv_read_table(path)
+  data <- tv_read_measures(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
   owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
@@ -28,9 +28,10 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       "ficam as células mescladas."
     )
   }
-  list(
-    path = path, column = owners$column, data = data[rows, , drop = FALSE], person = owners$name[rows], visit = found$visit, by_order = FALSE
-  )
+  person <- owners$name[rows]
+  own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
+  own[[owners$column]] <- person
+  list(path = path, column = owners$column, data = own, person = person, visit = found$visit, by_order = FALSE)
 }
 
 # "participant_id" is what cards have where nobody chose.
@@ -46,6 +47,13 @@ tv_row_names <- function(data, files, column = NULL) {
 }
 
 paired_in_order <- function(files, data, path, column) {
+  same <- basename(files)[duplicated(basename(files))]
+  if (length(same)) {
+    tv_fail(
+      "Mais de um arquivo se chama “", same[1], "”, e nem as pastas dizem de quem é cada um: pela ordem, os valores de uma pessoa iriam ",
+      "para outra. Ponha no começo de cada nome o identificador que está em “", basename(path), "”, como em sub-01_", same[1], "."
+    )
+  }
   if (length(files) != nrow(data)) {
     tv_fail(
       "Os nomes dos arquivos não trazem identificadores que estejam na tabela, e a ordem não ajuda: são ", length(files),
@@ -53,7 +61,7 @@ paired_in_order <- function(files, data, path, column) {
       "sub-01_T1w.nii.gz."
     )
   }
-  tv_warn(
+  tv_warn_first(
     "Os nomes dos arquivos não trazem identificadores que estejam na tabela: o primeiro arquivo ficou com a primeira linha de “",
     basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
   )

@@ -87,7 +87,8 @@ log_density <- function(y, mean, family, theta) {
 }
 
 # The same with a random intercept for each cluster, by the package lme4, for predictors whose coefficients have an end.
-# "spread" is the clusters' standard deviation on the log scale, and "converged" whether the best fit was found.
+# "spread" is the clusters' standard deviation on the log scale, and "converged" whether the best fit was found. "df" has the
+# degrees of freedom of each coefficient.
 tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   if (is.null(offset)) offset <- rep(0, length(y))
   centre <- colMeans(x)
@@ -105,12 +106,46 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   mean <- stats::fitted(fit)
   theta <- if (family == "negative") lme4::getME(fit, "glmer.nb.theta") else Inf
   expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
+  weight <- if (family == "binomial") mean * (1 - mean) else mean / (1 + mean / theta)
+  few <- few_clusters(data$x, data$cluster, weight, as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE])
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
-    variance = as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE] / outer(scale, scale), infinite = rep(FALSE, ncol(x)),
+    variance = few$variance / outer(scale, scale), df = few$df, infinite = rep(FALSE, ncol(x)),
     theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
     dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
     spread = attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]],
     converged = !any(grepl("failed to converge", unlist(fit@optinfo$conv$lme4$messages)))
   )
+}
+
+# What is the same within each cluster is known from as many values as there are clusters, however many the rows: taken from the normal
+# distribution, its p finds an effect in 8 to 13 % of studies of 12 to 20 clusters without one. Gives the degrees of freedom of each
+# column, by how much of what is known of it comes from differences between clusters, and the variance, where the likelihood has
+# taken the clusters to differ less than they do.
+few_clusters <- function(x, cluster, weight, variance) {
+  own <- diag(variance)
+  within <- apply(x, 2, function(column) column - stats::ave(column, cluster))
+  constant <- colSums(within^2) < 1e-9 * colSums(x^2)
+  between <- nlevels(cluster) - 1 - sum(constant)
+  told <- vapply(seq_along(own), function(j) {
+    if (constant[j]) return(0)
+    others <- within[, -j, drop = FALSE]
+    sum(weight * stats::lm.wfit(cbind(others, 0), within[, j], weight)$residuals^2)
+  }, 0)
+  alone <- diag(solve(crossprod(cbind(1, x), weight * cbind(1, x))))[-1]
+  wider <- sqrt(1 + pmax(0, 1 - alone / own) * (1 + sum(constant)) / between)
+  list(df = between / (1 - pmin(1, told * own))^2, variance = variance * outer(wider, wider))
+}
+
+# The variance of coefficients from leaving out each cluster in turn, since errors that are robust to clusters are too small where
+# these are few. "refit" fits some of the rows (TRUE and FALSE). NULL where a coefficient hangs on one cluster alone.
+tv_left_out_variance <- function(coefficients, cluster, refit) {
+  clusters <- unique(cluster)
+  moved <- vapply(clusters, function(one) {
+    fit <- tryCatch(refit(cluster != one), error = function(e) NULL)
+    if (is.null(fit) || any(fit$infinite)) return(NA * coefficients)
+    fit$coefficients - coefficients
+  }, coefficients)
+  moved <- matrix(moved, length(coefficients))
+  if (all(is.finite(moved))) tcrossprod(moved) * (length(clusters) - 1) / length(clusters)
 }

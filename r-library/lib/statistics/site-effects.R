@@ -25,7 +25,7 @@ tv_confounding <- function(site, effect) {
 # Whether the site moves each measure, after what is preserved: a data frame with a row for each measure. "eta",
 # "f", "df", "df_error" and "p" tell of its level (partial eta squared), "p_spread" and "spread" of its dispersion
 # (Brown-Forsythe on the residuals, and the largest standard deviation of a site over the smallest). NA where the
-# preserved columns leave nothing of the site.
+# preserved columns leave nothing of the site, and for dispersion where fewer than two sites have tv_least_for_spread rows.
 tv_site_tests <- function(measures, site, preserved = NULL) {
   each_pattern(measures, function(rows, columns) {
     values <- measures[rows, columns, drop = FALSE]
@@ -217,10 +217,14 @@ root_of <- function(slope, count, height) {
   ifelse(high < 1e-12, 0, (low + high) / 2)
 }
 
+# Among fewer, the distances from the median are so alike by arithmetic that sites without any difference seem to differ: in a fifth
+# of studies with 20 sites of 4.
+tv_least_for_spread <- 7
+
 # Brown-Forsythe: whether the distances from each site's median differ between sites.
 spread_tests <- function(residuals, site) {
   rows <- split(seq_along(site), site)
-  rows <- rows[lengths(rows) > 2]
+  rows <- rows[lengths(rows) >= tv_least_for_spread]
   if (length(rows) < 2) return(data.frame(spread = rep(NA_real_, ncol(residuals)), p_spread = NA_real_))
   n <- lengths(rows)
   within <- 0

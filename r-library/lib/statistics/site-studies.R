@@ -79,12 +79,14 @@ people_of <- function(data, column, chosen) {
   if (chosen || anyDuplicated(person)) person
 }
 
-# What stands beside a table of results: the model, and how many rows are in it and aren't.
+# How many rows the measures have: "108", or "56 a 61" where they differ.
+tv_site_rows <- function(study) paste(unique(range(colSums(!is.na(study$measures)))), collapse = " a ")
+
+# What stands beside a table of results: the model, and how many rows are in it.
 tv_site_model <- function(study, with_effect = TRUE) {
   terms <- c(study$columns$covariates, if (with_effect) study$columns$effect, study$columns$site)
   paste0(
-    "Modelo de cada medida: ", paste(terms, collapse = " + "), ". Linhas usadas: ", length(study$rows), "; de fora: ",
-    study$total - length(study$rows), "."
+    "Modelo de cada medida: ", paste(terms, collapse = " + "), ". Linhas usadas em cada uma: ", tv_site_rows(study), " de ", study$total, "."
   )
 }
 

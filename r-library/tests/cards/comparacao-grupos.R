@@ -30,6 +30,24 @@ expect_near(
   stats::wilcox.test(x ~ g, skewed)$p.value
 )
 
+# Where the small group varies more, the tests for equal variances would find too much. Of skewed measures ranks are compared; p from
+# scipy's ttest_ind() on values and on ranks.
+few <- stats::qnorm(stats::ppoints(12))
+many <- stats::qnorm(stats::ppoints(40))
+unequal <- function(a, b) {
+  found <- compare(as_csv(data.frame(x = c(a, b), g = rep(c("a", "b"), c(length(a), length(b))))), variavel = "x", grupo = "g")
+  c(table_named(found, "Teste")[c("Teste", "p")], first = grepl("^O valor de p diz.*o grupo menor varia mais", text_named(found)))
+}
+cases <- list(
+  list(few + 0.8, many, "t de Student", 0.01819414904), list(2 * few + 1.5, many, "t de Welch", 0.025523525),
+  list(exp(2 * few + 1.5), exp(many), "t de Welch dos postos", 0.02998457251, TRUE), list(exp(few + 1), exp(many), "Mann-Whitney", 0.004923864921)
+)
+for (case in cases) {
+  found <- unequal(case[[1]], case[[2]])
+  stopifnot(found$Teste == case[[3]], found$first == (length(case) > 4))
+  expect_near(found$p, case[[4]])
+}
+
 # Paired measures belong together by their order; a pair without one of them falls out whole.
 before <- c("5.1,antes", "4.9,antes", "6.2,antes", "5.8,antes", ",antes")
 after <- c("4.1,depois", "5.0,depois", "4.4,depois", "4.9,depois", "9,depois")

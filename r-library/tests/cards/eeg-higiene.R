@@ -51,6 +51,20 @@ stopifnot(
   max(abs(rowSums(found$signal$data[, 1:3]))) < 1e-5, any(grepl("Faltavam 3 valores", tv_warnings()))
 )
 
+# A difference between two electrodes stays one: no average is taken from it, and none holds it.
+labels <- c("EEG FP1-F7", "F7-T7", "T7-P7", "T7-P7-1", "Fz-Cz", "ECG-II")
+pairs <- matrix(rnorm(6000), 1000, dimnames = list(NULL, labels))
+prepared <- prepare(as_recording(pairs, 100), tipo_filtro = "nenhum")
+stopifnot(
+  max(abs(prepared$signal$data - pairs)) < 1e-6, prepared$results$metrics$Referência == "a do registro",
+  grepl("^Já são diferenças", text_named(prepared$results)[1])
+)
+# Against Cz alone, channels are no pairs.
+colnames(pairs) <- c("Fp1-Cz", "C3-Cz", "C4-Cz", "O1-Cz", "O2-Cz", "F7-T7")
+found <- prepare(as_recording(pairs, 100), tipo_filtro = "nenhum")$signal$data
+stopifnot(max(abs(found[, 1:5] - pairs[, 1:5] + rowMeans(pairs[, 1:5]))) < 1e-5, max(abs(found[, 6] - pairs[, 6])) < 1e-6)
+expect_refusal("diferenças entre dois eletrodos.*F7-T7", "eeg-microestados", as_recording(pairs, 100))
+
 # A preset may ask for more than the recording holds.
 ready <- prepare(at("cap_raw.fif"), preparo = "ica_iclabel", referencia = "vertice")$signal$preprocessamento
 stopifnot(ready$referencia$tipo == "media", ready$filtro$passaAltaHz == 1, is.null(ready$filtro$passaBaixaHz))

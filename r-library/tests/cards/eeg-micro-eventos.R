@@ -64,6 +64,9 @@ marks <- c("Início (s)", "Duração (ms)", "Evento", "Canal", "Contado")
 double <- table_named(run(2 * signals), "Eventos")
 stopifnot(identical(double[marks], events[marks]))
 expect_near(double$Amplitude, 2 * events$Amplitude, 1e-5)
+# Of two channels with the same marks, the one with the higher ones is the most active.
+both <- run(cbind(T7 = spikes, C3 = 2 * spikes, Cz = signals[, "Cz"]))
+stopifnot(startsWith(both$artifacts[[1]]$description, "C3;"), grepl("Por minuto: C3 .* e T7", text_named(both)))
 
 # Rates count the minutes of each stage in which the channel had a signal.
 rates <- table_named(results, "Taxa por canal e estágio")

@@ -14,6 +14,29 @@ counts <- card(
 expect_near(ratios(counts), c(0.625828950264, 1.0652276941, 1.19813247893), 1e-4)
 expect_near(counts$metrics$`Dispersão de Pearson`, 1.98448559, 1e-6)
 
+# Twelve centres tell of twelve values, whatever the rows: p is near that of a t test of the centres' means. In a Cox regression the
+# error is that of leaving out each centre, here by the package survival.
+set.seed(2)
+centres <- data.frame(centro = paste0("c", rep(1:12, each = 40)), grupo = rep(rep(c("a", "b"), 6), each = 40))
+level <- rep(stats::rnorm(12, 0, 0.4), each = 40)
+centres$y <- stats::rpois(480, exp(1 + level))
+centres$t <- stats::rexp(480, exp(level))
+centres$e <- stats::rbinom(480, 1, 0.7)
+clustered <- function(...) card(as_csv(centres), preditores = "grupo", grupo_aleatorio = "centro", ...)$metrics$`Valor de p`
+# Whether centres differ is said with its p.
+told <- function(y) text_named(card(as_csv(cbind(centres, y2 = y)), analise = "glmm_contagem", desfecho = "y2", preditores = "grupo", grupo_aleatorio = "centro"))
+stopifnot(grepl("Os conjuntos de “centro” diferem .*p < 0,001", told(centres$y)), grepl("Não se mostrou que os conjuntos", told(stats::rpois(480, 3))))
+means <- log(tapply(centres$y, rep(1:12, each = 40), mean))
+expect_near(
+  clustered(analise = "glmm_contagem", desfecho = "y"),
+  stats::t.test(means ~ rep(c("a", "b"), 6), var.equal = TRUE)$p.value, 0.05
+)
+hazard <- function(rows) stats::coef(survival::coxph(survival::Surv(t, e) ~ grupo, centres[rows, ]))
+moved <- vapply(unique(centres$centro), function(one) hazard(centres$centro != one), 0) - hazard(TRUE)
+expect_near(
+  clustered(analise = "sobrevida", desfecho = "e", tempo = "t"), 2 * stats::pt(-abs(hazard(TRUE)) / sqrt(sum(moved^2) * 11 / 12), 11)
+)
+
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
 expect_near(plain(), c(1.96743457104, 1.01116427184, 0.762862759714))
@@ -24,8 +47,8 @@ died <- "t,e,f,x\n1,morto,2,a\n2,morto,2,a\n3,vivo,1,b\n4,morto,2,a\n5,morto,2,b
 for (column in c("e", "f")) {
   survival <- card(died, analise = "sobrevida", tempo = "t", desfecho = column)
   stopifnot(
-    survival$metrics$Eventos == 4, grepl(paste0("^O evento é “", column, " = (morto|2)”"), text_named(survival)),
-    any(grepl("não dizem qual deles é o evento. Contei “2”", tv_warnings())) == (column == "f")
+    survival$metrics$Eventos == 4, grepl(paste0("O evento é “", column, " = (morto|2)”"), text_named(survival)),
+    grepl("^Em “f”, “2” contou como o evento", text_named(survival)) == (column == "f")
   )
 }
 

@@ -44,6 +44,11 @@ stopifnot(
   abs(alone$efeito[alone$canal == "Pz" & abs(alone$tempo - 0.35) < 1e-9] - 3) < 1
 )
 
+# A centre in mV among others in µV is refused, and one that tells no unit is named.
+units <- function(some) as_csv(transform(stacked, unidade = ifelse(participante == participante[1], some, "µV")))
+expect_refusal("mistura unidades: mV \\(1 participante\\) e µV \\(7 participantes\\)", "meg-eeg-grupo", units("mV"))
+stopifnot(startsWith(text_named(test(units(""), metodo = "maxt")), "Parte da tabela não diz a unidade"))
+
 # Between groups, with people who came in pairs, t is that of a linear model.
 people <- unique(stacked$participante)
 number <- match(stacked$participante, people)
@@ -122,3 +127,13 @@ stopifnot(
   grepl("A estatística max-T acha efeito em 0,3 s, em T7, mais forte em T7, 0,3 s", text_named(results)),
   results$metrics$`Menor p corrigido, max-T` < 0.05, results$metrics$`Clusters significativos` == 0
 )
+
+# Few people who vary more than many: their differences by chance carry no promise. People alike get no such warning.
+for (spread in c(2, 1)) {
+  set.seed(5)
+  uneven <- expand.grid(tempo = seq(0, 0.5, 0.02), canal = c("Fz", "Cz", "Pz", "O1"), participante = 1:32, condicao = "som")
+  uneven$grupo <- ifelse(uneven$participante <= 8, "paciente", "controle")
+  uneven$valor <- rnorm(nrow(uneven)) * ifelse(uneven$grupo == "paciente", spread, 1) + 3 * (uneven$grupo == "paciente" & uneven$canal == "Pz")
+  said <- text_named(test(as_csv(uneven), desenho = "entre", coluna_grupo = "grupo", n_rearranjos = 200, metodo = "maxt"))
+  stopifnot(startsWith(said, "O grupo “paciente” (8) varia") == (spread == 2), grepl("com no máximo 5%", said) == (spread == 1))
+}

@@ -57,6 +57,22 @@ reasons <- table_named(some$results, "Exames")[["Ficou de fora porque"]]
 stopifnot(some$n == 1, some$metricas$taxa_falha$media == 0.75, nzchar(reasons) == c(FALSE, TRUE, TRUE, TRUE))
 stopifnot(grepl("lugares diferentes", reasons[3]))
 
+# Nobody's mask is measured by somebody else's, and what was paired by order is told first.
+copied <- function(from, name) {
+  file.copy(from, at(name))
+  at(name)
+}
+people <- validate_masks(
+  c(copied(manual[1], "P01_manual"), copied(manual[2], "P02_manual")), c(copied(model[1], "p1-wmh-lesoes"), copied(model[2], "P03-wmh-lesoes"))
+)
+stopifnot(people$n == 1, grepl("pessoas diferentes", table_named(people$results, "Exames")[["Ficou de fora porque"]][2]))
+by_order <- run_card(
+  "validar-modelo-segmentacao",
+  as_csv(data.frame(referencia = manual[1:2], predicao = model[1:2], par_feito_por = c("ordem", "nome"))),
+  modelo_id = "synthstroke", col_referencia = "referencia", col_predicao = "predicao"
+)
+stopifnot(startsWith(text_named(by_order, "Resultado"), "1 de 2 pares foram feitos pela ordem"))
+
 regions <- validate_masks(at(paste0("regioes-", 0:2, "-manual")), at(paste0("regioes-", 0:2, "-modelo")))
 expect_judged("regions", regions)
 stopifnot(is.null(regions$metricas$sensibilidade_lesao))
@@ -139,6 +155,29 @@ long <- run_card("validar-modelo-eventos", c(seizures, marks(c("0,18000", "4000,
 stopifnot(long$metrics$F1 == 1, grepl("^As marcas do modelo cobrem 50% do registro, e 99,4% do tempo marcado fica fora", text_named(long)))
 none <- events("onset,duration\n")
 stopifnot(none[["sensibilidade"]] == 0, is.na(none[["precisao"]]), none[["falsos_positivos_dia"]] == 0)
+
+# Beside the seizures a reference marks other things, which nobody looks for; an alarm over them is false.
+kinds <- functions_of("validar-modelo-eventos")
+labels <- c(
+  "Crise focal", "crises", "Seizure 2", "fnsz", "Convulsão sem febre", "Olhos fechados", "pré-crise", "Fim da crise", "interictal", "sem crises", "Seizure end"
+)
+stopifnot(kinds$names_seizure(labels) == (seq_along(labels) <= 5))
+compared <- function(labels, model) {
+  rows <- function(onset, label) data.frame(onset = onset, duration = 20, trial_type = label)
+  run_card("validar-modelo-eventos", c(
+    as_csv(rows(100 * seq_along(labels), labels)), as_csv(rows(c(105, 205, 305), model))
+  ), modelo = "seizure-transformer", duracao_h = 1)
+}
+clinic <- c("Crise", "Crise", "Olhos fechados", "Hiperventilação", "Foto 10 Hz")
+for (case in list(
+  list(clinic, "crise proposta", 1, 2 / 3, "^Contaram como eventos a achar: Crise. Não contaram: Olhos fechados, Hip"), list(clinic, "", 1, 2 / 3, "^Contaram"),
+  list(c("Espículas", "Fuso", "Crise"), "espícula/C3", 1, 1 / 3, "achar: Espículas. Não contaram: Fuso, Crise"),
+  list(c("T1", "T2", "T1", "T2"), "alarme", 3 / 4, 1, "^A referência tem marcas de 2 tipos"), list(rep("T1", 4), "alarme", 3 / 4, 1, "^O modelo achou 3 de 4")
+)) {
+  found <- compared(case[[1]], case[[2]])
+  expect_near(found$metrics[c("Sensibilidade", "Precisão")], unlist(case[3:4]))
+  stopifnot(grepl(case[[5]], text_named(found)))
+}
 
 # A table of seizures tells how long the recording is, and that there was none.
 quiet <- summary_of("validar-modelo-eventos", c(

@@ -78,6 +78,11 @@ export default textos({
     'The file is truncated: part of the description of its {sinais} channels is missing. Copy it again from its source.',
     'El archivo está truncado: falta parte de la descripción de los {sinais} canales. Cópielo de nuevo desde su origen.',
   ],
+  'erro.sinal.brainvision_virgula_decimal': [
+    'A linha de canal “{linha}” deste registro BrainVision tem uma vírgula decimal, e a vírgula separa os campos. Troque-a por um ponto no arquivo .vhdr, ou exporte o registro de novo.',
+    'The channel line “{linha}” of this BrainVision recording has a decimal comma, but commas separate the fields. Replace it with a point in the .vhdr file, or export the recording again.',
+    'La línea de canal “{linha}” de este registro BrainVision tiene una coma decimal, y la coma separa los campos. Cámbiela por un punto en el archivo .vhdr o exporte el registro de nuevo.',
+  ],
   'erro.sinal.caminho_invalido': [
     'O caminho do registro não é válido.',
     "The recording's path is not valid.",

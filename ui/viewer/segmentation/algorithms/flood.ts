@@ -8,6 +8,18 @@ export const FLOODED = 2
 /** Floods all open voxels that are connected with a seed, and the seeds themselves. Answers how many those are. */
 export function flood(
   field: Uint8Array,
+  dims: Triple,
+  neighbours: Neighbourhood,
+  seeds: Iterable<number>,
+): number {
+  return floodWhere(field, OPEN, field, dims, neighbours, seeds)
+}
+
+/** The same for the voxels of a label, marked in another array: what lies elsewhere costs nothing. */
+export function floodWhere(
+  labels: Uint8Array,
+  label: number,
+  field: Uint8Array,
   [nx, ny, nz]: Triple,
   { dx, dy, dz, deslocamento, n }: Neighbourhood,
   seeds: Iterable<number>,
@@ -27,7 +39,7 @@ export function flood(
     for (let k = 0; k < n; k++) {
       if (!isInside(x + dx[k]!, y + dy[k]!, z + dz[k]!, nx, ny, nz)) continue
       const next = at + deslocamento[k]!
-      if (field[next] !== OPEN) continue
+      if (labels[next] !== label || field[next] === FLOODED) continue
       field[next] = FLOODED
       stack.empilhar(next)
     }

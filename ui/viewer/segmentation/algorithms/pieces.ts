@@ -1,5 +1,5 @@
 import type { Triple } from '../../../../shared/imaging'
-import { FLOODED, flood, OPEN } from './flood'
+import { floodWhere } from './flood'
 import { tabelaBloqueio, totalVoxels } from './labels'
 import { isInside, montarVizinhanca } from './neighbours'
 
@@ -28,11 +28,9 @@ export function piecesOf(
 export function pieceAt({ labels, ids }: Pieces, dims: Triple, voxel: number): Uint8Array | null {
   const label = labels[voxel]!
   if (!ids.includes(label)) return null
-  const field = new Uint8Array(totalVoxels(dims))
-  for (let i = 0; i < field.length; i++) if (labels[i] === label) field[i] = OPEN
-  flood(field, dims, montarVizinhanca(26, dims), [voxel])
-  for (let i = 0; i < field.length; i++) if (field[i] !== FLOODED) field[i] = 0
-  return field
+  const piece = new Uint8Array(totalVoxels(dims))
+  floodWhere(labels, label, piece, dims, montarVizinhanca(26, dims), [voxel])
+  return piece
 }
 
 /** Each voxel that hangs together with lesions goes to the nearest. */
@@ -40,7 +38,7 @@ function withAdditions(rotulos: Uint8Array, dims: Triple, classe: number, lesion
   const labels = rotulos.slice()
   const lesionBeside = lookBeside(labels, dims, lesions)
   let loose: number[] = []
-  for (let i = 0; i < labels.length; i++) if (labels[i] === classe) loose.push(i)
+  for (let i = labels.indexOf(classe); i >= 0; i = labels.indexOf(classe, i + 1)) loose.push(i)
   for (let before = Infinity; loose.length < before; ) {
     before = loose.length
     const found = loose.map(lesionBeside)

@@ -1,0 +1,205 @@
+# The cells of a table's file, as texts.
+
+# list(header, cells, separator): the names of the columns, a matrix of texts with a row for each line below them, and what parts
+# the columns.
+#
+# With "whole" a file without a header, or whose columns only blanks part, is read too.
+tv_table_cells <- function(path, whole = FALSE) {
+  name <- basename(path)
+  if (!file.exists(path)) {
+    tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
+  }
+  bytes <- readBin(path, "raw", file.size(path))
+  bytes <- without_mark(bytes)
+  if (any(utils::head(bytes, 8192) == 0)) {
+    tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
+  }
+  if (length(grepRaw("[^\x01-\x20]", bytes)) == 0) tv_fail("A tabela “", name, "” está vazia.")
+
+  # A first line that tells Excel the separator is no part of the table.
+  told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
+  separator <- if (told) rawToChar(bytes[5])
+  if (told) bytes <- bytes[-(1:5)]
+  first <- first_line(bytes)
+  if (!told) separator <- c(if (whole) between_numbers(first), find_separator(first))[1]
+  lines <- split_lines(bytes, separator)
+  lines <- lines[nzchar(tv_trim(lines)) | grepl(separator, lines, fixed = TRUE)]
+  if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
+  if (whole) lines <- with_header(lines, separator, name)
+
+  header <- cells_of(lines[1], separator)
+  header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
+  cells <- split_cells(lines[-1], separator, length(header))
+  quoted <- length(grepRaw("\"", bytes, fixed = TRUE)) > 0
+  if (quoted && any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
+  again <- duplicated(header)
+  if (any(again)) {
+    tv_warn(
+      "“", name, "” tem mais de uma coluna “", header[again][1], "”, e só a primeira entra na análise. Dê a ",
+      "cada coluna um nome próprio."
+    )
+  }
+  list(header = header[!again], cells = cells[, !again, drop = FALSE], separator = separator)
+}
+
+# Texts without the blanks around them, of which spreadsheets know many.
+tv_trim <- function(text) {
+  blank <- grepl("^[\\h\\v\ufeff]|[\\h\\v\ufeff]$", text, perl = TRUE)
+  text[blank] <- trimws(text[blank], whitespace = "[\\h\\v\ufeff]")
+  text
+}
+
+cells_of <- function(line, separator) {
+  cells <- strsplit(paste0(line, separator, "."), separator, fixed = TRUE)[[1]]
+  tv_trim(restore(cells[-length(cells)], separator))
+}
+
+NUMBER <- "^[+-]?[0-9]*[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
+
+# What parts a first line of numbers with decimal commas, as in "1,5;2"; NULL where they have none. Where it is only blanks,
+# with_header() makes tabs of them.
+between_numbers <- function(first) {
+  line <- tv_trim(iconv(rawToChar(first), "UTF-8", "UTF-8", sub = "?"))
+  for (mark in c("\t", ";", " ")) {
+    cells <- tv_trim(strsplit(line, paste0(mark, "+"))[[1]])
+    comma <- grepl(",", cells, fixed = TRUE)
+    if (length(cells) > 1 && any(comma) && all(grepl(NUMBER, cells[comma]))) return(sub(" ", "\t", mark))
+  }
+}
+
+# The lines of any table with a first one that names every column.
+with_header <- function(lines, separator, name) {
+  if (!any(grepl(separator, lines, fixed = TRUE))) {
+    parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
+    widths <- lengths(strsplit(parted, separator, fixed = TRUE))
+    if (widths[1] > 1 && all(widths == widths[1])) lines <- parted
+  }
+  first <- cells_of(lines[1], separator)
+  widths <- vapply(strsplit(lines, separator, fixed = TRUE), length, 0L)
+  width <- max(length(first), widths)
+  made <- paste0("coluna_", seq_len(width))
+  if (is_row(first, split_cells(utils::head(lines[-1], 1000), separator, length(first)))) {
+    lines <- c(paste(made, collapse = separator), lines)
+  } else if (width > length(first)) {
+    # R itself writes the names of the rows first, and no name above them.
+    names <- if (width == length(first) + 1 && all(widths[-1] == width)) c(made[1], first) else c(first, made[-seq_along(first)])
+    lines[1] <- paste(names, collapse = separator)
+  } else {
+    return(lines)
+  }
+  tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
+  lines
+}
+
+# Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below.
+is_row <- function(first, below) {
+  number <- grepl(NUMBER, first)
+  alike <- function(j) gsub("[0-9]", "0", first[j]) %in% gsub("[0-9]", "0", tv_trim(below[, j]))
+  any(number) && all(vapply(which(!number & !tolower(first) %in% c("", ".", "na", "n/a", "nan", "null", "nil")), alike, NA))
+}
+
+# The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.
+without_mark <- function(bytes) {
+  begins <- function(mark) length(bytes) >= length(mark) && all(bytes[seq_along(mark)] == mark)
+  if (begins(c(0xef, 0xbb, 0xbf))) return(bytes[-(1:3)])
+  from <- if (begins(c(0xff, 0xfe))) "UTF-16LE" else if (begins(c(0xfe, 0xff))) "UTF-16BE"
+  if (is.null(from)) return(bytes)
+  iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
+}
+
+# The first line outside quotes.
+first_line <- function(bytes) {
+  size <- 65536
+  repeat {
+    start <- utils::head(bytes, size)
+    start <- start[cumsum(start == 0x22) %% 2 == 0]
+    end <- which(start == 0x0a | start == 0x0d)[1]
+    if (!is.na(end) || size >= length(bytes)) break
+    size <- size * 16
+  }
+  if (is.na(end)) start else start[seq_len(end)]
+}
+
+# Tab wins a tie with comma, and comma one with semicolon, in the first line outside quotes.
+find_separator <- function(first) {
+  counts <- vapply(c("\t", ",", ";"), function(mark) sum(first == charToRaw(mark)), 0)
+  if (any(counts > 0)) names(which.max(counts)) else "\t"
+}
+
+# Inside quotes separators and line ends are text: they travel as these control characters until the cells are
+# cut.
+HIDDEN <- c("\x1c", "\x1d", "\x1e")
+
+split_lines <- function(bytes, separator) {
+  if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes <- bytes[bytes != 0]
+  text <- rawToChar(bytes)
+  if (grepl("\"", text, fixed = TRUE, useBytes = TRUE)) {
+    text <- if (only_around(text, separator)) {
+      gsub("\"", "", text, fixed = TRUE, useBytes = TRUE)
+    } else {
+      rawToChar(hide_quoted(bytes, which(bytes == 0x22), charToRaw(separator)))
+    }
+  }
+  Encoding(text) <- "UTF-8"
+  # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
+  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
+  strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+}
+
+# Whether quotes only stand around whole cells without quotes, separators or line ends. So R writes a million rows, for
+# which hide_quoted() would take half a minute.
+only_around <- function(text, separator) {
+  end <- paste0("[\\Q", separator, "\\E\\r\\n]")
+  inside <- paste0("[^\"\\Q", separator, "\\E\\r\\n]*+")
+  cell <- paste0("(?:", inside, "|\"", inside, "\")(?:", end, "|\\z)")
+  !grepl(paste0("(?:\\A|", end, ")(?!", cell, ")"), text, perl = TRUE, useBytes = TRUE)
+}
+
+hide_quoted <- function(bytes, quotes, separator) {
+  marks <- c(separator, charToRaw("\r\n"))
+  begins_cell <- quotes == 1 | bytes[pmax(quotes - 1, 1)] %in% marks
+  doubled <- c(diff(quotes) == 1, FALSE)
+  opens <- closes <- escapes <- logical(length(quotes))
+  open <- skip <- FALSE
+  for (i in seq_along(quotes)) {
+    if (skip) {
+      skip <- FALSE
+    } else if (!open) {
+      open <- opens[i] <- begins_cell[i]
+    } else if (doubled[i]) {
+      skip <- escapes[i] <- TRUE
+    } else {
+      open <- FALSE
+      closes[i] <- TRUE
+    }
+  }
+  if (open) {
+    # Nothing closes this quote: it and those behind it are plain characters, or they would swallow all other rows.
+    plain <- max(which(opens)):length(quotes)
+    opens[plain] <- escapes[plain] <- FALSE
+  }
+  starts <- quotes[opens]
+  ends <- c(quotes[closes], length(bytes) + 1)
+  for (i in 1:3) {
+    at <- which(bytes == marks[i])
+    section <- findInterval(at, starts)
+    bytes[at[section > 0 & at < ends[pmax(section, 1)]]] <- charToRaw(HIDDEN[i])
+  }
+  removed <- quotes[opens | closes | escapes]
+  if (length(removed)) bytes[-removed] else bytes
+}
+
+restore <- function(cells, separator) {
+  hidden <- grepl("[\x1c-\x1e]", cells)
+  cells[hidden] <- chartr(paste(HIDDEN, collapse = ""), paste0(separator, "\r\n"), cells[hidden])
+  cells
+}
+
+split_cells <- function(lines, separator, width) {
+  pieces <- strsplit(lines, separator, fixed = TRUE)
+  found <- cbind(rep(seq_along(pieces), lengths(pieces)), sequence(lengths(pieces)))
+  inside <- found[, 2] <= width
+  cells <- matrix("", length(lines), width)
+  cells[found[inside, , drop = FALSE]] <- unlist(pieces)[inside]
+  cells
+}

@@ -1,0 +1,57 @@
+# Which value of an outcome says that somebody's time ended: with the death, the relapse, or whatever was waited for.
+
+# The value of a column with one or two that is the event, and the other one, "" where there is none: list(event, other, sure). "sure"
+# is FALSE where neither the values nor the heading settle it.
+tv_event_level <- function(data, column) {
+  levels <- sort(unique(tv_labels(data[[column]])))
+  meaning <- meaning_of(levels, column)
+  found <- function(event, sure) list(event = c(event, "")[1], other = c(setdiff(levels, event), "")[1], sure = sure)
+  ended <- says_ended(meaning)
+  if (length(levels) == 2 && sum(ended %in% TRUE) == 1) return(found(levels[ended %in% TRUE], TRUE))
+  if (length(levels) == 2 && sum(ended %in% FALSE) == 1) return(found(levels[!ended %in% FALSE], TRUE))
+
+  # From here on the values are answers, and the heading tells to what.
+  heading <- paste0("_", tv_column_key(sub("\\(.*", "", column)), "_")
+  ended <- says_ended(heading)
+  state <- grepl(STATE, heading) || nchar(heading) < 5
+  if (setequal(levels, 1:2)) {
+    # 1 is yes and 2 is no, but tables of survival write 1 for censored and 2 for dead.
+    return(found(if (ended %in% FALSE || is.na(ended) && state) "2" else "1", FALSE))
+  }
+  classes <- tv_two_classes(stats::setNames(list(meaning), column), column)
+  yes <- levels[meaning %in% classes$yes]
+  no <- levels[meaning %in% classes$no]
+  # All may have had the event, or nobody.
+  alone <- identical(levels, "1") && !ended %in% TRUE
+  if (!ended %in% FALSE || !classes$sure) return(found(yes, classes$sure && !alone))
+  # Nobody knows whether "vital status = 1" is alive, or "censored = 1" the event.
+  vague <- !anyNA(suppressWarnings(as.numeric(levels))) && (state || grepl(CENSORED, heading))
+  found(if (vague) yes else no, FALSE)
+}
+
+# What texts say of whoever they are about: TRUE that the time ended ("Óbito por AVC"), FALSE that it didn't ("Vivo", "sem recidiva",
+# "event-free"), and NA neither, or both.
+says_ended <- function(texts) {
+  key <- paste0("_", tv_column_key(texts), "_")
+  denied <- "_(nao|no|not|non|sem|sin|without|livres?|libres?|free)_?((de|da|do|of|from)_)?"
+  key <- gsub(paste0(denied, "(", LIVES, "|", CENSORED, ")"), "_ENDED_", key)
+  key <- gsub(paste0(denied, ENDED, "|_", ENDED, "free_"), "_LIVES_", key)
+  ended <- grepl(paste0("_(ENDED_|", ENDED, ")"), key)
+  lives <- grepl(paste0("_(LIVES_|", LIVES, "|", CENSORED, ")"), key)
+  ifelse(ended == lives, NA, ended)
+}
+
+# Words as tv_column_key() has them, each with the "_" behind it.
+ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|dead|death|died|deceas|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
+LIVES <- "(viv[oa]s?|alive|living|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*)_"
+CENSORED <- "cens(or|ur)?[a-z]*_"
+STATE <- "_(status|state|estad|situa|condi|desfecho|desenlace|outcome|evolu|result|seguim|follow)"
+
+# Levels in words, where they or the heading have them: "1 - Sim", or 1 in "Status (1 = óbito, 2 = vivo)".
+meaning_of <- function(levels, column) {
+  vapply(levels, function(level) {
+    explained <- regmatches(column, regexec(paste0("(^|[^0-9])", level, " ?[=:-] ?([^0-9,;/)]+)"), column))[[1]]
+    if (grepl("^[0-9]+$", level) && length(explained)) return(trimws(explained[3]))
+    sub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})", "", level, perl = TRUE)
+  }, "", USE.NAMES = FALSE)
+}

@@ -1,0 +1,136 @@
+# What the cells of a measure say where people, programs and registers wrote more than numbers.
+
+# For texts of a column: "numeric" says whether it is one of numbers, which nine in ten cells have to be, gaps and limits such as "<1"
+# aside. "number" are the texts of the numbers without their unit (NA elsewhere), "nothing" marks the cells that say there is no value,
+# "other" those that hold something else.
+tv_said <- function(cells) {
+  values <- unique(cells[!is.na(cells)])
+  place <- match(cells, values)
+  count <- tabulate(place, length(values))
+  nothing <- says_nothing(values, count)
+  limit <- grepl(LIMIT, values, perl = TRUE)
+  number <- without_unit(values, count)
+  number[nothing | limit] <- NA
+  is <- !is.na(number)
+  # "007" among numbers is a code, and "<60" beside "60" a class.
+  numeric <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && length(unique(number[is])) > max(1, sum(limit)) &&
+    !any(grepl("^0[0-9]", number)) && !(all(is | nothing) && are_classes(values[is], number[is]))
+  list(
+    numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing)
+  )
+}
+
+LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*\\+)$"
+
+# Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and words of four languages.
+says_nothing <- function(values, count) {
+  text <- tv_without_accents(values)
+  mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
+  # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
+  if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
+  # "ND" may also be a group's name, then many have it.
+  short <- text %in% c("nd", "n.d.", "n.a.", "k.a.", "k. a.") & count < 0.2 * sum(count)
+  mark | short | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^[nsk]/[a-z]$", text) | grepl(NOTHING, text, perl = TRUE)
+}
+
+NOTHING <- paste0(
+  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|unbekannt|fehlend|",
+  "(nao|no|not|sem|sin|without|nicht|keine) (dados?|datos?|data|inform\\w+|registro|resultado|result|resposta|respuesta|available|done|",
+  "known|measured|reported|disponivel|disponible|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|sabe|angaben?|bekannt|erhoben|gemessen))$"
+)
+
+# Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
+# is no such number, as "1 h 30", is NA.
+without_unit <- function(values, count) {
+  # Word processors have a minus of their own, and some people part thousands with a blank.
+  plain <- gsub("(?<=\\d)[ \u00a0\u202f'](?=\\d{3}(\\D|$))", "", sub("^\u2212", "-", values), perl = TRUE)
+  parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
+  found <- lengths(parts) > 0
+  number <- unit <- rep(NA_character_, length(values))
+  number[found] <- vapply(parts[found], `[`, "", 2)
+  # "ano" and "anos" are one.
+  unit[found] <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(vapply(parts[found], `[`, "", 3))), perl = TRUE)
+  units <- tapply(count[found & nzchar(unit)], unit[found & nzchar(unit)], sum)
+  usual <- names(units)[which.max(units)]
+  replace(number, !unit %in% c("", usual), NA)
+}
+
+WITH_UNIT <- paste0(
+  "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
+  "\\s*((?![\u00aa\u00ba])(?:[\\p{L}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
+)
+
+# Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
+are_classes <- function(values, number) all(values != number) && length(unique(values)) <= 5
+
+# Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
+tv_row_columns <- function(data, person = tv_person_column(data)) {
+  names <- names(data)
+  unique(c(person, tv_visit_column(data), names[tv_names_site(names) | grepl("(^|_)ids?(_|$)", tv_column_key(names))]))
+}
+
+# Marks lines of units or explanations below the headings.
+tv_explaining_rows <- function(data) {
+  found <- logical(nrow(data))
+  for (row in seq_len(min(3, max(0, nrow(data) - 3)))) {
+    if (!explains(data, row)) break
+    found[row] <- TRUE
+  }
+  found
+}
+
+# Whether a row holds a text where the others below have numbers, and nothing as the others have it.
+explains <- function(data, row) {
+  texts <- vapply(data, is.character, NA)
+  if (!any(texts) || !all(vapply(data[row, !texts, drop = FALSE], is.na, NA))) return(FALSE)
+  below <- seq(row + 1, min(nrow(data), row + 1000))
+  strange <- FALSE
+  for (values in data[texts]) {
+    cell <- values[row]
+    if (is.na(cell)) next
+    if (tv_said(values[below])$numeric) {
+      if (!tv_said(values[c(row, below)])$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
+      strange <- TRUE
+    } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
+      return(FALSE)
+    }
+  }
+  strange
+}
+
+# Marks rows that are called totals or means, and says so first.
+tv_total_rows <- function(data) {
+  total <- logical(nrow(data))
+  for (values in data[vapply(data, is.character, NA)]) {
+    found <- unique(values)
+    found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
+    # Among few kinds "total" is one of them, as beside "parcial".
+    if (length(found) && length(unique(values)) > length(found) + nrow(data) / 4) total <- total | values %in% found
+  }
+  tell_totals(data, total)
+}
+
+TOTAL <- "^((sub-? ?)?total|totais|totales|gesamt|summe|soma|suma|media|mean|average|promedio|mittelwert|mediana|median|desvio[ -]padrao)\\b"
+
+tell_totals <- function(data, total) {
+  if (any(total)) {
+    tv_warn_first(
+      if (sum(total) == 1) "Ficou de fora 1 linha de total" else paste("Ficaram de fora", sum(total), "linhas de totais"), " (",
+      tv_enumeration(utils::head(rownames(data)[total], 5)), " da tabela)."
+    )
+  }
+  total
+}
+
+# Marks the last row where it has no texts and its numbers are the sums of those above, and says so first.
+tv_sum_row <- function(data) {
+  last <- nrow(data)
+  total <- logical(last)
+  if (last < 6) return(total)
+  filled <- !vapply(data[last, , drop = FALSE], is.na, NA)
+  if (!any(filled) || all(filled) || !all(vapply(data[filled], is.numeric, NA))) return(total)
+  own <- unlist(data[last, filled])
+  sums <- colSums(data[-last, filled, drop = FALSE], na.rm = TRUE)
+  total[last] <- all(own != 0 & abs(own - sums) <= 1e-6 * abs(sums))
+  tell_totals(data, total)
+}

@@ -1,0 +1,16 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# The heading, its two values, which of them is the event, and whether that is settled.
+cases <- list(
+  c("vivo", "sim", "não", "não", FALSE), c("sobreviveu", "1", "0", "0", FALSE), c("óbito", "1", "2", "1", FALSE),
+  c("óbito", "sim", "não", "sim", TRUE), c("status", "1", "2", "2", FALSE), c("status", "0", "1", "1", TRUE),
+  c("vital_status", "0", "1", "1", FALSE), c("censurado", "sim", "não", "não", FALSE), c("nao_censurado", "0", "1", "1", TRUE),
+  c("livre_de_recidiva", "sim", "não", "não", FALSE), c("event-free", "1", "0", "0", FALSE),
+  c("OS_STATUS", "1:DECEASED", "0:LIVING", "1:DECEASED", TRUE), c("óbito", "1 - Sim", "2 - Não", "1 - Sim", TRUE),
+  c("Status (1 = óbito, 2 = vivo)", "1", "2", "1", TRUE), c("desfecho", "Óbito por AVC", "Transferido", "Óbito por AVC", TRUE),
+  c("desfecho", "Vivo sem doença", "Alta", "Alta", TRUE), c("desfecho", "alta", "transferência", "transferência", FALSE)
+)
+for (case in cases) {
+  found <- tv_event_level(stats::setNames(list(case[2:3]), case[1]), case[1])
+  if (!identical(c(found$event, found$sure), case[4:5])) stop(toString(case), ": found ", toString(unlist(found)))
+}

@@ -1,0 +1,39 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+without <- function(values, ...) tv_without_codes(data.frame(x = values, ...), "x")$x
+set.seed(1)
+some <- function(from, count = 60, ...) sample(from, count, replace = TRUE, ...)
+age <- round(rnorm(60, 60, 12))
+income <- round(rlnorm(60, 8, 0.8))
+
+# Where codes stand apart they are missing, however they are written.
+cases <- list(
+  list(some(0:3), c(9, 9, 9)), list(some(1:2), 9), list(some(0:3, 12), c(8, 9, 9)), list(some(8:30), c(88, 95, 97, 98, -4, -4)), list(age, 999),
+  list(age, c(-1, -1)), list(income, c(99999, 99999)), list(round(rlnorm(60, 3.25, 0.18), 1), 99.9), list(some(0:20), c(77, 88, 99)),
+  list(some(4:10), c(-1, -3, -3)), list(round(rnorm(60), 2), 99), list(some(1930:1990), 9999), list(c(0, 3, 5), -9), list(some(0:10), c(-9, 99))
+)
+for (case in cases) {
+  found <- without(c(case[[1]], case[[2]]))
+  if (!identical(found, replace(c(case[[1]], case[[2]]), length(case[[1]]) + seq_along(case[[2]]), NA))) {
+    stop(toString(case[[2]]), ": left ", toString(setdiff(found, case[[1]])), " and took ", toString(setdiff(case[[1]], found)))
+  }
+}
+stopifnot(any(grepl("2 em “x” (−9 e 99)", tv_warnings(), fixed = TRUE)))
+
+# Values that only look so stay: ages, scales and percentiles up to 99, scores around zero, codes with a sign, outliers of skewed
+# measures, what merely ends a row of neighbours.
+natural <- list(
+  function(n) pmin(99, round(rnorm(n, 83, 7))), function(n) some(0:99, n), function(n) some(1:9, n), function(n) some(c(-1, 1), n), function(n) some(-1:1, n),
+  function(n) round(rnorm(n, 12, 6)), function(n) round(rnorm(n, 3, 2)), function(n) round(rnorm(n), 2), function(n) round(rlnorm(n, 6, 1)),
+  function(n) rnbinom(n, 0.8, mu = 3), function(n) round(rnorm(n, 700, 110)), function(n) pmin(30, round(30 - rexp(n, 1 / 3)))
+)
+taken <- vapply(seq_len(2400), function(i) anyNA(without(natural[[i %% 12 + 1]](c(12, 40, 200)[i %% 3 + 1]))), NA)
+if (mean(taken) > 0.005) stop(sum(taken), " of 2400 clean columns lost values")
+
+# Just below zero only company tells: codes in this column or another. People and sites keep theirs.
+days <- c(some(0:7), -1, -1)
+stopifnot(
+  !anyNA(without(days)), which(is.na(without(days, sleep = c(some(5:9), -1, -1)))) == 61:62,
+  which(is.na(without(c(days, -8, -9)))) == 61:64, !anyNA(tv_without_codes(data.frame(centro = c(some(1:3), 9, 9)), "centro"))
+)
+stopifnot(identical(without(c("M", "F", "F", "9")), c("M", "F", "F", NA)), identical(without(c("998", "999", "x")), c("998", "999", "x")))

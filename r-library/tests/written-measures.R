@@ -1,0 +1,39 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+read <- function(lines, ...) {
+  path <- tempfile("tabela-", fileext = ".csv")
+  writeBin(charToRaw(enc2utf8(paste0(lines, "\n", collapse = ""))), path)
+  tv_read_measures(path, ...)
+}
+
+# Nineteen numbers and a cell that is none: what the column becomes there, and whether it is named.
+cases <- list(
+  list("ND", NA, ""), list("#N/D", NA, ""), list("-", NA, ""), list("s/d", NA, ""), list("não informado", NA, ""), list("<1", NA, "“<1”"),
+  list("> 90", NA, "“> 90”"), list("hemolisada", NA, "“hemolisada”"), list("1 h 30", NA, "“1 h 30”"), list("2,5,1", NA, "“2,5,1”"), list("11 anos", 11, ""), list("11,5 kg/m²", 11.5, ""),
+  list("R$ 1.200,50", 1200.5, ""), list("1 234,5", 1234.5, ""),
+  list("\u22125", -5, ""), list("007", "007", "")
+)
+for (case in cases) {
+  data <- read(c("id;x", paste0(1:19, ";", 21:39), paste0("20;", case[[1]])))
+  tv_without_codes(data, "x")
+  told <- sub(".*não serem números: 1 em “x” \\((.*)\\).*", "\\1", grep("não serem", tv_warnings(), value = TRUE))
+  if (!identical(data$x[20], if (is.na(case[[2]])) NA_real_ else case[[2]]) || nzchar(case[[3]]) && !case[[3]] %in% told || !nzchar(case[[3]]) && any(grepl(case[[1]], told, fixed = TRUE))) {
+    stop(case[[1]], " became ", data$x[20], ", and it told ", toString(told))
+  }
+}
+
+# Other units than the usual one are no such numbers. Where every cell has one, the column is one of numbers too, unless it holds but
+# a few classes. Codes of people, results and names of groups stay texts.
+data <- read(c(
+  "paciente,peso,dose,resultado,grupo,sexo", paste0(c(101:119, "120b"), ",", c(51:69, 700), c(rep(" kg", 19), " g"), ",", c(10, 20), " mg,", c("+", "-"), ",", c("ND", "DM"), ",", c(rep(c("F", "M"), 9), "?", "Ignorado"))
+))
+stopifnot(
+  identical(data$peso, c(51:69 + 0, NA)), data$paciente[20] == "120b", data$dose[1] == "10 mg", data$resultado[2] == "-", data$grupo[1] == "ND",
+  which(is.na(data$sexo)) == 19:20
+)
+
+# Lines of units and explanations are no rows, nor are totals; a person's first measure that is missing is one.
+people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6", "g7", "h8"), ";", c("caso", "controle"), ";", 11:18, ",5")
+data <- read(c("Código;Grupo;Hemoglobina", ";;(g/dL)", people, "Total;;120", ";;120"))
+stopifnot(identical(data$Hemoglobina, 11:18 + 0.5), rownames(data) == 2:9, any(grepl("1 linha de total (10 da tabela)", tv_warnings(), fixed = TRUE)), any(grepl("1 linha de total (11 da tabela)", tv_warnings(), fixed = TRUE)))
+stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people))) == 9)
