@@ -1,3 +1,7 @@
+/** Longer names and reasons are cut. */
+export const MAX_COHORT_NAME = 160
+export const MAX_EXCLUSION_REASON = 2000
+
 /** A cell of a cohort's tables. */
 export type CohortCell = number | string | null
 

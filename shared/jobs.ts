@@ -88,11 +88,13 @@ export interface FoundJobs {
   /** The newest ones. */
   jobs: JobRecord[]
   total: number
+  /** Of each analysis among all of them its newest run, whatever is sought. */
+  analyses: JobRecord[]
 }
 
 /** What goes with a run's folder when it is deleted. */
 export interface JobBelongings {
-  /** Files that somebody made or changed there, from the folder of its outputs. */
+  /** What somebody made or changed there: its names in the folder of the outputs, or beside that. */
   byHand: string[]
   /** How many other runs started from files of the folder. */
   usedBy: number

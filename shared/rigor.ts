@@ -1,5 +1,9 @@
 import type { ModelCatalogEntry } from './models'
 
+/** In a run's folder: what its AI model was, and what the person was warned of and decided before it started. */
+export const MODEL_CARD_FILE = 'ficha-modelo.json'
+export const DECISION_FILE = 'decisao-pre-execucao.json'
+
 export const DECISOES = ['aceito', 'corrigido', 'recusado'] as const
 export type ReviewDecision = (typeof DECISOES)[number]
 
@@ -87,6 +91,8 @@ export interface OriginStep {
   deidentified?: true
   /** The run didn't leave it so. */
   byHand?: true
+  /** The run didn't come to its end, so that nobody can tell whose it is. */
+  unclear?: true
   /** The record of the review from which it came. */
   review?: string
 }
@@ -178,6 +184,8 @@ export interface LocalValidationRecord {
   metricas: Record<string, LocalMetric>
   referencia: (typeof REFERENCIAS)[number]
   quando: string
+  /** So many cases whose prediction and reference were paired by the order of the files alone. */
+  pelaOrdem?: number
   pesoSha256?: string
   criterio?: string
   aviso?: string

@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { Cohort, CohortBuildOptions, CohortParticipant, DataDictionaryEntry } from '../../shared/cohorts'
+import {
+  type Cohort,
+  type CohortBuildOptions,
+  type CohortParticipant,
+  type DataDictionaryEntry,
+  MAX_COHORT_NAME,
+} from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
 import { listProjects } from '../workspace'
@@ -7,7 +13,6 @@ import { isOwnColumn } from './analytic-table'
 import { readClinicalTable, strangerWarnings, tableWarnings } from './clinical-table'
 import { datasetWarnings, participantsOf, readDataset } from './dataset'
 import { montarDicionario, type ParticipantsSidecar } from './dictionary'
-import { MAX_NAME } from './edits'
 import { createJournal, type NewEvent } from './journal'
 import {
   columnsOf,
@@ -57,7 +62,7 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
     const criadaEm = new Date().toISOString()
     const created = {
       coorteId: id,
-      nome: (options.nome || dataset.name || project.name).slice(0, MAX_NAME),
+      nome: (options.nome || dataset.name || project.name).slice(0, MAX_COHORT_NAME),
       projectId,
       rootPath,
       tabelaClinica: options.tabelaClinica ?? null,

@@ -6,6 +6,8 @@ import {
   type CohortQuery,
   type CohortRecoding,
   type CohortSummary,
+  MAX_COHORT_NAME,
+  MAX_EXCLUSION_REASON,
 } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import { isRecord, lista, trimmed } from '../../shared/values'
@@ -14,9 +16,6 @@ import { isOwnColumn } from './analytic-table'
 import { abrirJornal, type JornalInterno, type NewEvent } from './journal'
 import { activeQueryOf, resumo } from './records'
 import { type CohortState, reduzir, texts } from './state'
-
-export const MAX_NAME = 160
-const MAX_REASON = 2000
 
 /** A cohort as a view holds it. Nothing in it has been checked. */
 type Patch = { [K in keyof CohortPatch]?: unknown }
@@ -60,7 +59,7 @@ function changes(state: CohortState, patch: Patch): NewEvent[] {
 }
 
 function renamed(state: CohortState, patch: Patch): NewEvent[] {
-  const nome = trimmed(patch.nome).slice(0, MAX_NAME)
+  const nome = trimmed(patch.nome).slice(0, MAX_COHORT_NAME)
   return nome && nome !== state.nome ? [{ tipo: 'coorte-renomeada', dados: { nome } }] : []
 }
 
@@ -126,7 +125,7 @@ function normalizarRecodificacao(
     variavel,
     variavelDestino,
     mapa: Object.fromEntries(pairs.filter((pair): pair is [string, string] => typeof pair[1] === 'string')),
-    ...(typeof item.motivo === 'string' ? { motivo: item.motivo.slice(0, MAX_REASON) } : {}),
+    ...(typeof item.motivo === 'string' ? { motivo: item.motivo.slice(0, MAX_EXCLUSION_REASON) } : {}),
     criadaEm: new Date().toISOString(),
     ativa: item.ativa !== false,
   }
@@ -140,7 +139,7 @@ function normalizarExclusao(state: CohortState, item: Record<string, unknown>): 
     id: trimmed(item.id) || `exc-${randomUUID()}`,
     participanteId: item.participanteId as string,
     sessaoId: typeof item.sessaoId === 'string' && item.sessaoId ? item.sessaoId : null,
-    motivo: motivo.slice(0, MAX_REASON),
+    motivo: motivo.slice(0, MAX_EXCLUSION_REASON),
     categoria: CATEGORIAS.find((name) => name === item.categoria) ?? 'outra',
     criadaEm: new Date().toISOString(),
     ativa: item.ativa !== false,

@@ -180,6 +180,7 @@ test('an old job stays while its folder holds anything but what it left there, w
     ['deleted', (mask) => rmSync(mask)],
     ['corrected in place', (mask) => writeFileSync(mask, 'B')],
     ['corrected elsewhere', (mask) => writeFileSync(`${mask}.corrected`, 'A')],
+    ['noted beside the outputs', (mask) => writeFileSync(join(mask, '../../../notes.txt'), 'A')],
   ]
   const jobs = changes.map(([id]) => job(1, { id, finishedAt: new Date().toISOString() }))
   for (const [i, [, change]] of changes.entries()) {
@@ -198,7 +199,12 @@ test('an old job stays while its folder holds anything but what it left there, w
     Object.fromEntries(['job-9', ...jobs.map(({ id }) => id)].map((id) => [id, 15 * 1024 ** 3])),
   )
   await pruneJobs()
-  expect(listJobs().map(({ id }) => id)).toEqual(['job-9', 'corrected in place', 'corrected elsewhere'])
+  expect(listJobs().map(({ id }) => id)).toEqual([
+    'job-9',
+    'corrected in place',
+    'corrected elsewhere',
+    'noted beside the outputs',
+  ])
 })
 
 test('batches go whole, and they and the jobs of a person do not push each other out', async () => {

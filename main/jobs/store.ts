@@ -20,8 +20,10 @@ export function listJobs(limit = MAX_JOBS_DEFAULT): JobRecord[] {
 
 /** Among all runs of batches, of which the list has the newest only. */
 export function findInBatches(query: JobQuery, limit: number): FoundJobs {
-  const found = allJobs().filter((job) => job.batchId && fitsQuery(job, query))
-  return { jobs: found.slice(0, limit), total: found.length }
+  const inBatches = allJobs().filter(({ batchId }) => batchId)
+  const found = inBatches.filter((job) => fitsQuery(job, query))
+  const analyses = new Map(inBatches.toReversed().map((job) => [job.scriptId, job]))
+  return { jobs: found.slice(0, limit), total: found.length, analyses: [...analyses.values()] }
 }
 
 export function getJob(id: string): JobRecord | null {

@@ -1,3 +1,4 @@
+import { readdir } from 'node:fs/promises'
 import { basename, isAbsolute, sep } from 'node:path'
 import { ARQUIVO_DA_CHAVE } from '../../shared/cohorts'
 import type { JobBelongings, JobRecord } from '../../shared/jobs'
@@ -5,6 +6,7 @@ import { allJobs, findJob } from './history'
 import { filesLeft, type LeftFile } from './left'
 import { neighbours } from './neighbours'
 import { readRecord } from './record-file'
+import { isOwnFile } from './strays'
 
 /** The jobs whose files this one started from. */
 export function jobsBehind({ id, inputFiles, params }: JobRecord): string[] {
@@ -38,14 +40,24 @@ export async function belongings(id: string): Promise<JobBelongings> {
   const job = readRecord(id) ?? findJob(id)
   const files = job ? await filesLeft(job) : []
   return {
-    byHand: files.filter(isWork).map(({ relativo }) => relativo),
+    byHand: [
+      ...files.filter(isWork).map(({ relativo }) => relativo),
+      ...(job ? await besideOutputs(job) : []),
+    ],
     usedBy: allJobs().filter((other) => jobsBehind(other).includes(id)).length,
   }
 }
 
 const isWork = ({ state }: LeftFile) => state === 'later' || state === 'changed'
 
+/** What somebody has put into the run's folder itself: its own strays went to the outputs when it ended. */
+async function besideOutputs({ jobDir }: JobRecord): Promise<string[]> {
+  const names = await readdir(jobDir).catch(() => [])
+  return names.filter((name) => !isOwnFile(name) && !name.startsWith('.'))
+}
+
 async function holdsMoreThanResults(job: JobRecord): Promise<boolean> {
+  if ((await besideOutputs(job)).length > 0) return true
   if (!(await filesLeft(job)).some(isWork)) return false
   // The list lacks the results of batches.
   return !job.batchId || (await filesLeft(readRecord(job.id) ?? job)).some(isWork)

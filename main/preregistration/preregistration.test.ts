@@ -6,7 +6,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { IpcResult } from '../../shared/result'
 import { dataOf, paths, useHost } from '../app'
-import { gravarLote } from '../batches/store'
+import { gravarLote, obterLote } from '../batches/store'
+import { jobDirFor, newRecord, saveJob } from '../jobs'
 import { emendar, selar } from './amendments'
 import { canonico } from './canonical'
 import { dataValida } from './dates'
@@ -301,6 +302,30 @@ test('of a batch its own record tells when it ran and with which parameters', as
       params,
     })
     dataOf(await registrarExecucao(id, { ...told, batchId }))
+    const { linhas } = dataOf(await blocoDeRelatorio(id, undefined))
+    expect(linhas.at(-1)!.rotulo.motivo).toBe(motivo)
+  }
+
+  // One that found its results ready, by the card as it was then.
+  const ran = newRecord({
+    id: 'j',
+    scriptId: 'analise',
+    scriptTitle: 'A',
+    label: 'A',
+    inputFiles: [],
+    jobDir: jobDirFor('j'),
+  })
+  mkdirSync(ran.jobDir, { recursive: true })
+  writeFileSync(join(ran.jobDir, 'script.R'), card(0.05))
+  for (const [startedAt, motivo] of [
+    ['2998-01-01T00:00:00.000Z', 'confirmatoria'],
+    ['2020-01-01T00:00:00.000Z', 'registrada_depois'],
+  ] as const) {
+    writeFileSync(join(paths.scriptsUserDir(), 'analise.R'), card(0.2))
+    saveJob({ ...ran, startedAt, state: 'succeeded' })
+    const item = { participanteId: 'p', sessaoId: null, jobId: 'j', estado: 'pulado' } as const
+    gravarLote({ ...obterLote('b0')!, itens: [item] })
+    dataOf(await registrarExecucao(id, { ...told, batchId: 'b0' }))
     const { linhas } = dataOf(await blocoDeRelatorio(id, undefined))
     expect(linhas.at(-1)!.rotulo.motivo).toBe(motivo)
   }

@@ -1,8 +1,13 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { JobRecord } from '../../shared/jobs'
 import type { IpcResult } from '../../shared/result'
+import type { ScriptParam } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
 import { envelope, recusar, t } from '../app'
 import { obterLote } from '../batches'
-import { readScript } from '../scripts'
+import { getJob, JOB_SCRIPT_FILE } from '../jobs'
+import { parseScriptHeader, readScript } from '../scripts'
 import { dataValida } from './dates'
 import { labellerOf, type ResultLabel } from './labels'
 import { conteudoVigente, gravar, requirePlan } from './plans'
@@ -56,11 +61,21 @@ async function recordedBatch(batchId: string): Promise<Partial<PlanRun>> {
   const batch = obterLote(batchId)
   if (!batch) return {}
   const { scriptId, criadoEm, params } = batch
-  const card = await readScript(scriptId)
+  const jobs = batch.itens.flatMap(({ jobId }) => getJob(jobId ?? '') ?? [])
+  // Results that it found ready were there before it. All are ISO texts in UTC.
+  const [iniciadaEm] = [criadoEm, ...jobs.map(({ startedAt }) => startedAt)].sort()
   // What a batch leaves out has the card's default.
-  const defaults = card.ok ? card.data.meta.params.map((param) => [param.name, param.default]) : []
+  const defaults = (await cardParameters(scriptId, jobs[0])).map((param) => [param.name, param.default])
   const choices = escalares({ ...Object.fromEntries(defaults), ...params })
-  return { scriptId, iniciadaEm: criadoEm, especificacao: orNull(choices) }
+  return { scriptId, iniciadaEm, especificacao: orNull(choices) }
+}
+
+/** As the card stood when this job ran, or else as it stands now. */
+async function cardParameters(scriptId: string, job: JobRecord | undefined): Promise<ScriptParam[]> {
+  const ran = job && (await readFile(join(job.jobDir, JOB_SCRIPT_FILE), 'utf8').catch(() => null))
+  if (ran) return parseScriptHeader(ran).params ?? []
+  const card = await readScript(scriptId)
+  return card.ok ? card.data.meta.params : []
 }
 
 /** Labels the given results, or else the runs recorded on the plan. */

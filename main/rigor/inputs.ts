@@ -187,7 +187,7 @@ function parseOrigins(
 ): InputOrigins {
   const parsed = lista(steps)
     .filter(isRecord)
-    .map(({ made, from, run, byHand, review, deidentified }) => ({
+    .map(({ made, from, run, byHand, unclear, review, deidentified }) => ({
       made: place(textoDe(made)),
       from: lista(from).map(textoDe).filter(Boolean).map(place),
       ...(isRecord(run) && {
@@ -199,9 +199,11 @@ function parseOrigins(
       }),
       ...(deidentified === true && { deidentified: true as const }),
       ...(byHand === true && { byHand: true as const }),
+      ...(unclear === true && { unclear: true as const }),
       ...(textoDe(review) && { review: place(textoDe(review)) }),
     }))
-  return { files: parseRecordedFiles(files), steps: parsed }
+  const recorded = parseRecordedFiles(files).map((file) => ({ ...file, arquivo: place(file.arquivo) }))
+  return { files: recorded, steps: parsed }
 }
 
 /** Whether the files that a run read still hold what they held. */

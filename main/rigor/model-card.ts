@@ -1,14 +1,12 @@
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { ModelCardRecord } from '../../shared/rigor'
+import { MODEL_CARD_FILE, type ModelCardRecord } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
 import { codeOf, currentHost, digestOf, envelope, idiomaAtual, log, Refusal, readJson, t } from '../app'
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico, tamanhoDe } from './content'
 import { pastaDoModelo, requireModel } from './frozen'
 import { caminhoDe, writeFailed } from './values'
-
-export const ARQUIVO_FICHA = 'ficha-modelo.json'
 
 /**
  * A model as it is on this machine, with the digests of its weights: those given, by path, or else those proven when
@@ -73,7 +71,7 @@ export function gravarFicha(modelo: unknown, destino: unknown): Promise<IpcResul
     const pasta = caminhoDe(destino)
     if (!pasta) throw new Refusal('caminho-invalido', t('erro.rigor.pasta_invalida'))
     const ficha = await montarFicha(modelo)
-    const path = join(pasta, ARQUIVO_FICHA)
+    const path = join(pasta, MODEL_CARD_FILE)
     try {
       gravarJsonAtomico(path, ficha)
     } catch (error) {

@@ -36,13 +36,15 @@ export function originLines({ files, steps }: InputOrigins, read: string[]): str
   ]
 }
 
-function stepLine({ from, run, byHand, review }: OriginStep, made: string[]): string {
-  const feito = names(made)
-  const arquivos = names(from)
+function stepLine({ from, run, byHand, unclear, review }: OriginStep, made: string[]): string {
+  // A run of which only files are named that somebody has changed since left what was read before that.
+  const feito = names(made) || t('rigor.doc.antes_de_alterado')
+  const arquivos = names(from) || t('rigor.doc.nenhum_arquivo')
   if (!run) return t('rigor.doc.origem_conversao', { feito, arquivos })
   const { id, scriptId, scriptTitle: titulo } = run
   const values = { feito, titulo, cartao: code(scriptId), id: code(id), arquivos }
   if (!byHand) return t('rigor.doc.origem_execucao', values)
+  if (unclear && !review) return t('rigor.doc.origem_incerta', values)
   const reviewed = review ? ` ${t('rigor.doc.origem_revisao', { registro: names([review]) })}` : ''
   return t('rigor.doc.origem_manual', values) + reviewed
 }

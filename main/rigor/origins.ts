@@ -60,6 +60,7 @@ export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | u
       ...(run && { run }),
       ...(deidentified && { deidentified }),
       ...(byHand && { byHand, ...(await reviewBehind(file)) }),
+      ...(byHand && !job.finishedAt && { unclear: true }),
     })
     // What lies behind that run may be gone by now; it has noted it.
     for (const step of record?.origins?.steps ?? []) steps.set(step.made, step)

@@ -3,7 +3,13 @@ import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
-import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
+import {
+  DECISION_FILE,
+  type InputsRecord,
+  MODEL_CARD_FILE,
+  type OmittedFile,
+  type ProvenanceManifest,
+} from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
 import { currentHost, dataOf, digestOf, Refusal, t, tn } from '../app'
 import {
@@ -21,7 +27,7 @@ import { inputCaveats, outputCaveats, weightCaveats } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { gravarEntradas, requireRun } from './inputs'
-import { ARQUIVO_FICHA, montarFicha } from './model-card'
+import { montarFicha } from './model-card'
 import { traceOrigins } from './origins'
 import { isReview } from './review'
 import { type RecordedWeight, readModelCards, weightDigests, weightMarks, weightsOf } from './run-models'
@@ -36,7 +42,6 @@ const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
 /** Results come first; what lies beside them may be thousands of files. */
 const LIMITE_ARQUIVOS_SAIDA = 2000
 /** What the Lab wrote down before the run. */
-const DECISION_FILE = 'decisao-pre-execucao.json'
 const RESULTS = 'resultados/results.json'
 /** What cards that measure a model's results call it among their parameters. */
 const MEASURED = ['modelo', 'modelo_id']
@@ -251,7 +256,7 @@ async function reunirModelos(
     if (sha256 && !own) ressalvas.push(t('rigor.doc.pesos_de_hoje', { modelo: id }))
     members.push(
       ...(await existing(pastaDoModelo(id), [place('LICENCA.txt'), place('procedencia.json')])),
-      json(place(ARQUIVO_FICHA)[1], ficha),
+      json(place(MODEL_CARD_FILE)[1], ficha),
     )
     modelos.push({
       id,

@@ -1,13 +1,14 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { JobRecord } from '../../shared/jobs'
+import { MODEL_CARD_FILE } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
 import { currentDigest, fileMark, readJson } from '../app'
 import { getJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico } from './content'
 import { pastaDoModelo } from './frozen'
-import { ARQUIVO_FICHA, montarFicha } from './model-card'
+import { montarFicha } from './model-card'
 
 /** The models that a run used, one card for each in the run's folder. */
 
@@ -28,7 +29,7 @@ export async function recordModelCards(
   const digests = await weightDigests(marcas)
   for (const [i, id] of modelIds.filter(definicao).entries()) {
     const ficha = await montarFicha(id, digests)
-    const name = i === 0 ? ARQUIVO_FICHA : ARQUIVO_FICHA.replace('.json', `-${id}.json`)
+    const name = i === 0 ? MODEL_CARD_FILE : MODEL_CARD_FILE.replace('.json', `-${id}.json`)
     if (getJob(jobId)) gravarJsonAtomico(join(jobDir, name), ficha, { flush: false })
   }
   return [...marcas].filter(([path, marca]) => marca && !digests.has(path)).map(([path]) => path)

@@ -128,7 +128,10 @@ test('of a run that uses the library, the files that it opened are recorded, and
     setwd(dirname(tv_file()))
     con <- gzfile("a.nii")
     readLines(con, warn = FALSE)
-    tv_parallel(1:2, function(i, path) utils::read.delim(path), path = file.path(getwd(), "participants.tsv"))
+    tv_parallel(1:2, function(i, path) {
+      loadNamespace("codetools")
+      utils::read.delim(path)
+    }, path = file.path(getwd(), "participants.tsv"))
     write.csv(1, "made.csv")
     read.csv("made.csv")
   })`
@@ -145,6 +148,7 @@ test('of a run that uses the library, the files that it opened are recorded, and
   ]) {
     const { read } = await run({ code: library + code, inputFiles: [scan!, unread!] })
     expect(read('entradas.json').arquivos.map(({ arquivo }: RecordedFile) => arquivo)).toEqual(files)
+    expect(read('ambiente.json').inUse).toContain('codetools')
   }
 })
 
@@ -343,9 +347,8 @@ test('what a person drew or corrected in a run’s folder is not certified as it
     `{"modelId":"m","hashRevisada":"${hashRevisada}"}`,
   )
 
-  const steps = async (inputFiles: string[]) =>
-    (await run({ code: copy, inputFiles })).read('entradas.json').origins
-  const { files, steps: passed } = await steps([result, drawn])
+  const second = await run({ code: copy, inputFiles: [result, drawn] })
+  const { files, steps: passed } = second.read('entradas.json').origins
   expect(files).toMatchObject([{ arquivo: atlas }])
   expect(passed).toMatchObject([
     { made: first.job.jobDir, from: [atlas] },
@@ -360,14 +363,23 @@ test('what a person drew or corrected in a run’s folder is not certified as it
   expect(passed[0]).not.toHaveProperty('byHand')
 
   writeFileSync(result, 'corrected')
-  const later = await run({ code: copy, inputFiles: [result] })
+  const later = await run({
+    code: copy,
+    inputFiles: [result, join(second.job.jobDir, 'out', 'atlas_mascara.csv')],
+  })
   const { path } = dataOf(await montarPacote('job', later.job.id))
   const document = execFileSync('unzip', ['-p', path, 'PROVENIENCIA.md'], { encoding: 'utf8' })
   expect(document).toContain(
     `\`atlas.csv\`: feito ou alterado à mão depois de “teste” (\`teste\`, execução \`${first.job.id}\`)`,
   )
+  // The second run had read it as the first had left it.
+  expect(document).toContain(`lido antes de ser alterado: “teste” (\`teste\`, execução \`${first.job.id}\`)`)
+
+  saveJob({ ...first.job, finishedAt: undefined, state: 'failed' })
+  const unclear = await run({ code: copy, inputFiles: [result] })
+  expect(unclear.read('entradas.json').origins.steps).toMatchObject([{ made: result, unclear: true }])
   expect(await belongings(first.job.id)).toEqual({
     byHand: ['atlas.csv', 'atlas_mascara.csv', 'atlas_mascara.revisao.json'],
-    usedBy: 2,
+    usedBy: 3,
   })
 })

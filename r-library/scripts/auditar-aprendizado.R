@@ -639,7 +639,8 @@ draw_calibration <- function(curve, case) {
 # --- The sheet ---
 
 TEXTS <- utils::read.delim(
-  file.path(Sys.getenv("TV_LIB_DIR"), "data", "tripod-ai.tsv"), quote = "", encoding = "UTF-8", row.names = "chave"
+  text = tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "tripod-ai.tsv"), encoding = "UTF-8"), quote = "",
+  row.names = "chave"
 )
 
 sentence_case <- function(text) sub("^(.)", "\\U\\1", text, perl = TRUE)

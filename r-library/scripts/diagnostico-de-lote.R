@@ -154,7 +154,11 @@ report <- function(study, confounding, found, answer) {
         "”, e tirar o efeito do sítio tiraria junto o que a pesquisa quer medir."
       ),
       indicada = paste0(
-        "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas mudam com o sítio (", parts_of(found), ")."
+        "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas ", if (tv_param("correcao") == "nenhuma") {
+          paste0("têm p abaixo de ", tv_number(tv_param("alfa")), " sem correção")
+        } else {
+          "mudam com o sítio"
+        }, " (", parts_of(found), ")."
       ),
       "Não há indicação para harmonizar: não se mostrou que alguma medida mude com o sítio."
     ),

@@ -188,7 +188,7 @@ read_text <- function(path) {
 # The numbers of a text's lines, below whatever heads them; NULL when lines differ in their number.
 text_numbers <- function(path) {
   # Some programs write an invisible mark at the start.
-  lines <- sub("^[^!-~]+", "", readLines(path, warn = FALSE, encoding = "latin1"))
+  lines <- sub("^[^!-~]+", "", tv_read_lines(path, warn = FALSE, encoding = "latin1"))
   first <- grep("^[-+.0-9][-+.,;eE0-9[:space:]]*$", lines)[1]
   if (is.na(first)) return(NULL)
   above <- sub("^#[[:space:]]*", "", lines[seq_len(first - 1)])

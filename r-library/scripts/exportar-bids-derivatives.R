@@ -245,7 +245,7 @@ with_link <- function(sheet, links, alias, link) {
     )
   }
   # The rest of the sheet stays as whoever wrote it has it.
-  text <- paste(readLines(sheet, encoding = "UTF-8", warn = FALSE), collapse = "\n")
+  text <- paste(tv_read_lines(sheet, encoding = "UTF-8", warn = FALSE), collapse = "\n")
   entry <- gsub("^\\{|\\}$", "", tv_to_json(stats::setNames(list(link), alias)))
   put <- function(pattern, ...) {
     at <- regexpr(pattern, text)

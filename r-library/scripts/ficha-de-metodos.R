@@ -92,7 +92,8 @@ WORDS <- list(
 
 items_of <- function(modality) {
   path <- file.path(Sys.getenv("TV_LIB_DIR"), "data", "methods-items.tsv")
-  items <- utils::read.delim(path, quote = "", encoding = "UTF-8", colClasses = "character", na.strings = NULL)
+  lines <- tv_read_lines(path, encoding = "UTF-8")
+  items <- utils::read.delim(text = lines, quote = "", colClasses = "character", na.strings = NULL)
   items[vapply(strsplit(items$modalidade, " "), function(all) any(all %in% c("todas", modality)), NA), ]
 }
 

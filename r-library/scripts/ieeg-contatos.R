@@ -375,7 +375,7 @@ from_ct <- function(path) {
 
 # Names by label, from a table or from a colour table as FreeSurfer writes them: number, name and colour.
 read_names <- function(path) {
-  lines <- readLines(path, warn = FALSE, encoding = "UTF-8")
+  lines <- tv_read_lines(path, warn = FALSE, encoding = "UTF-8")
   pattern <- "^\\s*(\\d+)\\s+(\\S+)(\\s+\\d+){3,4}\\s*$"
   coloured <- grep(pattern, lines, value = TRUE, useBytes = TRUE)
   if (length(coloured)) {

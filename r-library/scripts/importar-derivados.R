@@ -137,7 +137,7 @@ steps_of <- function(root, paths) {
     }
   }
   for (stamp in paths[grepl("(^|/)scripts/build-stamp\\.txt$", paths)]) {
-    line <- readLines(file.path(root, stamp), 1, warn = FALSE)
+    line <- tv_read_lines(file.path(root, stamp), 1, warn = FALSE)
     version <- regmatches(line, regexpr("[0-9]+\\.[0-9]+(\\.[0-9]+)?", line))
     add("FreeSurfer", version, stamp)
   }
@@ -195,7 +195,7 @@ read_itk <- function(path) {
     numbers <- found[[1]]
     centre <- found$fixed
   } else if (grepl("\\.txt$|\\.tfm$", path)) {
-    lines <- readLines(path, warn = FALSE)
+    lines <- tv_read_lines(path, warn = FALSE)
     type <- sub("^Transform:\\s*", "", grep("^Transform:", lines, value = TRUE))
     if (length(type) != 1) return(NULL)
     values <- function(name) {
@@ -252,7 +252,7 @@ MEASURES <- c(
 
 # FreeSurfer's numbers for each region, a row for each.
 read_stats <- function(file, root) {
-  lines <- readLines(file.path(root, file), warn = FALSE)
+  lines <- tv_read_lines(file.path(root, file), warn = FALSE)
   header <- strsplit(trimws(sub("^# ColHeaders", "", grep("^# ColHeaders", lines, value = TRUE))), "\\s+")
   rows <- strsplit(trimws(lines[!startsWith(lines, "#") & nzchar(trimws(lines))]), "\\s+")
   if (length(header) != 1 || length(rows) == 0) return(NULL)

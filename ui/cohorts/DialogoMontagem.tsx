@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { MAX_COHORT_NAME } from '../../shared/cohorts'
 import { ENDINGS } from '../../shared/files'
 import type { Project } from '../../shared/workspace'
 import {
@@ -15,8 +16,6 @@ import {
   useStore,
 } from '../shell'
 import { montar, show } from './cohorts'
-
-const MAX_NAME = 160
 
 interface DialogoMontagemProps {
   open: boolean
@@ -117,7 +116,7 @@ export function DialogoMontagem({ open, onClose }: DialogoMontagemProps) {
         <Field label={t('coorte.montar.nome')} hint={t('coorte.montar.nome_dica')}>
           <input
             className="input"
-            maxLength={MAX_NAME}
+            maxLength={MAX_COHORT_NAME}
             value={nome}
             onChange={({ target }) => setNome(target.value)}
           />

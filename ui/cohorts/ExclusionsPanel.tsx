@@ -1,10 +1,8 @@
 import { memo, useState } from 'react'
-import { CATEGORIAS, type Cohort, type ExclusionCategory } from '../../shared/cohorts'
+import { CATEGORIAS, type Cohort, type ExclusionCategory, MAX_EXCLUSION_REASON } from '../../shared/cohorts'
 import { Alert, Button, Field, Scroll, Select, useI18n, useOneAtATime } from '../shell'
 import type { Save } from './cohorts'
 import { RevocableCells } from './Revocable'
-
-const MAX_REASON = 2000
 
 interface ExclusionsPanelProps {
   coorte: Cohort
@@ -129,7 +127,7 @@ function NewExclusion({ participantes, onGravar }: Pick<Cohort, 'participantes'>
       <Field className="reason" label={t('coorte.exclusao.motivo')} hint={t('coorte.exclusao.motivo_dica')}>
         <input
           className="input"
-          maxLength={MAX_REASON}
+          maxLength={MAX_EXCLUSION_REASON}
           value={motivo}
           onChange={({ target }) => change({ motivo: target.value })}
         />

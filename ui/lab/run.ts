@@ -1,4 +1,5 @@
 import type { JobRecord } from '../../shared/jobs'
+import { DECISION_FILE } from '../../shared/rigor'
 import type { RScriptMeta } from '../../shared/scripts'
 import { choiceOf, lerDecisaoGuardada, type PreRunDecision } from '../models'
 import { caminhoNaPasta, isInProgress, reloadJobs, useJobs } from '../runs'
@@ -17,9 +18,6 @@ import { filledOf } from './drafts'
 import { mostInputs, textOfTooMany } from './inputs'
 import { converterParams, estaVazio, textoDaFaixa, validarParams } from './params'
 import { type LabState, useLab } from './state'
-
-/** The pre-run decision as it is kept in the run's folder. */
-const DECISION_FILE = 'decisao-pre-execucao.json'
 
 /** A run may wait long for its models. Who chooses another card meanwhile is not called back to it. */
 let newestStart = 0

@@ -42,8 +42,8 @@ export function JobList(props: JobListProps) {
   useMinute()
   return (
     <section className="list">
-      <Filters jobs={jobs} filters={filters} onFilter={onFilter} />
-      {shown.length === 0 ? (
+      <Filters jobs={[...jobs, ...older.analyses]} filters={filters} onFilter={onFilter} />
+      {shown.length === 0 && !older.isAsking ? (
         <Empty
           icon="🔎"
           title={t('resultados.vazio.filtros.titulo')}

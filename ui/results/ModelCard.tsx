@@ -1,7 +1,8 @@
 import type { JobRecord } from '../../shared/jobs'
+import { MODEL_CARD_FILE } from '../../shared/rigor'
 import { caminhoNaPasta, openOutput } from '../runs'
 import { Button, dateTime, fileSize, Icon, Tag, useI18n } from '../shell'
-import { ARQUIVO_FICHA, type ModelCardSummary } from './ficha'
+import type { ModelCardSummary } from './ficha'
 
 /** The AI model as it was when the run used it. */
 export function ModelCard({ job, card }: { job: JobRecord; card: ModelCardSummary }) {
@@ -16,7 +17,7 @@ export function ModelCard({ job, card }: { job: JobRecord; card: ModelCardSummar
           size="sm"
           variant="subtle"
           title={t('resultados.ia.ficha.abrir_dica')}
-          onClick={() => openOutput(caminhoNaPasta(job.jobDir, ARQUIVO_FICHA))}
+          onClick={() => openOutput(caminhoNaPasta(job.jobDir, MODEL_CARD_FILE))}
         >
           {t('resultados.ia.ficha.abrir')}
         </Button>

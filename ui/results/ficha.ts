@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { JobRecord } from '../../shared/jobs'
+import { MODEL_CARD_FILE } from '../../shared/rigor'
 import { lista, numeroOuNulo, trimmed } from '../../shared/values'
 import { caminhoNaPasta } from '../runs'
 import { api } from '../shell'
 
-export const ARQUIVO_FICHA = 'ficha-modelo.json'
 const MAX_BYTES_FICHA = 512 * 1024
 
 /** What a run's AI model was when it ran. Texts that the file lacks are empty. */
@@ -25,7 +25,7 @@ export function useModelCard({ jobDir, state }: JobRecord): ModelCardSummary | n
   const [read, setRead] = useState<{ moment: string; card: ModelCardSummary | null } | null>(null)
   useEffect(() => {
     let current = true
-    api.fs.readText(caminhoNaPasta(jobDir, ARQUIVO_FICHA), MAX_BYTES_FICHA).then((answer) => {
+    api.fs.readText(caminhoNaPasta(jobDir, MODEL_CARD_FILE), MAX_BYTES_FICHA).then((answer) => {
       if (current && answer.ok) setRead({ moment, card: lerFicha(answer.data) })
     })
     return () => {

@@ -27,8 +27,9 @@ const MAX_LIST_WIDTH = 560
 /** Every run that the back end keeps, and one of them in full. */
 export function ResultsView() {
   const listed = useJobs(({ jobs }) => jobs.length)
+  const newest = useJobs(({ jobs }) => jobs[0]?.id)
   const [refreshing, refresh, refreshed] = useRefresh()
-  const usage = useStorageUsage(listed, refreshed)
+  const usage = useStorageUsage(newest, refreshed)
   const total = Math.max(listed, usage?.jobCount ?? 0)
   return (
     <>
@@ -43,12 +44,12 @@ export function ResultsView() {
 }
 
 /** What stays and what goes, before anybody misses it. Asked anew when there are other runs. */
-function useStorageUsage(listed: number, refreshed: number): JobStorageUsage | null {
+function useStorageUsage(newest: string | undefined, refreshed: number): JobStorageUsage | null {
   const [usage, setUsage] = useState<JobStorageUsage | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew when there are others
   useEffect(() => {
     api.jobs.storage().then(setUsage, () => {})
-  }, [listed, refreshed])
+  }, [newest, refreshed])
   return usage
 }
 
@@ -68,11 +69,12 @@ function Runs({ total, usage, refreshed, onRefresh }: RunsProps) {
   const [filters, setFilters] = useState<JobFilters>(NO_FILTERS)
   const [width, setWidth] = useState(DEFAULT_LIST_WIDTH)
   const query = useMemo(() => queryOf(t, filters, scripts), [t, filters, scripts])
-  const older = useOlderRuns(listed, query, params.job, refreshed)
+  const [chosen, setChosen] = useState<Selection>({ jobId: null, applied: null })
+  const isAskedFor = params.job !== undefined && params.job !== chosen.applied
+  const older = useOlderRuns(listed, query, isAskedFor ? params.job! : chosen.jobId, refreshed)
   const jobs = useMemo(() => [...listed, ...older.jobs], [listed, older.jobs])
   const shown = useMemo(() => shownJobs(jobs, query), [jobs, query])
 
-  const [chosen, setChosen] = useState<Selection>({ jobId: null, applied: null })
   const selection = followSelection(chosen, params.job, jobs, activeJobId, shown)
   if (selection !== chosen) setChosen(selection)
   // A choice of one's own settles what the address asked for, even if that run turns up later.

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
 import type { IpcResult } from '../../../shared/result'
 import { currentHost, diskReason, envelope, Refusal, readJson, safeResolve, t } from '../../app'
+import { readRunLog } from '../run-log'
 import type { VersionOf } from './libraries'
 import { softwareChangedSince, sondarPython, sondarR } from './probes'
 import { normalizarAmbiente } from './snapshot'
@@ -77,12 +78,13 @@ export async function wouldLoadTheSame(jobDir: string, versionOf: VersionOf): Pr
 /** Adds the packages that R had loaded when it ended. Of an R that was killed nobody knows them. */
 export async function recordLoadedPackages(jobDir: string): Promise<void> {
   const log = join(jobDir, PACKAGES_LOG)
-  const text = await readFile(log, 'utf8').catch(() => '')
+  const text = await readFile(log, 'utf8').catch(() => null)
   const record = await lerAmbienteDaExecucao(jobDir)
-  if (!text || !record) return
+  if (text === null || !record) return
   record.inUse = []
-  const versions = text.split('\n').map((line) => line.split('\t'))
-  for (const [name, version] of versions) {
+  const ofWorkers = (await readRunLog(jobDir))?.packages.keys() ?? []
+  for (const line of new Set([...text.split('\n'), ...ofWorkers])) {
+    const [name, version] = line.split('\t')
     if (!name || !version) continue
     record.inUse.push(name)
     if (!Object.hasOwn(record.pacotesR, name)) record.loaded.push(name)

@@ -97,7 +97,7 @@ gradient_file <- function(volume, path, extension) {
 
 # The numbers of each line that holds some.
 read_numbers <- function(path) {
-  lines <- trimws(gsub("[,;[:space:]]+", " ", readLines(path, warn = FALSE)))
+  lines <- trimws(gsub("[,;[:space:]]+", " ", tv_read_lines(path, warn = FALSE)))
   lapply(strsplit(lines[nzchar(lines)], " "), function(words) {
     numbers <- suppressWarnings(as.numeric(words))
     if (any(is.na(numbers) & tolower(words) != "nan")) {

@@ -13,7 +13,7 @@ tv_open_ctf <- function(path) {
     tv_fail("Em “", basename(folder), "” faltam as amostras (.meg4) do registro. Copie a pasta inteira.")
   }
   bad <- file.path(folder, "BadChannels")
-  bad <- if (file.exists(bad)) trimws(readLines(bad, warn = FALSE))
+  bad <- if (file.exists(bad)) trimws(tv_read_lines(bad, warn = FALSE))
   if (any(nzchar(bad))) tv_warn("Canais marcados como ruins: ", paste(bad[nzchar(bad)], collapse = ", "), ".")
   list(
     path = path, events = marks_in(file.path(folder, "MarkerFile.mrk"), res4), breaks = numeric(0),
@@ -94,7 +94,7 @@ trials_of <- function(base, res4) {
 
 # Marks by name, each with its trial, from 0, and the seconds within it.
 marks_in <- function(path, res4) {
-  lines <- if (file.exists(path)) trimws(readLines(path, warn = FALSE)) else character(0)
+  lines <- if (file.exists(path)) trimws(tv_read_lines(path, warn = FALSE)) else character(0)
   labels <- lines[which(lines == "NAME:") + 1]
   starts <- which(lines == "LIST OF SAMPLES:") + 2
   counts <- as.numeric(lines[which(lines == "NUMBER OF SAMPLES:") + 1])

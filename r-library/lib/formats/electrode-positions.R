@@ -39,7 +39,7 @@ format_of <- function(path) {
 }
 
 text_lines <- function(path) {
-  lines <- readLines(path, warn = FALSE)
+  lines <- tv_read_lines(path, warn = FALSE)
   lines[!validUTF8(lines)] <- iconv(lines[!validUTF8(lines)], "CP1252", "UTF-8")
   trimws(sub("^\ufeff", "", lines))
 }

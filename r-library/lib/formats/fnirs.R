@@ -100,7 +100,7 @@ open_nirx <- function(path) {
   if (length(missing)) {
     tv_fail("Falta “", basename(missing[1]), "”, que faz parte do registro. Coloque os dois na mesma pasta.")
   }
-  lines <- readLines(files[1], warn = FALSE, encoding = "latin1")
+  lines <- tv_read_lines(files[1], warn = FALSE, encoding = "latin1")
   header <- paste(lines, collapse = "\n")
   rate <- numbers_in(grep("^Sampling ?Rate=", lines, ignore.case = TRUE, value = TRUE)[1])
   wavelengths <- c(numbers_in(grep("^Wavelengths=", lines, value = TRUE)[1]), 760, 850)[1:2]
@@ -129,7 +129,7 @@ open_nirx <- function(path) {
 # Marks stand in the header as seconds, code and frame; newer recorders write them apart.
 marks_of <- function(base, header, rate) {
   marks <- if (file.exists(paste0(base, ".tri"))) {
-    rows <- lapply(all_of("[0-9]+", readLines(paste0(base, ".tri"), warn = FALSE)), as.numeric)
+    rows <- lapply(all_of("[0-9]+", tv_read_lines(paste0(base, ".tri"), warn = FALSE)), as.numeric)
     # Seven numbers are the date.
     do.call(rbind, lapply(rows, function(row) row[c(8, if (length(row) == 12) 11 else 9)]))
   } else if (grepl("Events=\"#", header)) {

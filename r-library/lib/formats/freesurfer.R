@@ -133,7 +133,7 @@ region_map <- function(values, labels, scale = 1) {
 # programs write a map as its values alone.
 read_text <- function(path, vertices) {
   name <- basename(path)
-  start <- readLines(path, 3, warn = FALSE)
+  start <- tv_read_lines(path, 3, warn = FALSE)
   commented <- grepl("^#", start, useBytes = TRUE)
   numbers <- tryCatch(
     scan(path, quiet = TRUE, comment.char = "#", na.strings = c("NA", "nan")),

@@ -147,7 +147,7 @@ tv_volume_places <- function(table, count) {
 # files begin with the turns, SPM's with the shifts.
 bare_numbers <- function(path) {
   if (!file.exists(path)) return(NULL)
-  lines <- trimws(readLines(path, warn = FALSE))
+  lines <- trimws(tv_read_lines(path, warn = FALSE))
   cells <- strsplit(lines[nzchar(lines)], "[[:space:]]+")
   if (length(cells) == 0 || any(lengths(cells) != length(cells[[1]]))) return(NULL)
   numbers <- suppressWarnings(as.numeric(unlist(cells)))

@@ -57,6 +57,17 @@ note_new <- function(path, is_written) {
 # The same for an AI model.
 tv_note_model <- function(id) if (!is.null(opened$log)) tell("model", id)
 
+# The same for the packages of a worker, which is ended before it could write them down as a run does. "known" are those that
+# it has told of; gives them with the new ones.
+tv_note_packages <- function(known = NULL) {
+  loaded <- loadedNamespaces()
+  new <- if (!is.null(opened$log)) setdiff(loaded, known)
+  versions <- vapply(new, getNamespaceVersion, "")
+  # Those of R itself bear its version.
+  lapply(paste(new, versions, sep = "\t")[versions != as.character(getRversion())], tell, kind = "package")
+  loaded
+}
+
 tell <- function(kind, what) {
   out <- opened$write_to(opened$log, "ab", raw = TRUE)
   on.exit(close(out))

@@ -95,6 +95,7 @@ tv_serve <- function(folder) {
   given <- readRDS(file.path(folder, "work.rds"))
   work <- unbundle(given$work)
   orders <- file("stdin", "r")
+  known <- NULL
   while (length(i <- readLines(orders, 1))) {
     file <- file.path(folder, paste0("part-", i, ".rds"))
     part <- readRDS(file)
@@ -102,6 +103,7 @@ tv_serve <- function(folder) {
     answer <- tryCatch(
       list(value = do.call(work, c(list(part), given$more))), error = function(e) list(problem = e)
     )
+    known <- tv_note_packages(known)
     tv_write_file(file.path(folder, paste0("answer-", i, ".rds")), serialize(answer, NULL))
   }
 }

@@ -237,7 +237,7 @@ types_by_unit <- function(channels) {
 plain_units <- function(units) sub("\u03bc|\u00b5", "u", gsub("\\s", "", tolower(units)))
 
 in_other_unit <- function(units) {
-  plain_units(units) %in% readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "other-units.txt"), encoding = "UTF-8")
+  plain_units(units) %in% tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "other-units.txt"), encoding = "UTF-8")
 }
 
 # Opens a recording with all its channels, also where their rates differ; tv_read_signal() takes from it those that it is

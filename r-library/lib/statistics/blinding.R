@@ -4,7 +4,7 @@
 # Whether the name of each column is one that identifies: a word of data/identifying-names.txt, alone or as the first or the
 # last of several.
 tv_identifying <- function(names) {
-  roots <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "identifying-names.txt"))
+  roots <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "identifying-names.txt"))
   keys <- tv_column_key(names)
   several <- grepl("_", keys, fixed = TRUE)
   first <- sub("_.*", "", keys)

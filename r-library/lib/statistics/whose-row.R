@@ -90,7 +90,7 @@ chance_of_visits <- function(data, key) {
 
 # Whether columns are called as those that name people.
 is_called <- function(names) {
-  tv_column_key(names) %in% readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
+  tv_column_key(names) %in% tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
 }
 
 # The identifiers as they are, or without the visits that they hold, whichever fits more files.

@@ -65,6 +65,15 @@ stopifnot(
 spelled <- gsub("p([0-9]+);a;", "P-0\\1;a;", long(raters))
 stopifnot(identical(agreement(spelled)$metrics, agreement(long(raters))$metrics))
 
+# The methods section counts the sessions that were used, and knows raters who aren't a unit's own.
+sessions <- sub("p2;c;3;2\n", "", long(raters, 1:2), fixed = TRUE)
+methods <- function(...) text_named(agreement(...), "Para a seção de métodos")
+stopifnot(
+  grepl("em 6 unidades (11 de 12 sessões)", methods(sessions, col_sessao = "sessao"), fixed = TRUE),
+  grepl("avaliadas ao todo por 4 avaliadores", methods(long(raters), desenho = "proprios")),
+  grepl("^Os mesmos 4 avaliadores", text_named(agreement(long(raters), desenho = "proprios")))
+)
+
 refuses <- function(pattern, table, ...) {
   expect_refusal(
     pattern, "concordancia-e-erro-de-medida", table, col_unidade = "quem", col_valor = "x", ...

@@ -29,6 +29,16 @@ stopifnot(
   table_named(open, "Sítios")$Sítio == c("scanner = 1", "scanner = 2")
 )
 
+# Each measure has rows of its own, and what isn't corrected isn't called so.
+gaps <- tv_read_table("../../examples/multicentrico.tsv")[c("sitio", "hipocampo (mL)", "talamo (mL)")]
+gaps[1:52, 2] <- NA
+gaps[62:108, 3] <- NA
+found <- diagnose(as_csv(gaps[order(seq_len(108) %% 7), ]), correcao = "nenhuma")
+stopifnot(
+  grepl("56 a 61 observações de cada medida", text_named(found, "Para a seção de métodos")),
+  !grepl("corrigido", names(table_named(found, "Efeito do sítio")))
+)
+
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "diagnostico-de-lote", table, ...)
 refuses("Não reconheci a coluna do sítio", "clinica.tsv")
 refuses("tem um sítio só", "sitio,x\na,1\na,2\na,4\n")

@@ -23,6 +23,9 @@ centres$y <- stats::rpois(480, exp(1 + level))
 centres$t <- stats::rexp(480, exp(level))
 centres$e <- stats::rbinom(480, 1, 0.7)
 clustered <- function(...) card(as_csv(centres), preditores = "grupo", grupo_aleatorio = "centro", ...)$metrics$`Valor de p`
+# Whether centres differ is said with its p.
+told <- function(y) text_named(card(as_csv(cbind(centres, y2 = y)), analise = "glmm_contagem", desfecho = "y2", preditores = "grupo", grupo_aleatorio = "centro"))
+stopifnot(grepl("Os conjuntos de “centro” diferem .*p < 0,001", told(centres$y)), grepl("Não se mostrou que os conjuntos", told(stats::rpois(480, 3))))
 means <- log(tapply(centres$y, rep(1:12, each = 40), mean))
 expect_near(
   clustered(analise = "glmm_contagem", desfecho = "y"),

@@ -57,6 +57,22 @@ reasons <- table_named(some$results, "Exames")[["Ficou de fora porque"]]
 stopifnot(some$n == 1, some$metricas$taxa_falha$media == 0.75, nzchar(reasons) == c(FALSE, TRUE, TRUE, TRUE))
 stopifnot(grepl("lugares diferentes", reasons[3]))
 
+# Nobody's mask is measured by somebody else's, and what was paired by order is told first.
+copied <- function(from, name) {
+  file.copy(from, at(name))
+  at(name)
+}
+people <- validate_masks(
+  c(copied(manual[1], "P01_manual"), copied(manual[2], "P02_manual")), c(copied(model[1], "p1-wmh-lesoes"), copied(model[2], "P03-wmh-lesoes"))
+)
+stopifnot(people$n == 1, grepl("pessoas diferentes", table_named(people$results, "Exames")[["Ficou de fora porque"]][2]))
+by_order <- run_card(
+  "validar-modelo-segmentacao",
+  as_csv(data.frame(referencia = manual[1:2], predicao = model[1:2], par_feito_por = c("ordem", "nome"))),
+  modelo_id = "synthstroke", col_referencia = "referencia", col_predicao = "predicao"
+)
+stopifnot(startsWith(text_named(by_order, "Resultado"), "1 de 2 pares foram feitos pela ordem"))
+
 regions <- validate_masks(at(paste0("regioes-", 0:2, "-manual")), at(paste0("regioes-", 0:2, "-modelo")))
 expect_judged("regions", regions)
 stopifnot(is.null(regions$metricas$sensibilidade_lesao))

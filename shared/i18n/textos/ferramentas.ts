@@ -157,9 +157,9 @@ export default textos({
     'Margen del contorno en milímetros',
   ],
   'ferramentas.contorno.previa': [
-    'Proposta: {volume} mL, {voxels} voxels, de {inf} a {sup}',
-    'Proposal: {volume} mL, {voxels} voxels, from {inf} to {sup}',
-    'Propuesta: {volume} mL, {voxels} vóxeles, de {inf} a {sup}',
+    'Proposta: {volume} mL, {voxels}, de {inf} a {sup}',
+    'Proposal: {volume} mL, {voxels}, from {inf} to {sup}',
+    'Propuesta: {volume} mL, {voxels}, de {inf} a {sup}',
   ],
   'ferramentas.contorno.raio_traco': ['Traço', 'Scribble', 'Trazo'],
   'ferramentas.contorno.raio_traco_aria': [

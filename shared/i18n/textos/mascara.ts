@@ -13,9 +13,9 @@ export default textos({
     '1 vóxel del archivo no tiene un número entero y se redondeó: quizá no sea una etiqueta.',
   ],
   'mascara.aviso.descartados': [
-    'Uma máscara guarda no máximo 255 rótulos, de 1 a 16.777.216. Ficaram de fora {quantos}, com {voxels} voxels ao todo: {valores}.',
-    'A mask holds at most 255 labels, from 1 to 16,777,216. Left out were {quantos}, with {voxels} voxels in all: {valores}.',
-    'Una máscara guarda como máximo 255 etiquetas, de 1 a 16.777.216. Quedaron fuera {quantos}, con {voxels} vóxeles en total: {valores}.',
+    'Uma máscara guarda no máximo 255 rótulos, de 1 a 16.777.216. Ficaram de fora {quantos}, com {voxels} ao todo: {valores}.',
+    'A mask holds at most 255 labels, from 1 to 16,777,216. Left out were {quantos}, with {voxels} in all: {valores}.',
+    'Una máscara guarda como máximo 255 etiquetas, de 1 a 16.777.216. Quedaron fuera {quantos}, con {voxels} en total: {valores}.',
   ],
   'mascara.aviso.lados': [
     'A máscara diz onde fica o alto dela, e o exame não diz: um dos dois pode estar de cabeça para baixo. Confira se ela está sobre a estrutura certa.',
@@ -187,4 +187,6 @@ export default textos({
   ],
   'mascara.tabela.volume': ['mL', 'mL', 'mL'],
   'mascara.tabela.voxels': ['Voxels', 'Voxels', 'Vóxeles'],
+  'mascara.voxels.outros': ['{n} voxels', '{n} voxels', '{n} vóxeles'],
+  'mascara.voxels.um': ['{n} voxel', '{n} voxel', '{n} vóxel'],
 })

@@ -167,7 +167,7 @@ export default textos({
     'El nombre y el correo quedan en el registro de la revisión.',
   ],
   'revisao.revisor.titulo': ['Quem revisa', 'Who reviews', 'Quién revisa'],
-  'revisao.rodape.adicionados': ['+{n} voxels', '+{n} voxels', '+{n} vóxeles'],
+  'revisao.rodape.adicionados': ['+{voxels}', '+{voxels}', '+{voxels}'],
   'revisao.rodape.dice': ['Dice {valor}', 'Dice {valor}', 'Dice {valor}'],
   'revisao.rodape.medir': ['Medir agora', 'Measure now', 'Medir ahora'],
   'revisao.rodape.muitos_segmentos': [
@@ -176,7 +176,7 @@ export default textos({
     'Son {n} segmentos: medir todos en cada trazo sería lento.',
   ],
   'revisao.rodape.nao_medido': ['Ainda não medidos.', 'Not measured yet.', 'Aún sin medir.'],
-  'revisao.rodape.removidos': ['−{n} voxels', '−{n} voxels', '−{n} vóxeles'],
+  'revisao.rodape.removidos': ['−{voxels}', '−{voxels}', '−{voxels}'],
   'revisao.rodape.titulo': [
     'Mudança em toda a máscara',
     'Change in the whole mask',
@@ -191,11 +191,7 @@ export default textos({
   ],
   'revisao.segmento.novo': ['novo', 'new', 'nuevo'],
   'revisao.segmento.removidos': ['−{n}', '−{n}', '−{n}'],
-  'revisao.segmento.volume': [
-    '{ml} mL, {voxels} voxels',
-    '{ml} mL, {voxels} voxels',
-    '{ml} mL, {voxels} vóxeles',
-  ],
+  'revisao.segmento.volume': ['{ml} mL, {voxels}', '{ml} mL, {voxels}', '{ml} mL, {voxels}'],
   'revisao.segmentos.titulo': ['Segmentos', 'Segments', 'Segmentos'],
   'revisao.segmentos.vazio': ['Não há segmentos.', 'There are no segments.', 'No hay segmentos.'],
   'revisao.tabela.coluna.decisao': ['Decisão', 'Decision', 'Decisión'],

@@ -248,7 +248,6 @@ export default textos({
   ],
   'volume3d.rotulos.sem_nome': ['Rótulo {id}', 'Label {id}', 'Etiqueta {id}'],
   'volume3d.rotulos.titulo': ['Rótulos', 'Labels', 'Etiquetas'],
-  'volume3d.rotulos.voxels': ['{n} voxels', '{n} voxels', '{n} vóxeles'],
   'volume3d.transferencia.cor': ['Cor do ponto', 'Colour of the point', 'Color del punto'],
   'volume3d.transferencia.dica': [
     'Um clique cria um ponto, dois o apagam.',

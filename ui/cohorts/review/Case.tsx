@@ -1,6 +1,6 @@
-import { CATEGORIAS } from '../../../shared/cohorts'
+import { CATEGORIAS, MAX_EXCLUSION_REASON } from '../../../shared/cohorts'
 import { Button, cellNumber, Field, Icon, number, ProgressBar, Select, Tag, useI18n } from '../../shell'
-import { DECISOES, MAX_REASON, type ReviewDecision } from './decisions'
+import { DECISOES, type ReviewDecision } from './decisions'
 import type { ReviewQueueItem } from './queue'
 import type { Review } from './useReview'
 
@@ -132,10 +132,10 @@ function Why({ decision: { decisao, motivo, categoria }, onChange }: WhyProps) {
         <textarea
           className="input"
           rows={3}
-          maxLength={MAX_REASON}
+          maxLength={MAX_EXCLUSION_REASON}
           placeholder={t('qc_coorte.fila.motivo.exemplo')}
           value={motivo}
-          onChange={({ target }) => onChange({ motivo: target.value.slice(0, MAX_REASON) })}
+          onChange={({ target }) => onChange({ motivo: target.value.slice(0, MAX_EXCLUSION_REASON) })}
         />
       </Field>
       <Field label={t('qc_coorte.fila.categoria.rotulo')}>

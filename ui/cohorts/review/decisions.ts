@@ -5,7 +5,6 @@ import { armazem } from '../../shell'
 import type { ReviewQueueItem } from './queue'
 
 export const DECISOES = ['incluir', 'ressalva', 'excluir'] as const
-export const MAX_REASON = 2000
 
 export interface ReviewDecision {
   decisao: (typeof DECISOES)[number]

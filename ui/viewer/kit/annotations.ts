@@ -58,7 +58,7 @@ export const PALETA_MARCACOES = [
 
 const CASAS_MEDIDA = 6
 
-// The names stand in files, so they are the same in every language.
+// These names stand in files, where nobody has given another, so they are the same in every language.
 const KINDS: Record<AnnotationKind, { rotulo: string; min: number; max?: number }> = {
   ponto: { rotulo: 'Ponto', min: 1, max: 1 },
   linha: { rotulo: 'Linha', min: 2, max: 2 },

@@ -191,7 +191,7 @@ function Save() {
   // Beside a review, whose record tells more than the mask alone.
   const isSecond = useEditor((state) => !!state.revisao?.modelo)
   const voxels = statistics.reduce((sum, label) => sum + label.voxels, 0)
-  const total = { voxels: number(voxels), volume: length(mililitros(voxels, pixDims), 2) }
+  const total = { voxels: tn('mascara.voxels', voxels), volume: length(mililitros(voxels, pixDims), 2) }
   const geometry = { dims: dims.join('×'), pix: pixDims.map((size) => length(size, 2)).join('×') }
   const size = t('segmentacao.gravar.tamanho', { tamanho: fileSize(dims[0] * dims[1] * dims[2]) })
   return (

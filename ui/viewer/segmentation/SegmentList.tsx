@@ -1,5 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
-import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
+import { Button, ConfirmDialog, classes, IconButton, useI18n } from '../../shell'
 import { length, type Segment } from '../kit'
 import { useView } from '../planes/view'
 import { measureOf } from './algorithms/statistics'
@@ -243,12 +243,12 @@ function Toggle({ isOn, isUsual, ...button }: ToggleProps) {
 }
 
 function Measure({ measure, segment }: { measure: Size; segment: Segment }) {
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const isStale = useEditor((state) => state.statsSujas)
   const parts = [
     measure.voxels > 0
       ? t('segmentacao.segmento.medida', {
-          voxels: number(measure.voxels),
+          voxels: tn('mascara.voxels', measure.voxels),
           volume: length(measure.volumeMm3 / 1000, 2),
         })
       : t('segmentacao.segmento.vazio_medida'),

@@ -1,7 +1,7 @@
 import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { ENDINGS } from '../../../shared/files'
 import type { NiftiVolume } from '../../../shared/imaging'
-import { api, baseName, number, t, tellFailure, tn, unwrap, useStore as useShell } from '../../shell'
+import { api, baseName, t, tellFailure, tn, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
 import { isPlaced, misplacementOf, ontoGrid } from '../planes/grids'
 import { readVolume } from '../planes/read'
@@ -98,7 +98,7 @@ export async function abrirMascara(view: VolumeView) {
       rounded > 0 && tn('mascara.aviso.arredondados', rounded),
       frames > 0 && tn('mascara.aviso.so_primeiro', frames),
       mayBeReversed(view.volume, mask) && t('mascara.aviso.lados'),
-      dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
+      dropped && t('mascara.aviso.descartados', { ...dropped, voxels: tn('mascara.voxels', dropped.voxels) }),
     ]
     replaceSegmentation(view, estado, {
       segmentoAtivo: estado.segmentos[0]!.id,
@@ -164,7 +164,7 @@ export async function gravarSegmentacao(view: VolumeView) {
     const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
     const title = t('nifti.segmentacao.salva', {
       arquivo: baseName(written.path),
-      voxels: number(sum('voxels')),
+      voxels: tn('mascara.voxels', sum('voxels')),
       volume: length(sum('volumeMm3') / 1000, 2),
     })
     toast({ kind: 'success', title })

@@ -55,7 +55,7 @@ export function LabelSection() {
 
 function Legend({ ids }: { ids: number[] }) {
   const view = useView()
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const segments = useEditor(({ estado }) => estado?.segmentos)
   const statistics = useEditor((state) => state.estatisticas)
   const hidden = useSolid((state) => state.ocultos)
@@ -78,7 +78,7 @@ function Legend({ ids }: { ids: number[] }) {
             <span className="cut">
               {segments?.find((segment) => segment.id === id)?.nome || t('volume3d.rotulos.sem_nome', { id })}
             </span>
-            {voxels ? <span>{t('volume3d.rotulos.voxels', { n: number(voxels) })}</span> : null}
+            {voxels ? <span>{tn('mascara.voxels', voxels)}</span> : null}
           </button>
         )
       })}

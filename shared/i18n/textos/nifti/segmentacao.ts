@@ -39,9 +39,9 @@ export default textos({
     'La segmentación de {arquivo} tiene cambios que no se han guardado.',
   ],
   'nifti.segmentacao.salva': [
-    'Máscara salva em {arquivo}: {volume} mL, {voxels} voxels',
-    'Mask saved in {arquivo}: {volume} mL, {voxels} voxels',
-    'Máscara guardada en {arquivo}: {volume} mL, {voxels} vóxeles',
+    'Máscara salva em {arquivo}: {volume} mL, {voxels}',
+    'Mask saved in {arquivo}: {volume} mL, {voxels}',
+    'Máscara guardada en {arquivo}: {volume} mL, {voxels}',
   ],
   'nifti.segmentacao.substituir': ['Abrir sem salvar', 'Open without saving', 'Abrir sin guardar'],
   'nifti.segmentacao.substituir_texto': [

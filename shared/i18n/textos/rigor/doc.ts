@@ -70,12 +70,18 @@ export default textos({
     'Where to begin: `execucao.json` tells which analysis ran and how it ended, `parametros.json` what was chosen, `entradas.json` which files it started from, and `resultados/results.json` what came out. Tables and figures are in `saida/`, the code is in `script.R`.',
     'Por dónde empezar: `execucao.json` dice qué análisis se ejecutó y cómo terminó, `parametros.json` qué se eligió, `entradas.json` de qué archivos partió y `resultados/results.json` qué salió. Las tablas y figuras están en `saida/`, el código en `script.R`.',
   ],
+  'rigor.doc.antes_de_alterado': [
+    'um resultado, lido antes de ser alterado',
+    'a result, read before it was changed',
+    'un resultado, leído antes de que se modificara',
+  ],
   'rigor.doc.aviso_origens': [
     'Parte do que a análise leu foi feita por outra execução, por uma conversão ou à mão. Este é o caminho de volta até os arquivos de origem; `entradas.json` o traz inteiro.',
     'Another run, a conversion or a person made part of what the analysis read. This is the way back to the original files; `entradas.json` has all of it.',
     'Otra ejecución, una conversión o una persona hizo parte de lo que el análisis leyó. Este es el camino de vuelta hasta los archivos de origen; `entradas.json` lo trae entero.',
   ],
   'rigor.doc.mais': ['mais {n}', '{n} more', '{n} más'],
+  'rigor.doc.nenhum_arquivo': ['nenhum arquivo', 'no file', 'ningún archivo'],
   'rigor.doc.origem_conversao': [
     '{feito}: conversão de {arquivos}',
     '{feito}: converted from {arquivos}',
@@ -85,6 +91,11 @@ export default textos({
     '{feito}: “{titulo}” ({cartao}, execução {id}), a partir de {arquivos}',
     '{feito}: “{titulo}” ({cartao}, run {id}), from {arquivos}',
     '{feito}: “{titulo}” ({cartao}, ejecución {id}), a partir de {arquivos}',
+  ],
+  'rigor.doc.origem_incerta': [
+    '{feito}: da pasta de “{titulo}” ({cartao}, execução {id}), que não chegou ao fim: não se sabe se foi ela que deixou o arquivo assim, ou alguém à mão. Ela partiu de {arquivos}.',
+    '{feito}: from the folder of “{titulo}” ({cartao}, run {id}), which did not come to its end: nobody can tell whether it left the file so, or somebody by hand. It started from {arquivos}.',
+    '{feito}: de la carpeta de “{titulo}” ({cartao}, ejecución {id}), que no llegó a su fin: no se sabe si fue ella la que dejó así el archivo, o alguien a mano. Partió de {arquivos}.',
   ],
   'rigor.doc.origem_manual': [
     '{feito}: feito ou alterado à mão depois de “{titulo}” ({cartao}, execução {id}), que partiu de {arquivos}.',

@@ -75,9 +75,9 @@ export default textos({
   'segmentacao.limiar.inferior': ['Inferior', 'Lower', 'Inferior'],
   'segmentacao.limiar.inferior_aria': ['Limite inferior', 'Lower limit', 'Límite inferior'],
   'segmentacao.limiar.previa': [
-    'Prévia: {volume} mL, {voxels} voxels',
-    'Preview: {volume} mL, {voxels} voxels',
-    'Vista previa: {volume} mL, {voxels} vóxeles',
+    'Prévia: {volume} mL, {voxels}',
+    'Preview: {volume} mL, {voxels}',
+    'Vista previa: {volume} mL, {voxels}',
   ],
   'segmentacao.limiar.previa_calculando': [
     'Calculando a prévia…',

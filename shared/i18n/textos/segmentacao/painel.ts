@@ -28,11 +28,7 @@ export default textos({
   'segmentacao.gravar.resumo.um': ['{n} rótulo', '{n} label', '{n} etiqueta'],
   'segmentacao.gravar.tamanho': ['{tamanho}', '{tamanho}', '{tamanho}'],
   'segmentacao.gravar.titulo': ['Gravar', 'Save', 'Guardar'],
-  'segmentacao.gravar.total': [
-    '{volume} mL · {voxels} voxels',
-    '{volume} mL · {voxels} voxels',
-    '{volume} mL · {voxels} vóxeles',
-  ],
+  'segmentacao.gravar.total': ['{volume} mL · {voxels}', '{volume} mL · {voxels}', '{volume} mL · {voxels}'],
   'segmentacao.gravar.vazio': [
     'A máscara ainda está vazia.',
     'The mask is still empty.',

@@ -28,9 +28,9 @@ export default textos({
   'segmentacao.segmento.destravar': ['Destravar', 'Unlock', 'Desbloquear'],
   'segmentacao.segmento.esconder': ['Esconder', 'Hide', 'Ocultar'],
   'segmentacao.segmento.medida': [
-    '{volume} mL · {voxels} voxels',
-    '{volume} mL · {voxels} voxels',
-    '{volume} mL · {voxels} vóxeles',
+    '{volume} mL · {voxels}',
+    '{volume} mL · {voxels}',
+    '{volume} mL · {voxels}',
   ],
   'segmentacao.segmento.mostrar': ['Mostrar', 'Show', 'Mostrar'],
   'segmentacao.segmento.nome_aria': ['Nome do segmento', 'Name of the segment', 'Nombre del segmento'],

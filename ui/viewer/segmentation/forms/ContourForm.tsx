@@ -1,4 +1,4 @@
-import { Button, number, useI18n } from '../../../shell'
+import { Button, useI18n } from '../../../shell'
 import { length, sample } from '../../kit'
 import { useView } from '../../planes/view'
 import { aplicarContorno, calcularContorno, descartarContorno } from '../actions'
@@ -62,7 +62,7 @@ export function ContourForm() {
 
 function Proposal() {
   const view = useView()
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const inMillilitres = useMillilitres()
   const hasScribble = useEditor((state) => state.scribbled !== null)
   const proposal = useEditor((state) => state.contorno)
@@ -73,7 +73,7 @@ function Proposal() {
       <p role="status">
         {proposal
           ? t('ferramentas.contorno.previa', {
-              voxels: number(proposal.voxels),
+              voxels: tn('mascara.voxels', proposal.voxels),
               volume: length(inMillilitres(proposal.voxels), 2),
               inf: sample(proposal.inf),
               sup: sample(proposal.sup),

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { Button, number, useI18n } from '../../../shell'
+import { Button, useI18n } from '../../../shell'
 import { Histogram, length, NumberField, Slider } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { aplicarLimiar, descartarPrevia } from '../actions'
@@ -62,7 +62,7 @@ function Limit({ which, value, onChange }: LimitProps) {
 
 function Preview() {
   const view = useView()
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const inMillilitres = useMillilitres()
   const preview = useEditor((state) => state.thresholdPreview)
   const isOutdated = useEditor((state) => state.isComputingPreview)
@@ -75,7 +75,7 @@ function Preview() {
           ? t('segmentacao.limiar.previa_calculando')
           : preview
             ? t('segmentacao.limiar.previa', {
-                voxels: number(preview.voxels),
+                voxels: tn('mascara.voxels', preview.voxels),
                 volume: length(inMillilitres(preview.voxels), 2),
               })
             : t('segmentacao.limiar.sem_previa')}

@@ -71,7 +71,7 @@ interface DecisionProps {
 
 function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }: DecisionProps) {
   const view = useView()
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const { id, nome, atualVoxels } = edit
   const segment = useEditor(({ estado }) => estado!.segmentos.find((one) => one.id === id))
   const locked = useEditor(({ estado }) => isLocked(estado!))
@@ -90,7 +90,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
       ? t('revisao.segmento.dice_sem_proposta')
       : t('revisao.segmento.dice', { valor: number(edit.dice, 3) }),
     t('revisao.segmento.volume', {
-      voxels: number(atualVoxels),
+      voxels: tn('mascara.voxels', atualVoxels),
       ml: length((atualVoxels * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2),
     }),
   ]

@@ -116,7 +116,7 @@ function Earlier() {
 }
 
 function WholeMask({ review: { contagem } }: Props) {
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const refused = useEditor(useShallow(refusedSegments))
   const summary = useMemo(() => contagem && resumoDaEdicao(contagem, refused), [contagem, refused])
   return (
@@ -125,8 +125,8 @@ function WholeMask({ review: { contagem } }: Props) {
       <p className="small dim">
         {summary
           ? [
-              t('revisao.rodape.adicionados', { n: number(summary.adicionados) }),
-              t('revisao.rodape.removidos', { n: number(summary.removidos) }),
+              t('revisao.rodape.adicionados', { voxels: tn('mascara.voxels', summary.adicionados) }),
+              t('revisao.rodape.removidos', { voxels: tn('mascara.voxels', summary.removidos) }),
               t('revisao.rodape.dice', { valor: number(summary.dice, 4) }),
             ].join(' · ')
           : t('estado.carregando')}

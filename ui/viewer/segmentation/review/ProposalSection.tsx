@@ -43,7 +43,7 @@ export function ProposalSection({ review }: { review: Review }) {
         <p className="small warn">
           {t('mascara.aviso.descartados', {
             quantos: number(descartados.length),
-            voxels: number(voxelsDescartados),
+            voxels: tn('mascara.voxels', voxelsDescartados),
             valores: descartados.join(', '),
           })}
         </p>

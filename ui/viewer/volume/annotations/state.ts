@@ -82,7 +82,8 @@ function addPoint(view: VolumeView, point: VoxelPoint) {
   const { pixDims, affine } = header
   const set = marcacoes ?? conjuntoVazio(view.original, dims, pixDims)
   const usedColours = set.marcacoes.map(({ cor }) => cor)
-  const marcacao = criarMarcacao(annotationKind, points, { usedColours, pixDims, affine })
+  const nome = t(`nifti.marcacoes.tipo.${annotationKind}`)
+  const marcacao = criarMarcacao(annotationKind, points, { nome, usedColours, pixDims, affine })
   store.setState({ marcacoes: adicionarMarcacao(set, marcacao), areAnnotationsUnsaved: true, emCurso: null })
 }
 
