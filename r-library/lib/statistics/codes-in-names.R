@@ -31,10 +31,11 @@ named_in <- function(files) {
 
 # Whether letters and a number tell something "other" than a person, or by the letters what the "file" is.
 tells <- function(what, codes) {
-  words <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "numbered-words.tsv"), quote = "")
-  pattern <- paste0("^(", paste(words$pattern[words$tells == what], collapse = "|"), ")$")
+  pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells == what], collapse = "|"), ")$")
   grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
 }
+
+NUMBERED <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "numbered-words.tsv"), quote = "")
 
 # Each file's name, after the code of its person's folder where it tells nobody itself: what is made from it lies elsewhere.
 tv_name_with_person <- function(files) {

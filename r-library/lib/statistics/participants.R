@@ -90,7 +90,8 @@ stop_at_lost <- function(files, owners, path, column) {
 
 # The first column that sorts the people of tv_participants() into 2 to 6 categories, taken for their diagnosis.
 tv_first_categories <- function(people) {
-  columns <- setdiff(names(people$data), c(people$column, people$visit))
+  # Files that tell no session leave the table's column of them unused.
+  columns <- setdiff(names(people$data), c(people$column, people$visit, "session_id"))
   fits <- vapply(people$data[columns], function(values) !is.numeric(values) && length(unique(stats::na.omit(values))) %in% 2:6, NA)
   columns <- columns[fits]
   if (length(columns) == 0) {
