@@ -147,7 +147,7 @@ find_person <- function(chosen) {
   # Some write the name there too.
   named <- !grepl("[0-9]", numbers, useBytes = TRUE)
   names <- c(names, numbers[named])
-  numbers <- c(numbers[!named], written_dates(vapply(parts[its], `[`, "", 3)))
+  numbers <- c(numbers[!named], written_dates(vapply(people[its], `[[`, "", "birth")))
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
@@ -176,7 +176,7 @@ identity_of <- function(path) {
 
 # The digits of dates in each order in which people write them.
 written_dates <- function(dates) {
-  dates <- unique(grep("^[0-9]{8}$", gsub("[ .]", "", dates, useBytes = TRUE), value = TRUE))
+  dates <- unique(dates[nchar(dates) == 8])
   unique(c(dates, sub("(....)(..)(..)", "\\3\\2\\1", dates), sub("(....)(..)(..)", "\\2\\3\\1", dates)))
 }
 
