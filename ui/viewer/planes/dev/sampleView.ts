@@ -1,4 +1,4 @@
-import type { NiftiVolume, Triple } from '../../../../shared/imaging'
+import type { NiftiStats, NiftiVolume, Triple } from '../../../../shared/imaging'
 import { createVolumeView, type VolumeView } from '../view'
 
 interface Sample {
@@ -9,7 +9,7 @@ interface Sample {
   orientation?: [string, string, string]
   /** Of the first voxel, in millimetres. */
   origin?: Triple
-  stats?: { min: number; max: number }
+  stats?: Partial<NiftiStats> & { min: number; max: number }
   /** 0: the file doesn't say how the body lies in it. */
   sformCode?: number
   timePoints?: number
