@@ -29,6 +29,7 @@ test.each([
   'Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41',
   'Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74',
   'Tempo;Valor;Jussara Prado / 1;2; / 2;3;',
+  'Patient;Quenneville Maëlis;Médecin;Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
   'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
 ])('no headings: %s', (table) => expect(isShown(table)).toBe(false))
@@ -47,6 +48,7 @@ test.each([
   '姓名;年龄 / 王小东;34 / 李明;40',
   'Pressão Sistólica;Frequência Cardíaca / 120;80',
   'q1;q2 / 1;0 / 0;0',
+  'Tempo;FC;PA / s;bpm;mmHg / 1;70;120 / 2;71;121',
   'trial_type;stim_file / face;a.png / house;b.png / face;c.png',
   'name;type;units / Fp1;EEG;uV / Cz;EEG;uV / Oz;EEG;uV',
   'id;idade;nota; / 1;34;boa / 2;40 / 3;50;boa, mas tarde',

@@ -10,6 +10,10 @@ const MOST_CHANCE = 0.1
 
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
+/** As some tables have below each heading. */
+const UNIT =
+  /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|bpm|mmHg|[km]?Hz|[mµu]?V|%|°C|\p{L}+\/\p{L}+|anos|años|years)$/iu
+
 /** What tables say of people, and what nobody is called. */
 const COMMON = new Set(
   `idade age edad alter sexo sex genero gender peso weight altura height talla imc bmi grupo group data date fecha visita
@@ -34,6 +38,7 @@ export function isHeadingLine(line: string[], below: string[][]): boolean {
     .map((row) => row.map(startOf))
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
+    .filter((row) => !row.every((cell) => !cell || UNIT.test(cell)))
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
   if (alike.length * 2 <= rows.length) return false
@@ -48,9 +53,7 @@ export function isHeadingLine(line: string[], below: string[][]): boolean {
   // Below "Nome" stand people, or what else a form tells of one: there unknown words may be a name.
   const labels = named.findIndex(
     ({ heading, values }) =>
-      identifiesPeople(heading) &&
-      !values.some(hasGivenName) &&
-      !values.every((value) => hasDigit(value) || mayBeName(value)),
+      identifiesPeople(heading) && !values.some(hasGivenName) && !values.every(hasDigit),
   )
   const chances = named.map((column, i) =>
     i === labels || (labels >= 0 && i > labels && mayBeOneName(column)) ? 1 : chanceOf(column),
@@ -73,7 +76,7 @@ function isCommon(heading: string): boolean {
 
 /** Above numbers, of which nothing tells whether they are somebody's; but "x" is nobody. */
 function mayBeOneName({ heading, values }: Column): boolean {
-  return values.every(hasDigit) && heading.length > 2 && !isCommon(heading)
+  return values.some(hasDigit) && heading.length > 2 && !isCommon(heading)
 }
 
 /** Roughly how often a line of the list itself would differ so much from the others in this column. */

@@ -9,9 +9,9 @@ tv_person_column <- function(data) {
   no_people <- names(data) %in% names(others$traits) | tv_names_site(names(data)) | grepl("(^|_)(idade|edad|age)(_|$)", tv_column_key(names(data)))
   codes <- vapply(data, may_name_people, NA, USE.NAMES = FALSE)
   found <- surest_of(which(called > 1 | !no_people & codes), data, called, others)
+  if (!is.null(found) || nrow(data) > MOST_WITH_PLACES) return(found)
   # Small numbers may name people together with their family or cage.
-  if (is.null(found) && nrow(data) <= MOST_WITH_PLACES) found <- surest_of(which(!no_people & !codes & vapply(data, counts_from_one, NA)), data, called, others)
-  found
+  surest_of(which(!no_people & !codes & vapply(data, counts_from_one, NA)), data, called, others)
 }
 
 # In larger tables it would take too long to try each column as the places of each other.
@@ -21,12 +21,17 @@ MOST_WITH_PLACES <- 5000
 surest_of <- function(places, data, called, others) {
   names <- names(data)[places]
   called <- called[places]
-  likeness <- vapply(seq_along(names), function(i) likeness_within(data, names[i], called[i], others), "")
   counts <- vapply(data[names], tv_counts_rows, NA)
+  likeness <- rep("", length(names))
+  # In long tables each look takes time, and nothing is surer than a column that is called so.
+  for (some in split(seq_along(names), called < 3)) {
+    likeness[some] <- vapply(some, function(i) likeness_within(data, names[i], called[i], others), "")
+    surest <- c(which(likeness == "proven" & called == 3), which(likeness == "unique" & called == 3 & !counts))
+    if (length(surest)) return(names[surest[1]])
+  }
 
   # From the surest on.
   order <- c(
-    which(likeness == "proven" & called == 3), which(likeness == "unique" & called == 3 & !counts),
     which(likeness == "proven" & called == 2), which(likeness == "proven" & called == 1), which(likeness == "proven"),
     which(likeness == "possible" & called == 3), which(likeness == "possible" & called == 2),
     which(likeness == "unique" & called > 1 & !counts), which(likeness == "unique" & called > 1)
@@ -73,9 +78,12 @@ counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %i
 # kinds of likeness that chance doesn't give, else "possible". Ages, scores, sites, families and teams have one kind at most.
 likeness_within <- function(data, name, called, others) {
   values <- data[[name]]
-  # Numbers without a gap hold neither visits nor merged cells. Only where they begin at 1 may each place have its own.
-  is_plain <- is.numeric(values) && !anyNA(values) && called < 2 && (min(values, Inf) != 1 || length(values) > MOST_WITH_PLACES)
-  key <- if (is_plain) values else tv_people(data, name)
+  # Numbers hold no visits, and merged cells only where none comes back; places number their own from 1 on. Without a code each row is
+  # its own.
+  gap <- is.na(values)
+  plain <- is.numeric(values) && called < 2 && (!any(gap) || anyDuplicated(values[!gap])) &&
+    (min(values[!gap], Inf) != 1 || length(values) > MOST_WITH_PLACES)
+  key <- if (plain) replace(values, gap, max(values[!gap]) + seq_len(sum(gap))) else tv_people(data, name)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return("unique")
