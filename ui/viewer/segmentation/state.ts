@@ -185,15 +185,15 @@ export function otherSegment(state: Editing): Segment | undefined {
 }
 
 /**
- * Ids of the structures in which a segment lies, the next one first: what a tool takes from a core stays in the tumour. Of
- * the lesions of a class, nothing stays.
+ * Ids of the structures in which a segment lies, the next one first: what a tool takes from a core stays in the tumour. A
+ * lesion lies where its class does.
  */
 export function outerSegments(state: Editing, id: number): number[] {
   const { segmentos } = state.estado!
-  if (segmentos.some((one) => one.id === id && one.classe)) return []
+  const { classe = id } = segmentos.find((one) => one.id === id) ?? {}
   const around = segmentos
     .map((one) => ({ id: one.id, inner: innerSegments(state, one.id) }))
-    .filter(({ inner }) => inner.includes(id))
+    .filter(({ inner }) => inner.includes(classe))
   return around.sort((a, b) => a.inner.length - b.inner.length).map((one) => one.id)
 }
 
