@@ -314,7 +314,7 @@ function splitQuoted(record: string, separator: string): string[] {
 async function typedRows(texts: string[][], width: number, separator: number): Promise<Cell[][]> {
   const rows: Cell[][] = []
   const numeric = new Uint8Array(width).fill(1)
-  let hasCommas = false
+  let mayHaveCommas = separator === SEMICOLON
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
@@ -324,7 +324,7 @@ async function typedRows(texts: string[][], width: number, separator: number): P
       } else {
         row[column] = text
         if (numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
-        if (!numeric[column] && !hasCommas) hasCommas = text.includes(',')
+        if (!numeric[column] && !mayHaveCommas) mayHaveCommas = text.includes(',')
       }
     }
     rows.push(row)
@@ -332,7 +332,7 @@ async function typedRows(texts: string[][], width: number, separator: number): P
   }
   const presentIn = (column: number) => rows.filter((row) => row[column] !== null)
   const cellsOf = (present: Cell[][], column: number) => present.map((row) => row[column] as string)
-  const columns = hasCommas ? [...numeric.keys()].map((column) => cellsOf(presentIn(column), column)) : []
+  const columns = mayHaveCommas ? [...numeric.keys()].map((column) => cellsOf(presentIn(column), column)) : []
   const mark = decimalMark(columns)
   for (let column = 0; column < width; column++) {
     const present = presentIn(column)
@@ -369,11 +369,11 @@ function pointWriter(
   mark: ',' | '.' | null,
 ): ((cell: string) => string) | null {
   const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
-  if (areThousands(cells, separator, mark === ',')) return withoutThousands
+  if (areThousands(cells, separator, mark)) return withoutThousands
   if (isNumeric) return (cell) => cell
   // English programs write 1,480.58.
   const isEnglish = separator !== SEMICOLON && cells.some((cell) => cell.includes(','))
-  if (isEnglish && areThousands(cells.map(swapMarks), separator, mark === '.')) {
+  if (isEnglish && areThousands(cells.map(swapMarks), separator, mark && swapMarks(mark))) {
     return (cell) => cell.replaceAll(',', '')
   }
   if (!cells.every(isSomeNumber)) return null
@@ -389,13 +389,17 @@ function pointWriter(
 
 /**
  * Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is
- * known to have decimal commas. Elsewhere many cells have to look so: a few do by chance, and 0 always does.
+ * known to have decimal commas. No number has two decimal points. Elsewhere many cells have to look so: a few do by
+ * chance, and 0 always does. Where semicolons part the columns no other need be there, but a last 0, which programs
+ * leave out behind a decimal point.
  */
-function areThousands(cells: string[], separator: number, hasCommas: boolean): boolean {
+function areThousands(cells: string[], separator: number, mark: string | null): boolean {
   if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
   const others = cells.filter((cell) => !WITH_THOUSANDS.test(cell))
-  if (hasCommas || (separator === SEMICOLON && others.length > 0)) return true
-  return others.some((cell) => cell !== '0') && cells.length >= 20 && new Set(cells).size >= 10
+  if (mark === ',' || (separator === SEMICOLON && others.length > 0)) return true
+  if (cells.some((cell) => /\..*\./.test(cell))) return true
+  const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
+  return (lastZero || others.some((cell) => cell !== '0')) && cells.length >= 20 && new Set(cells).size >= 10
 }
 
 /** Whether the cell may stand in a column whose points part thousands. */

@@ -10,7 +10,8 @@ read <- function(lines, ...) {
 cases <- list(
   list("ND", NA, ""), list("#N/D", NA, ""), list("-", NA, ""), list("s/d", NA, ""), list("não informado", NA, ""), list("<1", NA, "“<1”"),
   list("> 90", NA, "“> 90”"), list("hemolisada", NA, "“hemolisada”"), list("1 h 30", NA, "“1 h 30”"), list("2,5,1", NA, "“2,5,1”"), list("11 anos", 11, ""), list("11,5 kg/m²", 11.5, ""),
-  list("R$ 1.200,50", 1200.5, ""), list("1 234,5", 1234.5, ""),
+  list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
+  list("1 234,5", 1234.5, ""),
   list("\u22125", -5, ""), list("007", "007", "")
 )
 for (case in cases) {
@@ -25,7 +26,7 @@ for (case in cases) {
 # Other units than the usual one are no such numbers. Where every cell has one, the column is one of numbers too, unless it holds but
 # a few classes. Codes of people, results and names of groups stay texts.
 data <- read(c(
-  "paciente,peso,dose,resultado,grupo,sexo", paste0(c(101:119, "120b"), ",", c(51:69, 700), c(rep(" kg", 19), " g"), ",", c(10, 20), " mg,", c("+", "-"), ",", c("ND", "DM"), ",", c(rep(c("F", "M"), 9), "?", "Ignorado"))
+  "paciente,peso,dose,resultado,grupo,sexo", paste0(c(101:119, "120b"), ",", c(51:69, 700), c(rep(" kg", 19), " g"), ",", c(10, 20), " mg,", c("+", "-"), ",", c("ND", "DM"), ",", c(rep(c("F", "M"), 9), "prefere não dizer", "Ignorado"))
 ))
 stopifnot(
   identical(data$peso, c(51:69 + 0, NA)), data$paciente[20] == "120b", data$dose[1] == "10 mg", data$resultado[2] == "-", data$grupo[1] == "ND",
@@ -37,3 +38,9 @@ people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6", "g7", "h8"), ";", c("caso
 data <- read(c("Código;Grupo;Hemoglobina", ";;(g/dL)", people, "Total;;120", ";;120"))
 stopifnot(identical(data$Hemoglobina, 11:18 + 0.5), rownames(data) == 2:9, any(grepl("1 linha de total (10 da tabela)", tv_warnings(), fixed = TRUE)), any(grepl("1 linha de total (11 da tabela)", tv_warnings(), fixed = TRUE)))
 stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people))) == 9)
+
+# What stands below the people are no people, but somebody without most measures is one.
+below <- c("Média;;14,5", "DP;;2,4", ";;", "Fonte: laboratório", "* valores revistos")
+data <- read(c("Código;Grupo;Hemoglobina", people, below))
+stopifnot(nrow(data) == 8, sum(grepl("1 linha de total (9 da tabela)", tv_warnings(), fixed = TRUE)) == 1)
+stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", people, "i9;;"))) == 9)

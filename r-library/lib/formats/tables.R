@@ -15,7 +15,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
-  for (remarks in list(tv_explaining_rows, tv_total_rows)) {
+  for (remarks in list(tv_explaining_rows, tv_total_rows, tv_rows_below)) {
     found <- remarks(read$data)
     if (!any(found)) next
     table$cells <- table$cells[!found, , drop = FALSE]
@@ -97,7 +97,7 @@ written <- function(table) {
     text[short[tolower(text[short]) %in% MISSING]] <- NA
     list(text = text, place = match(cells, values))
   })
-  mark <- decimal_mark(lapply(columns, `[[`, "text"))
+  mark <- decimal_mark(lapply(columns, `[[`, "text"), table$separator)
   data <- lapply(columns, function(column) typed(column$text, column$place, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = mark)
@@ -117,11 +117,11 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
   numbers <- is_number(cells)
   # Most columns need no second look.
   if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20))))) return(cells)
-  if (are_thousands(cells, separator, mark == ",", count)) {
+  if (are_thousands(cells, separator, mark, count)) {
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
   # English programs write 1,480.58.
-  if (separator != ";" && are_thousands(chartr(".,", ",.", cells), separator, mark == ".", count)) {
+  if (separator != ";" && are_thousands(chartr(".,", ",.", cells), separator, chartr(".,", ",.", mark), count)) {
     return(gsub(",", "", cells, fixed = TRUE))
   }
   comma <- has_comma(cells)
@@ -143,12 +143,14 @@ has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+([eE][+-]?[0-9]
 has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
 
 # Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is known to have
-# decimal commas. Elsewhere many cells have to look so: a few do by chance, and 0 always does.
-are_thousands <- function(cells, separator, commas, count) {
+# decimal commas. No number has two decimal points. Elsewhere many cells have to look so: a few do by chance, and 0 always does. Where
+# semicolons part the columns no other need be there, but a last 0, which programs leave out behind a decimal point.
+are_thousands <- function(cells, separator, mark, count) {
   thousands <- has_thousands(cells)
   if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
-  if (commas || separator == ";" && !all(thousands)) return(TRUE)
-  any(!thousands & cells != "0") && count() >= 20 && length(unique(cells)) >= 10
+  if (mark == "," || separator == ";" && !all(thousands) || any(grepl("\\..*\\.", cells))) return(TRUE)
+  told <- any(!thousands & cells != "0") || separator == ";" && mark == "" && any(grepl("0$", cells))
+  told && count() >= 20 && length(unique(cells)) >= 10
 }
 
 # Whether each cell may stand in a column whose points part thousands.
@@ -156,9 +158,9 @@ parts_thousands <- function(cells) {
   has_thousands(cells) | grepl("^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
-# The decimal mark that most columns show, where some cell has a comma. "1,512" shows none: it may be a thousand and a half.
-decimal_mark <- function(columns) {
-  if (!any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
+# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half.
+decimal_mark <- function(columns, separator) {
+  if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
   count <- function(mark) {
     clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0[", mark, "][0-9]+)$")
     sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))

@@ -2,7 +2,7 @@
 
 # As plain_word() gives them.
 YES <- c(
-  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "si", "positivo", "positive", "presente", "present", "caso",
+  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "si", "oui", "ja", "positivo", "positive", "presente", "present", "caso",
   "casos", "case", "cases", "doente", "doentes", "enfermo", "enferma", "enfermos", "evento", "eventos", "event",
   "events", "obito", "obitos", "morte", "morto", "morta", "mortos", "morreu", "falecido", "falecida",
   "falecidos", "faleceu", "dead", "death", "deaths", "died", "deceased", "muerte", "muerto", "muerta", "muertos",
@@ -14,7 +14,7 @@ CONTROL <- c(
   "sadios", "sano", "sana", "sanos", "placebo"
 )
 NO <- c(
-  "0", "false", "falso", "nao", "n", "no", "negativo", "negative", "ausente", "absent", CONTROL, "normal",
+  "0", "false", "falso", "nao", "n", "no", "non", "nein", "negativo", "negative", "ausente", "absent", CONTROL, "normal",
   "normais", "normales", "hc", "cn", "vivo", "viva", "vivos", "alive", "living", "sobreviveu", "sobrevivente",
   "sobreviventes", "survived", "survivor", "survivors", "sobrevivio", "sobreviviente", "censurado", "censurada",
   "censurados", "censura", "censored", "untreated", "sem", "sin"

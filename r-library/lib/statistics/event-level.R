@@ -24,8 +24,9 @@ tv_event_level <- function(data, column) {
   # All may have had the event, or nobody.
   alone <- identical(levels, "1") && !ended %in% TRUE
   if (!ended %in% FALSE || !classes$sure) return(found(yes, classes$sure && !alone))
-  # Nobody knows whether "vital status = 1" is alive, or "censored = 1" the event.
-  vague <- !anyNA(suppressWarnings(as.numeric(levels))) && (state || grepl(CENSORED, heading))
+  # Nobody knows whether "vital status = 1" is alive, or "censoring = 1" the event.
+  indicator <- grepl(CENSORED, heading) && !grepl("(ad[oa]s?|ed)_", heading)
+  vague <- !anyNA(suppressWarnings(as.numeric(levels))) && (state || indicator)
   found(if (vague) yes else no, FALSE)
 }
 
@@ -42,8 +43,8 @@ says_ended <- function(texts) {
 }
 
 # Words as tv_column_key() has them, each with the "_" behind it.
-ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|dead|death|died|deceas|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
-LIVES <- "(viv[oa]s?|alive|living|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*)_"
+ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|dead|death|died|deced|deceas|gestorb|verstorb|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
+LIVES <- "(viv[oa]s?|alive|living|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*|vivants?|leb(t|end)|u?e?berleb[a-z]*)_"
 CENSORED <- "cens(or|ur)?[a-z]*_"
 STATE <- "_(status|state|estad|situa|condi|desfecho|desenlace|outcome|evolu|result|seguim|follow)"
 

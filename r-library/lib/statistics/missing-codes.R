@@ -42,10 +42,20 @@ codes_among_numbers <- function(values, data) {
   codes <- codes_apart(values)
   near <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
   if (length(near) == 0 || length(near) > 3 || !all(vapply(near, looks_like_code, NA))) return(codes)
-  # Just below 0 only company tells codes from values: as many of them further below, or the same ones in another column.
-  if (length(near) == 1 && sum(values %in% near) <= sum(values %in% codes[codes < 0])) return(c(codes, near))
+  # Just below 0 company tells codes from values: others further below, or the same ones in another column. Besides, values that
+  # reach there hardly all stop at one.
+  few <- length(near) == 1 && sum(values %in% near) < sum(!is.na(values)) / 10
+  if (few && (any(codes < 0) || chance_of_one(values, near) < 0.01)) return(c(codes, near))
   others <- Filter(function(other) is.numeric(other) && any(other %in% near), data)
   if (all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
+}
+
+# The chance that of a column's values all below 0 are this one, when as many fewer are left from one number to the next as between
+# their middle and 0.
+chance_of_one <- function(values, near) {
+  below <- sum(values %in% near)
+  others <- values[!is.na(values) & values >= 0]
+  (1 - (1 + length(others) / 2 / below)^(-1 / stats::median(others)))^(below - 1)
 }
 
 # The numbers at either end of a column that look like codes and lie where its others hardly reach.

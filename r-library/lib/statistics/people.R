@@ -161,6 +161,7 @@ tv_people_names <- function(data, column) {
 tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
   named <- if (!is.null(column)) tv_named_rows(data, column)
   person <- if (is.null(column)) seq_len(nrow(data)) else people_of(named, data)
+  everybody <- length(unique(person))
   person <- person[used]
   people <- length(unique(person))
   if (people == length(person)) return(warn_of_strangers(data, column))
@@ -172,6 +173,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   }
   several <- length(again) > 0
   repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
+  if (people < everybody) repeated$told <- paste(repeated$told, "das", everybody, "da tabela")
   tv_warn_first(
     nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column), ")",
     if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,

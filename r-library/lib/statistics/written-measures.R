@@ -28,15 +28,16 @@ says_nothing <- function(values, count) {
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
   # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
   if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
-  # "ND" may also be a group's name, then many have it.
-  short <- text %in% c("nd", "n.d.", "n.a.", "k.a.", "k. a.") & count < 0.2 * sum(count)
-  mark | short | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^[nsk]/[a-z]$", text) | grepl(NOTHING, text, perl = TRUE)
+  # "ND" may also be a group's name, and "recusou" a result: then many have it.
+  few <- grepl("^(n\\.?d\\.?|n\\.a\\.|k\\. ?a\\.|refused|recus[ao]\\w*|rehus[ao]\\w*)$", text) & count < 0.2 * sum(count)
+  mark | few | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^([nsk]/[a-z]|ns/n[cr])$", text) | grepl(NOTHING, text, perl = TRUE)
 }
 
 NOTHING <- paste0(
-  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|unbekannt|fehlend|",
-  "(nao|no|not|sem|sin|without|nicht|keine) (dados?|datos?|data|inform\\w+|registro|resultado|result|resposta|respuesta|available|done|",
-  "known|measured|reported|disponivel|disponible|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|sabe|angaben?|bekannt|erhoben|gemessen))$"
+  "^(missing|unknown|faltante|ignorad[oa]|desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
+  "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
+  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|say|dizer|decir|know|known|s(ab|oub)\\w+|",
+  "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fait|renseigne|angaben?|bekannt|erhoben|gemessen))$"
 )
 
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
@@ -57,7 +58,7 @@ without_unit <- function(values, count) {
 
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba])(?:[\\p{L}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
+  "\\s*((?![\u00aa\u00ba])/?(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
 )
 
 # Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
@@ -96,6 +97,28 @@ explains <- function(data, row) {
     }
   }
   strange
+}
+
+# Marks empty rows, and notes and further figures below the people, which leave open a third of what each of these has, and write
+# the rest in another shape.
+tv_rows_below <- function(data) {
+  below <- Reduce(`&`, lapply(data, is.na))
+  rows <- which(!below)
+  last <- utils::tail(rows, min(10, length(rows) %/% 3))
+  people <- data[setdiff(rows, last), , drop = FALSE]
+  always <- !vapply(people, anyNA, NA)
+  figures <- logical(nrow(data))
+  shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+", "a", text, perl = TRUE))
+  for (row in rev(last)) {
+    filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
+    texts <- names(data)[filled & vapply(data, is.character, NA)]
+    alike <- vapply(texts, function(name) shape(data[[name]][row]) %in% shape(people[[name]]), NA)
+    if (!any(always) || mean(filled[always]) > 0.67 || length(texts) == 0 || any(alike)) break
+    below[row] <- TRUE
+    figures[row] <- sum(filled) > 1
+  }
+  tell_totals(data, figures)
+  below
 }
 
 # Marks rows that are called totals or means, and says so first.
