@@ -184,6 +184,8 @@ export interface LocalValidationRecord {
   metricas: Record<string, LocalMetric>
   referencia: (typeof REFERENCIAS)[number]
   quando: string
+  /** So many cases whose prediction and reference were paired by the order of the files alone. */
+  pelaOrdem?: number
   pesoSha256?: string
   criterio?: string
   aviso?: string

@@ -26,6 +26,12 @@ test.each([
   '王小东;1951年3月12日 / 李明;1960年5月3日',
   '姓名;王小东 / 性别;男 / 年龄;34',
   'Maria Souza;Recife',
+  'Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41',
+  'Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74',
+  'Tempo;Valor;Jussara Prado / 1;2; / 2;3;',
+  'Patient;Quenneville Maëlis;Médecin;Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
+  'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
+  'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
 ])('no headings: %s', (table) => expect(isShown(table)).toBe(false))
 
 test.each([
@@ -40,4 +46,15 @@ test.each([
   'f.eid;f.31.0.0;f.21003.2.0 / 9012900;0;69',
   'src_subject_id;sex;age / src_subject_id;sex;Age in months / NDAR1;F;113',
   '姓名;年龄 / 王小东;34 / 李明;40',
+  'Pressão Sistólica;Frequência Cardíaca / 120;80',
+  'q1;q2 / 1;0 / 0;0',
+  'Tempo;FC;PA / s;bpm;mmHg / 1;70;120 / 2;71;121',
+  'trial_type;stim_file / face;a.png / house;b.png / face;c.png',
+  'name;type;units / Fp1;EEG;uV / Cz;EEG;uV / Oz;EEG;uV',
+  'id;idade;nota; / 1;34;boa / 2;40 / 3;50;boa, mas tarde',
 ])('headings: %s', (table) => expect(isShown(table)).toBe(true))
+
+test('whole documents in cells keep nobody waiting', () => {
+  const text = 'a '.repeat(500_000)
+  expect(isHeadingLine([text, 'x'], [[text, '1']])).toBe(false)
+})

@@ -1,11 +1,18 @@
-import { comparavel, identifiesPeople, isHeadingOfPeople } from '../privacy'
+import { comparavel, hasGivenName, identifiesPeople, isHeadingOfPeople } from '../privacy'
 
 /** As far down a table is looked at. */
 export const ROWS_BELOW = 50
+/** And as far to the right, and into a cell: some hold whole documents. */
+const MAX_COLUMNS = 60
+const MAX_TEXT = 200
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
+
+/** As some tables have below each heading. */
+const UNIT =
+  /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|bpm|mmHg|[km]?Hz|[mµu]?V|%|°C|\p{L}+\/\p{L}+|anos|años|years)$/iu
 
 /** What tables say of people, and what nobody is called. */
 const COMMON = new Set(
@@ -26,50 +33,85 @@ interface Column {
  * this line says who people are. So the lines below have to show it.
  */
 export function isHeadingLine(line: string[], below: string[][]): boolean {
-  const cells = line.map((cell) => cell.trim())
+  const cells = line.map(startOf)
   const rows = below
-    .map((row) => row.map((cell) => cell.trim()))
+    .map((row) => row.map(startOf))
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
-  if (!rows.length || rows.some(({ length }) => length !== cells.length)) return false
-  const columns = cells.map((heading, i) => ({
+    .filter((row) => !row.every((cell) => !cell || UNIT.test(cell)))
+  // A blank at a line's end may be left out, and a comma in a remark adds a cell.
+  const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
+  if (alike.length * 2 <= rows.length) return false
+  const columns = cells.slice(0, MAX_COLUMNS).map((heading, i) => ({
     heading,
-    values: rows.map((row) => row[i]!).filter((value) => !MISSING.test(value)),
+    values: alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)),
   }))
   const filled = columns.filter(({ values }) => values.length)
   const named = filled.filter(({ heading }) => heading)
   // Only row names go without a heading.
   if (filled.length - named.length > 1 || cells.some(isValue) || isForm(columns)) return false
-  // Below "Nome" stand people, or what else a form tells of one: "Maria" may be a heading only there.
+  // Below "Nome" stand people, or what else a form tells of one: there unknown words may be a name.
   const labels = named.findIndex(
     ({ heading, values }) =>
-      identifiesPeople(heading) && !values.every((value) => hasDigit(value) || mayBeName(value)),
+      identifiesPeople(heading) && !values.some(hasGivenName) && !values.every(hasDigit),
   )
   const chances = named.map((column, i) =>
-    chanceOf(column, labels >= 0 && i > labels && !isCommon(column.heading)),
+    i === labels || (labels >= 0 && i > labels && mayBeOneName(column)) ? 1 : chanceOf(column),
   )
   return chances.reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+}
+
+function startOf(cell: string): string {
+  return cell.trim().slice(0, MAX_TEXT)
+}
+
+/** Without empty cells at the end. */
+function widthOf(cells: string[]): number {
+  return cells.findLastIndex(Boolean) + 1
 }
 
 function isCommon(heading: string): boolean {
   return heading.split(/[^\p{L}\p{M}]+/u).some((word) => COMMON.has(comparavel(word)))
 }
 
+/** Above numbers, of which nothing tells whether they are somebody's; but "x" is nobody. */
+function mayBeOneName({ heading, values }: Column): boolean {
+  return values.some(hasDigit) && heading.length > 2 && !isCommon(heading)
+}
+
 /** Roughly how often a line of the list itself would differ so much from the others in this column. */
-function chanceOf({ heading, values }: Column, isDoubtful: boolean): number {
+function chanceOf({ heading, values }: Column): number {
   const isName = mayBeName(heading) && !isCommon(heading)
-  if (values.every(hasDigit)) {
-    if (hasDigit(heading) || (isName && isDoubtful)) return 1
-    return isName || isDoubtful ? 0.5 : 0.05
-  }
+  if (values.every(isNumber)) return isName ? 0.3 : 0.05
   if (values.includes(heading)) return Number.POSITIVE_INFINITY
-  // "Maria Souza" above "Rui Lima".
+  // "Maria Souza" above "Rui Lima", and "P-01" above "P-02".
   if (isName && values.filter(mayBeName).length * 2 > values.length) return 20
-  if (values.every(mayBeName)) return 0.5
+  if (hasDigit(heading) && values.map(patternOf).includes(patternOf(heading))) return 20
+  if (values.every(hasDigit)) return isName || hasDigit(heading) ? 0.3 : 0.05
+  // Nobody is called "Nome".
+  if (isHeadingOfPeople(heading) && values.some(hasGivenName)) return 0.05
+  return Math.min(chanceOfNew(heading, values), chanceOfNew(writingOf(heading), values.map(writingOf)))
+}
+
+/** How often one more of these would be none of them: as often as they have been new of late. */
+function chanceOfNew(one: string, others: string[]): number {
+  if (others.includes(one)) return 1
   const times = new Map<string, number>()
-  for (const value of values) times.set(value, (times.get(value) ?? 0) + 1)
+  for (const other of others) times.set(other, (times.get(other) ?? 0) + 1)
   const once = [...times.values()].filter((n) => n === 1).length
-  return (once + 1) / (values.length + 1)
+  return (once + 1) / (others.length + 1)
+}
+
+function patternOf(text: string): string {
+  return text
+    .replace(/\p{Lu}+/gu, 'A')
+    .replace(/\p{Ll}+/gu, 'a')
+    .replace(/\d+/g, '0')
+}
+
+/** "trial_type" and "type" are written otherwise than "Face". */
+function writingOf(text: string): string {
+  return text.includes('_') ? '_' : /^\p{Ll}/u.test(text) ? 'a' : 'A'
 }
 
 /** Labels and values in turn, as in "Paciente:;Maria;Sexo:;F", or one below the other. */
@@ -79,8 +121,9 @@ function isForm(columns: Column[]): boolean {
   return (labels > 0 && labels < headings.length) || columns[0]!.values.filter(isHeadingOfPeople).length > 1
 }
 
+const NUMBER = /^[+-]?[\d.,\s]*\d[\d.,\s]*%?$/
 const VALUES = [
-  /^[+-]?[\d.,\s]*\d[\d.,\s]*%?$/,
+  NUMBER,
   /^([fm]|fem\p{L}*|masc\p{L}*|(fe)?male|mujer|hombre|[男女])$/iu,
   /@|\p{L}\^\p{L}/u,
   // Dates, with the month in letters too, and times.
@@ -90,13 +133,23 @@ const VALUES = [
   /^\d{1,2}:\d\d/,
   // Telephones, documents and records.
   /\d{7}|\d{3}[\s.-]+\d{3}/,
+  // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
+  /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
   // "Paciente: Maria", but not "Measure:volume".
   /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|\d)/u,
 ]
 
 function isValue(cell: string): boolean {
   const [label, value] = cell.split(/[:=：]/)
-  return VALUES.some((pattern) => pattern.test(cell)) || (!!value?.trim() && identifiesPeople(label!))
+  return (
+    VALUES.some((pattern) => pattern.test(cell)) ||
+    hasGivenName(cell) ||
+    (!!value?.trim() && identifiesPeople(label!))
+  )
+}
+
+function isNumber(text: string): boolean {
+  return NUMBER.test(text)
 }
 
 function hasDigit(text: string): boolean {

@@ -153,6 +153,8 @@ sub-02,,${second},,três,,0.428571428571429
   expect(getJob(first!)!.artifacts).toHaveLength(3)
 })
 
+const tableOf = (jobId: string) => getJob(jobId)!.artifacts.find(({ path }) => path)!.path!
+
 /** As if a run had loaded a package that has been updated since. */
 function loaded(jobId: string, name: string, version: string): void {
   const file = join(getJob(jobId)!.jobDir, 'ambiente.json')
@@ -173,6 +175,7 @@ test('nothing runs twice, unless its files, parameters, card or results are no l
     [() => write(context, 'label'), 'ok pulado erro erro'],
     [() => {}, 'ok ok erro erro', { fator: 3 }],
     [() => removeJob(current.itens[1]!.jobId!), 'pulado ok erro erro'],
+    [() => writeFileSync(tableOf(current.itens[0]!.jobId!), 'corrected by hand'), 'ok pulado erro erro'],
     [() => loaded(current.itens[0]!.jobId!, 'nlme', '0.1'), 'ok pulado erro erro'],
     [() => write(join(paths.scriptsUserDir(), 'palavras.R'), `${CARD}# outra versão\n`), 'ok ok erro erro'],
   ]

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
-import { extname } from 'node:path'
+import { extname, normalize } from 'node:path'
 import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
 import { createStore, currentDigest, encodeRecords } from '../app'
-import type { VersionOf } from '../jobs'
+import { filesLeft, getJob, type VersionOf } from '../jobs'
 import { inputMarks, wouldReadTheSame } from '../rigor'
 import { haveFiles, resultsOf } from './output'
 
@@ -42,9 +42,17 @@ export async function validResult(
 ): Promise<BatchCacheEntry | null> {
   const stored = chave ? buscarNoCache(chave) : null
   const known = stored && { ...stored, artefatos: resultsOf(stored) }
-  if (!known || !(await haveFiles(known.artefatos))) return null
+  if (!known || !(await haveFiles(known.artefatos)) || (await isChanged(known))) return null
   const inputFiles = entradas.map(([, path]) => path)
   return (await wouldReadTheSame(known.jobId, inputFiles, versionOf)) ? known : null
+}
+
+/** What somebody has corrected since is no result of the card. */
+async function isChanged({ jobId, artefatos }: BatchCacheEntry): Promise<boolean> {
+  const job = getJob(jobId)
+  const results = new Set(artefatos.map(({ path }) => path && normalize(path)))
+  const left = job ? await filesLeft(job) : []
+  return left.some(({ caminho, state }) => state === 'changed' && results.has(caminho))
 }
 
 export function guardarNoCache(entry: BatchCacheEntry): void {

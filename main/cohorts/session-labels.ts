@@ -1,5 +1,6 @@
-import { spellingOf } from './identifiers'
+import { spellingOf } from '../../shared/identifiers'
 import { dates, numbers, placesInTime, READINGS } from './moments'
+import { keyOf } from './traits'
 
 export interface SessionReading {
   /** For each label the place of the session that it means; -1 for none. */
@@ -9,14 +10,18 @@ export interface SessionReading {
   byOrder: boolean
 }
 
+/** Numbers under such a heading grow with time. */
+const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
+
 /**
  * How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by
- * their order alone. `rowsOf` holds each person's rows.
+ * their order alone. `rowsOf` holds each person's rows, and `heading` is the column's.
  */
 export function readAsSessions(
   labels: (string | null)[],
   sessions: string[],
   rowsOf: Map<number, number[]>,
+  heading: string,
 ): SessionReading[] {
   const distinct = [...new Set(labels)].filter((label) => label !== null)
   const told = labels.filter((label) => label !== null)
@@ -33,7 +38,7 @@ export function readAsSessions(
     const session = Int32Array.from(labels, (label) => sessionOf.get(label ?? '') ?? -1)
     return [{ session, reading: i, byOrder: false }]
   })
-  const session = inOrderOfTime(labels, distinct, sessions, rowsOf)
+  const session = inOrderOfTime(labels, distinct, sessions, rowsOf, TIMES.test(keyOf(heading)))
   return session ? [...found, { session, reading: READINGS.length + 2, byOrder: true }] : found
 }
 
@@ -50,12 +55,13 @@ function lastWords(labels: string[]): (string | null)[] {
   return words(labels.map((label) => label.split(/[-_ ./]+/).at(-1)!))
 }
 
-/** As many moments as sessions, or for each person as many dates: the first is the first. */
+/** As many moments as sessions, or for each person as many dates, ages or days: the first is the first. */
 function inOrderOfTime(
   labels: (string | null)[],
   distinct: string[],
   sessions: string[],
   rowsOf: Map<number, number[]>,
+  isTime: boolean,
 ): Int32Array | null {
   if (sessions.length < 2 || !placesInTime(sessions)) return null
   const moments = distinct.length === sessions.length ? placesInTime(distinct) : null
@@ -63,16 +69,21 @@ function inOrderOfTime(
     const of = new Map(distinct.map((label, i) => [label, moments[i]!]))
     return Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
   }
-  const days = dates(distinct)
-  if (distinct.length === 0 || days.includes(null)) return null
-  const day = new Map(distinct.map((label, i) => [label, days[i]!]))
+  const times = isTime ? distinct.map(numberOrNull) : dates(distinct)
+  if (distinct.length === 0 || times.includes(null)) return null
+  const time = new Map(distinct.map((label, i) => [label, times[i]!]))
+  const timeOf = (row: number) => time.get(labels[row]!)!
   const session = new Int32Array(labels.length).fill(-1)
   for (const rows of rowsOf.values()) {
-    const dated = rows
-      .filter((row) => labels[row] !== null)
-      .sort((a, b) => day.get(labels[a]!)! - day.get(labels[b]!)!)
-    if (dated.length !== sessions.length) continue
-    for (const [place, row] of dated.entries()) session[row] = place
+    const told = rows.filter((row) => labels[row] !== null).sort((a, b) => timeOf(a) - timeOf(b))
+    // A day of birth tells no visits apart.
+    if (told.length !== sessions.length || new Set(told.map(timeOf)).size < told.length) continue
+    for (const [place, row] of told.entries()) session[row] = place
   }
   return session
+}
+
+function numberOrNull(label: string): number | null {
+  const number = Number(label)
+  return Number.isFinite(number) ? number : null
 }

@@ -10,7 +10,7 @@ export interface Trait {
 }
 
 const NAMES =
-  /(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
+  /(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const SAMPLED_KEYS = 300
@@ -40,7 +40,7 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
     if (!isTrait(name)) return []
     const values = rows.map((row) => row[column] ?? null)
     const levels = [...new Set(values)].filter((value) => value !== null)
-    const isBirth = /nasc|nacim|birth|dob/.test(keyOf(name))
+    const isBirth = /nasc|nacim|naiss|birth|dob/.test(keyOf(name))
     const moments = !isBirth && isMoment(levels.map(String))
     return levels.length > 1 && !moments ? [{ column, values }] : []
   })

@@ -58,7 +58,7 @@ export async function findVisits(
     if (!mayTell) continue
     const labels = rows.map((row, i) => textOf(isIdentifier ? owners.visit![i] : row[column]))
     const time = timesOf(labels)
-    for (const read of readAsSessions(labels, sessions, rowsOf)) {
+    for (const read of readAsSessions(labels, sessions, rowsOf, columns[column]!)) {
       const placed = placedBy(read.session, told, people, sessions)
       if (placed >= needed) found.push({ column, sessions, time, placed, ...read })
       await pause.ifDue()

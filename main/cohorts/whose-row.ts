@@ -174,16 +174,27 @@ async function bestReading(texts: (string | null)[], people: KnownPeople) {
   let best = { names: texts, visits: null as (string | null)[] | null, meant }
   if (distinct.every((text) => /^\d+$/.test(text))) return best
   for (const form of WITH_VISIT) {
-    const parts = new Map(distinct.map((text) => [text, form.exec(text)]))
-    const names = [...new Set(distinct.map((text) => parts.get(text)?.[1] ?? text))]
-    if (names.length === distinct.length && best.meant.person.size > 0) continue
-    const meant = await findMeant(names, people)
+    const parts = distinct.map((text) => form.exec(text))
+    const names = withoutCommonEnd(distinct.map((text, i) => parts[i]?.[1] ?? text))
+    const some = new Set(names)
+    if (some.size === distinct.length && best.meant.person.size > 0) continue
+    const meant = await findMeant(some, people)
     if (meant.person.size <= best.meant.person.size) continue
-    const part = (i: 1 | 2) =>
-      texts.map((text) => (text === null ? null : (parts.get(text)?.[i] ?? (i === 1 ? text : null))))
-    best = { names: part(1), visits: part(2), meant }
+    const nameOf = new Map(distinct.map((text, i) => [text, names[i]!]))
+    const visitOf = new Map(distinct.map((text, i) => [text, parts[i]?.[2] ?? null]))
+    best = {
+      names: texts.map((text) => nameOf.get(text!) ?? null),
+      visits: texts.map((text) => visitOf.get(text!) ?? null),
+      meant,
+    }
   }
   return best
+}
+
+/** In "P017_MR_d0129" the word that follows everybody's name is no part of it. */
+function withoutCommonEnd(names: string[]): string[] {
+  const ends = new Set(names.map((name) => name.replace(/^.*[-_ ./]/, '')))
+  return ends.size === 1 ? names.map((name) => name.replace(/[-_ ./]+[^-_ ./]+$/, '')) : names
 }
 
 /** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */

@@ -128,7 +128,7 @@ test('after a failure only what is missing is fetched', async () => {
 test('a cancelled download leaves nothing, and everybody who waits hears of it', async () => {
   standIn.answer(`${HUB}/mci.safetensors`, { content: HEAD, stallAfter: 1_500_000 })
   const waiting = [ensureModel(MCI), ensureModel(MCI)]
-  await vi.waitFor(() => expect(existsSync(join(modelDir(MCI), 'mci.safetensors.part'))).toBe(true))
+  await expect.poll(() => existsSync(join(modelDir(MCI), 'mci.safetensors.part'))).toBe(true)
   expect(await removeModel(MCI)).toMatchObject({ code: 'em-andamento' })
   expect(await cancelModel(MCI)).toMatchObject({ data: { state: 'ausente' } })
   for (const answer of await Promise.all(waiting)) expect(answer).toMatchObject({ code: 'cancelado' })
@@ -189,7 +189,7 @@ test('weights that a project holds frozen are neither removed nor replaced nor l
   publish(MCI, { 'backbone.safetensors': madeUpBytes(2_000_000), 'mci.safetensors': HEAD })
   standIn.answer(`${HUB}/backbone.safetensors`, { content: madeUpBytes(2_000_000), stallAfter: 1_500_000 })
   const waiting = ensureModel(MCI)
-  await vi.waitFor(() => expect(fetched('backbone.safetensors')).toHaveLength(2))
+  await expect.poll(() => fetched('backbone.safetensors')).toHaveLength(2)
   await cancelModel(MCI)
   expect(await waiting).toMatchObject({ code: 'cancelado' })
   expect(readFolder(modelDir(MCI))).toEqual(old)

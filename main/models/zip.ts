@@ -1,3 +1,8 @@
+/**
+ * Reads the packages in which models come. Node.js unpacks their members; a library would add the list of these, and their names
+ * and sizes have to be checked here in any case, before anything is written.
+ */
+
 import { type FileHandle, open } from 'node:fs/promises'
 import { pipeline, type Readable } from 'node:stream'
 import { crc32, createInflateRaw } from 'node:zlib'

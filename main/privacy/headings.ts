@@ -9,8 +9,8 @@ const list = (text: string) => text.trim().split(/\s+/)
 const TELLING = [
   {
     words:
-      list(`nome name nombre nom naam sobrenome surname apellido lastname firstname fullname forename middlename vorname
-      nachname familienname prenom cognome nominativo voornaam achternaam iniciais initials iniciales apelido nickname apodo
+      list(`nome name nombre nom naam sobrenome surname apellido lastname lname firstname fname fullname forename middlename vorname
+      nachname familienname geburtsname prenom cognome nominativo voornaam achternaam iniciais initials iniciales apelido nickname apodo
       namn fornamn efternamn navn fornavn etternavn nimi sukunimi imie nazwisko jmeno prijmeni nume prenume isim soyad soyadi nama
       имя фамилия отчество фио ονομα επωνυμο ονοματεπωνυμο الاسم اسم שם नाम`),
     others:
@@ -25,7 +25,8 @@ const TELLING = [
       categoria class classe species especie gene protein proteina region regiao roi area structure estrutura struct estructura atlas
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
       municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
-      subscale domain dominio food alimento unit unidade ward setor department файла`),
+      subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
+      association файла`),
   },
   {
     words:
@@ -34,7 +35,7 @@ const TELLING = [
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
-      complicacao asphyxia asfixia hypoxia hipoxia trauma injury`),
+      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura`),
   },
   {
     words:
@@ -42,18 +43,18 @@ const TELLING = [
       direccion domicilio logradouro anschrift indirizzo telefonnummer telefoon puhelin adresa adres телефон адрес τηλεφωνο διευθυνση هاتف טלפון`),
     others:
       list(`por by via uso use usage time tempo tiempo hour hora frequency frequencia frecuencia addiction dependencia vicio mirada gaze
-      movimiento movimento gradiente giro lectura viento memory ip`),
+      movimiento movimento gradiente giro lectura viento memory recall count contagem recuento model ip`),
   },
   {
     words:
-      list(`prontuario mrn rghc nhc cpf dni nif ssn curp pesel passaporte passport pasaporte carteirinha cedula responsavel
-      responsable acompanhante acompanante паспорт`),
+      list(`prontuario pront mrn rghc nhc cpf dni nif ssn curp pesel passaporte passport pasaporte carteirinha cedula responsavel
+      responsable acompanhante acompanante filiacao kin паспорт`),
     others: [],
   },
 ]
 /** Within texts that have no blanks between words. */
 const UNSPACED =
-  /姓名|氏名|名前|患者名|生年月日|出生|生日|电话|電話|手机|住所|住址|地址|身份证|住院号|病历号|病案号|カルテ|이름|성명|생년월일|전화|주소|연락처/u
+  /姓名|氏名|名前|患者名|生年月日|出生|生日|电话|電話|手机|住所|住址|地址|身份证|住院号|病历号|病案号|カルテ|이름|성명|환자명|생년월일|전화|주소|연락처/u
 
 const NUMBERS = list('numero num nro nu n no number nr')
 const CODES = list('id codigo cod code identifier identificador identificacao')
@@ -65,12 +66,14 @@ const PEOPLE =
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
   {
-    words: list('paciente patient pac pacte pcte nm medico medica physician doctor'),
-    beside: list('completo completa full first last middle given family maiden social civil primeiro ultimo'),
+    words: list('paciente patient pac pacte pcte nm medico medica physician doctor solicitante'),
+    beside: list(
+      'completo completa full first last middle given family maiden social civil primeiro ultimo referring requesting',
+    ),
   },
   {
-    words: list('nac dn'),
-    beside: list('data dt date fecha fec f d dia day dd mm aa aaaa yy yyyy local lugar place'),
+    words: list('nac dn geb'),
+    beside: list('data dt date datum fecha fec f d dia day dd mm aa aaaa yy yyyy local lugar place'),
   },
   {
     words: list('record registro reg matricula nhs rg cns nie documento cartao tarjeta dossier'),
@@ -79,12 +82,17 @@ const ALONE = [
     ),
   },
   {
-    words: list('tel fone mobile movil cel cell mail rua street calle cep zip'),
+    words: list('tel fone mobile movil cel cell mail rua street calle cep zip postcode'),
     beside: list(
       'contato contacto contact residencial home casa work trabalho trabajo emergency emergencia postal',
     ),
   },
   { words: list('historia'), needed: [...NUMBERS, 'clinica'], beside: [] },
+  { words: list('security'), needed: ['social'], beside: [] },
+  { words: list('card'), needed: list('health insurance'), beside: [] },
+  { words: list('contact contato contacto'), needed: list('emergency emergencia'), beside: [] },
+  // "Né(e) le".
+  { words: list('ne'), needed: ['le'], beside: [] },
   {
     words: NUMBERS,
     needed: list(
@@ -116,14 +124,20 @@ const KNOWN = new Set(
 
 /** A heading with a telling word identifies people, unless it is known to be said of something else. */
 export function identifiesPeople(heading: string): boolean {
-  if (UNSPACED.test(heading)) return true
+  // "DoB" and "WhatsApp" are one word, "nomeCompleto" is two.
+  const parted = heading.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
+  return UNSPACED.test(heading) || [heading, parted].some(tellsOfPeople)
+}
+
+function tellsOfPeople(heading: string): boolean {
   const words = wordsOf(heading).filter((word) => word.length > 1 && !LINKS.has(word))
   const tells = words.some((word, i) =>
     KINDS.some(({ words: telling, others }) => {
       const beside = [words[i - 1] ?? '', words[i + 1] ?? '']
       return (
         telling.has(word) &&
-        (beside.some((one) => PERSONS.has(one)) || !beside.some((one) => others.has(one)))
+        (beside.some((one) => PERSONS.has(one)) ||
+          !beside.some((one) => others.has(one) || others.has(one.replace(/s$/, ''))))
       )
     }),
   )
@@ -147,17 +161,26 @@ export function isHeadingOfPeople(text: string): boolean {
 }
 
 function wordsOf(heading: string): string[] {
-  return heading
-    .slice(0, 200)
-    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
-    .toLowerCase()
-    .replace(/\b(\p{L})\.\s?(?=\p{L}\b)/gu, '$1')
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean)
-    .map((word) => (ONES.has(word.replace(/s$/, '')) ? word.replace(/s$/, '') : word))
-    .flatMap((word) => (KNOWN.has(word) ? word : (parted(word) ?? word)))
+  return (
+    heading
+      .slice(0, 200)
+      .replace(/°/g, 'o')
+      .normalize('NFKD')
+      .replace(/\p{M}/gu, '')
+      .toLowerCase()
+      .replace(/ı/g, 'i')
+      .replace(/(?<!\p{L})(\p{L})\.\s?(?=\p{L}(?!\p{L}))/gu, '$1')
+      .replace(/e[ -]mail/g, 'email')
+      // In French it is a number.
+      .replace(/nombre(?=[ _]d(e[ _]|['’])\p{L}{3,}s(?!\p{L}))/gu, 'numero')
+      .split(/[^\p{L}\p{N}]+/u)
+      .filter(Boolean)
+      .map((word) => {
+        const one = word.replace(/s?\d*$/, '')
+        return ONES.has(one) ? one : word
+      })
+      .flatMap((word) => (KNOWN.has(word) ? word : (parted(word) ?? word)))
+  )
 }
 
 /** "nomecompleto" as its two words, "datanascimento" as its own; null for what isn't made of known ones. */

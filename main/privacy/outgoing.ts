@@ -1,5 +1,6 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
+import { hasGivenName } from './given-names'
 import { identifiesPeople } from './headings'
 import { isPlaceholder } from './placeholders'
 import { readMap } from './pseudonyms'
@@ -188,11 +189,14 @@ export async function varrerEnvioDoAssistente(body: unknown): Promise<PrivacyFin
 function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   if (!isRecord(tabela)) return []
   const path = `contexto.tabelas[${i}]`
-  const suspects = lista(tabela.colunas).flatMap((coluna, j) => {
-    if (!isRecord(coluna) || typeof coluna.nome !== 'string') return []
-    return identifiesPeople(coluna.nome) && !onlyCounts(coluna, tabela.linhas)
-      ? [{ j, trecho: mascarar(coluna.nome), niveis: lista(coluna.niveis) }]
-      : []
+  const colunas = lista(tabela.colunas).filter(isRecord)
+  const ofThings = namesThings(colunas)
+  const suspects = colunas.flatMap((coluna, j) => {
+    const { nome, niveis } = coluna
+    if (typeof nome !== 'string') return []
+    const tells =
+      identifiesPeople(nome) && !(ofThings && nome === 'name') && !onlyCounts(coluna, tabela.linhas)
+    return tells || areNames(niveis) ? [{ j, trecho: mascarar(nome), niveis: lista(niveis) }] : []
   })
   const found = suspects
     .filter(({ niveis }) => niveis.length > 0)
@@ -200,8 +204,25 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   if (suspects.length > 0 && lista(tabela.amostra).length > 0) {
     const names = suspects.map(({ trecho }) => trecho).join(', ')
     found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_EXCERPT)))
+  } else if (areNames(tabela.amostra)) {
+    found.push(columnFinding(`${path}.amostra`, '…'))
   }
   return found
+}
+
+/** Whether most of some values hold somebody's name, whatever their column is called. */
+function areNames(values: unknown): boolean {
+  const texts = lista(values)
+  const named = texts.filter((text) => typeof text === 'string' && hasGivenName(text))
+  return named.length * 2 > texts.length
+}
+
+/** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */
+const BESIDE_THINGS = [['index'], ['type', 'units'], ['x', 'y', 'z']]
+
+function namesThings(colunas: Record<string, unknown>[]): boolean {
+  const names = colunas.map(({ nome }) => nome)
+  return BESIDE_THINGS.some((beside) => beside.every((one) => names.includes(one)))
 }
 
 /** Whether a column numbers the rows or their people from one on, as REDCap's "record_id" does. */

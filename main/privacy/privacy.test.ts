@@ -131,6 +131,12 @@ describe('what must not leave', () => {
       'contexto.tabelas[1].colunas[0].niveis',
       'contexto.tabelas[1].amostra',
     ])
+    // Whatever its heading says, and whatever "name" is said of.
+    const asked = async (colunas: object[], amostra: string[]) =>
+      (await varrerEnvioDoAssistente({ contexto: { tabelas: [{ colunas, amostra }] } })).length
+    expect(await asked([{ nome: 'caso' }], ['caso', 'Jussara Prado', 'Otávio Lins'])).toBe(1)
+    const channel = [{ nome: 'name', niveis: ['Cz', 'Fp1'] }, { nome: 'type' }, { nome: 'units' }]
+    expect(await asked(channel, ['Cz\tEEG\tuV'])).toBe(0)
     const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
     const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
     expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
@@ -146,10 +152,11 @@ test('headings identify people whatever stands beside the word, unless it is sai
   const telling = `Nome completo|E-mail|Date of birth|First name|Nº do prontuário|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name
     |Correo electrónico|Nombre y apellidos|ID do paciente|Celular/WhatsApp|Responsável legal|NHC|Qual é o seu nome?|Nome/Prontuário
     |Nome do acompanhante|PatientsName|Hospital number|D.N.|Patient name test|Nome no exame|Geburtsdatum|Date de naissance|患者氏名
-    |Дата рождения|record_id`
+    |Дата рождения|record_id|DoB|WhatsApp|nome1|Ф.И.О.|Geb. Datum|Digite seu e-mail|Social security number|Nombre de la madre`
   const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name|nome do teste
     |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
-    |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id`
+    |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id
+    |nombre de lésions|nom de la tâche|preterm birth|phone_model`
   const wrong = (headings: string, expected: boolean) =>
     headings
       .split('|')

@@ -39,7 +39,7 @@ export function originLines({ files, steps }: InputOrigins, read: string[]): str
 function stepLine({ from, run, byHand, unclear, review }: OriginStep, made: string[]): string {
   // A run of which only files are named that somebody has changed since left what was read before that.
   const feito = names(made) || t('rigor.doc.antes_de_alterado')
-  const arquivos = names(from)
+  const arquivos = names(from) || t('rigor.doc.nenhum_arquivo')
   if (!run) return t('rigor.doc.origem_conversao', { feito, arquivos })
   const { id, scriptId, scriptTitle: titulo } = run
   const values = { feito, titulo, cartao: code(scriptId), id: code(id), arquivos }

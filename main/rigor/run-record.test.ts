@@ -128,7 +128,10 @@ test('of a run that uses the library, the files that it opened are recorded, and
     setwd(dirname(tv_file()))
     con <- gzfile("a.nii")
     readLines(con, warn = FALSE)
-    tv_parallel(1:2, function(i, path) utils::read.delim(path), path = file.path(getwd(), "participants.tsv"))
+    tv_parallel(1:2, function(i, path) {
+      loadNamespace("codetools")
+      utils::read.delim(path)
+    }, path = file.path(getwd(), "participants.tsv"))
     write.csv(1, "made.csv")
     read.csv("made.csv")
   })`
@@ -145,6 +148,7 @@ test('of a run that uses the library, the files that it opened are recorded, and
   ]) {
     const { read } = await run({ code: library + code, inputFiles: [scan!, unread!] })
     expect(read('entradas.json').arquivos.map(({ arquivo }: RecordedFile) => arquivo)).toEqual(files)
+    expect(read('ambiente.json').inUse).toContain('codetools')
   }
 })
 

@@ -60,6 +60,7 @@ function normalizeValidation(valor: Record<string, unknown>): LocalValidationRec
     metricas: normalizarMetricas(valor.metricas),
     referencia,
     quando: new Date().toISOString(),
+    pelaOrdem: medida(valor.pelaOrdem),
     pesoSha256: textoDe(valor.pesoSha256) || undefined,
     criterio: textoDe(valor.criterio) || undefined,
     aviso,

@@ -5,7 +5,7 @@
 export class MinMaxDecimator {
   /** 0 when every sample stays. */
   private readonly buckets: number
-  private readonly data: Float32Array
+  private readonly data: Float32Array<ArrayBuffer>
   private filled = 0
   private min = Infinity
   private max = -Infinity
@@ -56,7 +56,8 @@ export class MinMaxDecimator {
   finish(): { data: Float32Array<ArrayBuffer>; min: number; max: number } {
     this.flush()
     const some = this.min <= this.max
-    return { data: this.data.slice(0, this.filled), min: some ? this.min : 0, max: some ? this.max : 0 }
+    const data = this.filled < this.data.length ? this.data.slice(0, this.filled) : this.data
+    return { data, min: some ? this.min : 0, max: some ? this.max : 0 }
   }
 
   private keep(values: Float64Array | Float32Array): void {

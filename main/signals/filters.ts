@@ -96,8 +96,25 @@ function filterAtOnce(signals: Stretch[], gain: Gain): Stretch[] {
   toSamples(...parts)
   return signals.map((signal, i) => ({
     ...signal,
-    data: shifted(parts[i]!, missing, data.length, means[i]!),
+    data: shifted(parts[i]!, missing, means[i]!, reused(`${gain.name} ${i}`, data.length)),
   }))
+}
+
+const knownMemory = new Map<string, Float32Array>()
+
+/**
+ * Memory for what is read before the next pair is filtered: new pages of it, which the system has to find first, would
+ * take as long as the filter.
+ */
+export function reused(name: string, length: number): Float32Array {
+  if (length > LONGEST) return new Float32Array(length)
+  let memory = knownMemory.get(name)
+  if (!memory || memory.length < length) {
+    memory = new Float32Array(length)
+    if (knownMemory.size >= MOST_GAINS) knownMemory.clear()
+    knownMemory.set(name, memory)
+  }
+  return memory.subarray(0, length)
 }
 
 // One for all pairs, and one for their trends, which are shorter: as many new ones would take a third of the time.
@@ -133,9 +150,8 @@ function weigh(values: Float64Array, gains: Float64Array) {
   for (let k = 0; k < values.length; k++) values[k]! *= gains[k]!
 }
 
-function shifted(values: Float64Array, from: number, length: number, by: number): Float32Array {
-  const out = new Float32Array(length)
-  for (let i = 0; i < length; i++) out[i] = values[from + i]! + by
+function shifted(values: Float64Array, from: number, by: number, out: Float32Array): Float32Array {
+  for (let i = 0; i < out.length; i++) out[i] = values[from + i]! + by
   return out
 }
 

@@ -2,18 +2,15 @@ import type { Decimator } from './source'
 
 /** Thins one channel while it is read: each block of neighbours leaves its mean. Blocks of one keep every sample. */
 export class MeanDecimator implements Decimator {
-  private readonly means: Float32Array
   private filled = 0
   private sum = 0
   private position = 0
 
-  /** `total` samples will come. */
+  /** The means are written into memory that has room for all of them. */
   constructor(
-    total: number,
+    private readonly means: Float32Array,
     private readonly block: number,
-  ) {
-    this.means = new Float32Array(Math.ceil(total / block))
-  }
+  ) {}
 
   pushRun(values: Float64Array | Float32Array): void {
     if (this.block === 1) {

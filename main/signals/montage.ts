@@ -9,7 +9,7 @@ import {
 } from '../../shared/signals'
 import { pause, Refusal, t } from '../app'
 import { MinMaxDecimator } from './decimator'
-import { fastGain, filterTogether, type Stretch, trendEnd, trendGain } from './filters'
+import { fastGain, filterTogether, reused, type Stretch, trendEnd, trendGain } from './filters'
 import { MeanDecimator, SharedRun } from './means'
 import type { SignalSource } from './source'
 import { chooseSpan, type Span } from './window'
@@ -25,11 +25,37 @@ const SHORTEST = 16
 /** 64 MB. */
 const SAMPLES_AT_ONCE = 16_000_000
 
+/** What is read for some lines of a montage; for the next ones it is written over. */
+interface Memory {
+  samples: Float32Array
+}
+
+// Of the last page: for a new one the system would take as long as for filtering a third of it.
+let spare: Float32Array | null = null
+/** 16 MB. */
+const MOST_SPARE = 4_000_000
+
 /**
  * The lines of a montage as they are in that stretch of the whole filtered recording: differences and filters work on
  * every sample, and what is drawn is thinned afterwards.
  */
 export async function readMontage(
+  source: SignalSource,
+  request: SignalWindowRequest,
+  montage: SignalMontage,
+): Promise<SignalWindow> {
+  const memory: Memory = { samples: spare ?? new Float32Array() }
+  // Another page may be asked for meanwhile.
+  spare = null
+  try {
+    return await readInto(memory, source, request, montage)
+  } finally {
+    if (memory.samples.length <= MOST_SPARE) spare = memory.samples
+  }
+}
+
+async function readInto(
+  memory: Memory,
   source: SignalSource,
   request: SignalWindowRequest,
   { lines, average, filters }: SignalMontage,
@@ -46,7 +72,7 @@ export async function readMontage(
     const means = MEANS_PER_PERIOD * trendEnd(passaAlta)
     views.push({ span: widened(span, trendReach(passaAlta)), means })
   }
-  const readLines = await lineReader(source, average, views)
+  const readLines = await lineReader(source, average, views, memory)
 
   const pages: Pick<SignalWindow['channels'][number], 'data' | 'min' | 'max'>[] = []
   for (const batch of inBatches(lines, channelsAtOnce(source, span) / 2)) {
@@ -102,14 +128,14 @@ function filterPair(pair: Line[], filters: DisplayFilters): Stretch[] {
   if (filters.passaAlta !== null) {
     const trends = pair.map(({ trend }) => trend!)
     const slow = filterTogether(trends, trendGain(filters.passaAlta), trendReach(filters.passaAlta))
-    stretches = stretches.map((stretch, i) => withoutTrend(stretch, slow[i]!))
+    stretches = stretches.map((stretch, i) => withoutTrend(stretch, slow[i]!, i))
   }
   return hasFast(filters) ? filterTogether(stretches, fastGain(filters), REACH_SECONDS) : stretches
 }
 
 /** Between the means lies a straight line. */
-function withoutTrend({ data, ...place }: Stretch, trend: Stretch): Stretch {
-  const out = new Float32Array(data.length)
+function withoutTrend({ data, ...place }: Stretch, trend: Stretch, line: number): Stretch {
+  const out = reused(`without trend ${line}`, data.length)
   const step = trend.rate / place.rate
   const first = (place.start - trend.start) * trend.rate
   const last = trend.data.length - 1
@@ -139,8 +165,8 @@ interface View {
 }
 
 /** Reads the lines of a montage, each in all views. */
-async function lineReader(source: SignalSource, average: WeighedChannel[], views: View[]) {
-  const read = (indices: number[]) => readChannels(source, [...new Set(indices)], views)
+async function lineReader(source: SignalSource, average: WeighedChannel[], views: View[], memory: Memory) {
+  const read = (indices: number[]) => readChannels(source, [...new Set(indices)], views, memory)
   const common = await averageOf(source, average, views, read)
   return async (lines: MontageLine[]): Promise<Stretch[][]> => {
     const others = lines.flatMap(({ less }) => (less && less.index !== 'average' ? less.index : []))
@@ -164,19 +190,33 @@ async function readChannels(
   source: SignalSource,
   indices: number[],
   views: View[],
+  memory: Memory,
 ): Promise<Map<number, Stretch[]>> {
   const { channels, sampleCountPerChannel } = source.recording
-  const plans = indices.map((index) => {
-    const { label, type, samplingRate } = channels[index]!
+  let length = 0
+  const places = indices.map((index) => {
+    const { type, samplingRate } = channels[index]!
     const available = type === 'ANNOT' ? 0 : sampleCountPerChannel[index]!
-    const parts = views.map(({ span, means }) => {
+    return views.map(({ span, means }) => {
       const block = Math.max(1, Math.floor(samplingRate / means))
       const { first, end } = samplesWithin(samplingRate, span.startSeconds, span.durationSeconds)
       // Blocks begin at the same samples on every page.
       const wanted = { first: Math.floor(first / block), end: Math.ceil(end / block) }
       const start = Math.min(Math.max(0, wanted.first * block), available)
       const count = Math.max(0, Math.min(wanted.end * block, available) - start)
-      return { start, count, decimator: new MeanDecimator(count, block), block, wanted }
+      const at = length
+      length += Math.ceil(count / block)
+      return { start, count, block, wanted, at, end: length }
+    })
+  })
+  if (memory.samples.length < length) memory.samples = new Float32Array(length)
+  const plans = indices.map((index, i) => {
+    const { label, samplingRate } = channels[index]!
+    const parts = places[i]!.map((place) => {
+      return {
+        ...place,
+        decimator: new MeanDecimator(memory.samples.subarray(place.at, place.end), place.block),
+      }
     })
     const decimator = new SharedRun(parts)
     return {

@@ -106,7 +106,7 @@ analysis <- function() {
   }
   if (tv_param("salvar_jacobiano")) {
     tv_save_nifti(
-      "Determinante jacobiano", field$data, "jacobiano.nii.gz", field, type = "float32", over = NULL,
+      "Determinante jacobiano", field$data, tv_derived_name(scan_of_field(volume$path), "jacobiano"), field, type = "float32", over = NULL,
       description = "Do campo aplicado, sem a parte afim: acima de 1 expansão, abaixo de 1 compressão."
     )
   }
@@ -137,6 +137,14 @@ check_direction <- function(record, to_reference) {
   if (identical(basename(gsub("^\"|\"$", "", tv_param("arquivo_campo"))), other)) {
     tv_fail("“", other, "” leva no outro sentido. Escolha “", wanted, "” ou troque o sentido.")
   }
+}
+
+# The scan that the field was made for, as its record names it. Else it is the one that goes through the field.
+scan_of_field <- function(moved) {
+  path <- gsub("^\"|\"$", "", c(tv_param("ficha_campo"), file.path(dirname(tv_param("arquivo_campo")), "campo-deformacao.json")))
+  path <- path[file.exists(path)]
+  scan <- if (length(path)) tv_read_json(path[1])$movel
+  if (is.null(scan)) moved else scan
 }
 
 # The field, with the second one if there is one. An image that goes through one field and then through another is

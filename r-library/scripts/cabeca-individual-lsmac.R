@@ -154,7 +154,8 @@ analysis <- function() {
   ), "A última coluna diz quanto o eletrodo fica para fora da pele, ou para dentro quando negativa.")
 
   tv_progress(90, "Gravando")
-  tv_save_nifti("Mapa da fonte em volume", replace(map, is.na(map), 0), "mapa-fonte.nii.gz", volume, type = "float32")
+  name <- if (simulated) tv_derived_name(volume$path, "fonte") else tv_source_map_name(recording)
+  tv_save_nifti("Mapa da fonte em volume", replace(map, is.na(map), 0), name, volume, type = "float32")
   if (tv_param("gravar_superficie")) save_surface(head, volume, tissues, stretch, recording, white, choice, method, found, peaks)
 }
 

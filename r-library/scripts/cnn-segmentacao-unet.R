@@ -39,6 +39,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   tv_require_python("torch", "numpy")
   pairs <- pairs_of(tv_files(), tv_file_names())
+  for (pair in pairs) tv_warn_of_companions(pair$files)
   size <- 4 * round(tv_param("tamanho") / 4)
   side <- tv_learning_side(tv_files())
   folder <- tempfile("cortes-")

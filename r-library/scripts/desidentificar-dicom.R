@@ -5,7 +5,7 @@
 #'   um relatório por atributo e a conferência do que foi gravado. Não toca nos pixels.
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
 #' O registro desta execução, neste computador, guarda os nomes dos arquivos de origem, que podem identificar a pessoa. O pacote de proveniência e o relatório dão a cada um deles só um número e o começo do seu resumo SHA-256.
-#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa ou uma palavra de algum nome do cabeçalho, ela é coberta com X. O resultado lista os atributos em que ficaram textos.
+#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa, a data de nascimento ou uma palavra de algum nome do cabeçalho, há X no lugar. O resultado lista os atributos em que ficaram textos.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
 #'   por todos os dessa pessoa na pasta dele
@@ -147,7 +147,7 @@ find_person <- function(chosen) {
   # Some write the name there too.
   named <- !grepl("[0-9]", numbers, useBytes = TRUE)
   names <- c(names, numbers[named])
-  numbers <- numbers[!named]
+  numbers <- c(numbers[!named], written_dates(vapply(people[its], `[[`, "", "birth")))
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
@@ -174,19 +174,37 @@ identity_of <- function(path) {
   paste(gsub("\n", " ", texts, fixed = TRUE, useBytes = TRUE), collapse = "\n")
 }
 
+# The digits of dates in each order in which people write them.
+written_dates <- function(dates) {
+  dates <- unique(dates[nchar(dates) == 8])
+  unique(c(dates, sub("(....)(..)(..)", "\\3\\2\\1", dates), sub("(....)(..)(..)", "\\2\\3\\1", dates)))
+}
+
 # The words of names, in UTF-8, as they may stand in other texts: with or without accents.
 words_in <- function(names) {
-  words <- unique(as.character(unlist(strsplit(names, "[][ ^=,.;:_/()'\"\u3000\u30fb\u00b7-]+"))))
+  parts <- strsplit(names, "[][ ^=,.;:_/()'\"\u3000\u30fb\u00b7-]+")
+  # "Li" alone is in many texts, and "Li Na" in few.
+  short <- Filter(function(words) length(words) == 2 && all(nchar(words) == 2), parts)
+  both <- unlist(lapply(short, function(words) c(paste(words, collapse = " "), paste(rev(words), collapse = " "))))
+  words <- unique(as.character(c(unlist(parts), both, gsub(" ", "", both))))
   # Without blanks, the last two characters mostly are what somebody is called.
   words <- c(words, sub("^.+(?=..$)", "", grep(UNSPACED, words, value = TRUE, perl = TRUE), perl = TRUE))
   words <- unique(words[nchar(words, "bytes") >= 3])
   if (length(words) == 0) return(words)
-  forms <- c(words, toupper(words), tolower(words))
+  forms <- c(words, toupper(words), tolower(words), without_umlauts(tolower(words)))
   # Bytes that are no text may hold them in Latin 1.
   forms <- c(forms, iconv(forms, "UTF-8", "latin1"), iconv(words, "UTF-8", "ASCII//TRANSLIT"))
   forms <- tolower_ascii(forms[!is.na(forms)])
   unique(forms[nchar(forms, "bytes") >= 3 & !grepl("?", forms, fixed = TRUE, useBytes = TRUE)])
 }
+
+# "Müller" as "Mueller"; without accents it is "Muller".
+without_umlauts <- function(words) {
+  for (letter in names(UMLAUTS)) words <- gsub(letter, UMLAUTS[[letter]], words, fixed = TRUE)
+  words
+}
+
+UMLAUTS <- c("\u00e4" = "ae", "\u00f6" = "oe", "\u00fc" = "ue", "\u00e5" = "aa", "\u00f8" = "oe")
 
 UNSPACED <- "^[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]{3,}$"
 
@@ -563,8 +581,8 @@ report <- function(done, folder, person, copies, rules) {
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     paste0(
-      "O número da pessoa e as palavras de todos os nomes no cabeçalho, a partir de três letras ou algarismos, foram procurados em ",
-      "cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
+      "O número da pessoa, a data de nascimento com oito algarismos e as palavras de todos os nomes no cabeçalho, a partir de três ",
+      "letras ou algarismos, foram procurados em cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
     ),
     if (nrow(stayed)) {
       paste0(

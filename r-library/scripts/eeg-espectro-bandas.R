@@ -45,7 +45,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
+  recording <- tv_in_microvolts(tv_chosen_signal())
   label <- tv_param("evento_rotulo")
   window <- tv_param("janela_seg")
   stretches <- tv_stretches(recording, label)

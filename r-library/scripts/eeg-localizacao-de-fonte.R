@@ -316,7 +316,7 @@ save_files <- function(head, stretch, recording, white, choice, method, found, p
   if (tv_param("gravar_nifti")) {
     volume <- as_grid(head, found$map)
     tv_save_nifti(
-      "Mapa da fonte em volume", volume$data, "mapa-fonte.nii.gz", affine = volume$affine, type = "float32", over = NULL
+      "Mapa da fonte em volume", volume$data, tv_source_map_name(recording), affine = volume$affine, type = "float32", over = NULL
     )
   }
   if (!tv_param("gravar_superficie")) return(invisible())

@@ -63,7 +63,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- check_channels(tv_chosen_signal())
+  recording <- check_channels(tv_in_microvolts(tv_chosen_signal()))
   stretches <- choose_stretches(recording)
   read <- zero_sum_reader(recording, stretches)
   peaks <- gather_peaks(read, stretches)

@@ -53,7 +53,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_first_seconds(tv_chosen_signal(used = tv_is_electrode), tv_param("duracao_maxima_s"))
+  recording <- tv_first_seconds(tv_in_microvolts(tv_chosen_signal(used = tv_is_electrode)), tv_param("duracao_maxima_s"))
   warn_of_history(recording)
   channels <- recording$channels
   eyes <- find_eyes(channels)

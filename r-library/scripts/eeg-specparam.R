@@ -70,7 +70,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
+  recording <- tv_in_microvolts(tv_chosen_signal())
   range <- checked_range(recording$rate)
   stretches <- tv_stretches(recording, tv_param("evento_rotulo"))
   spectrum <- tv_recording_spectrum(

@@ -72,9 +72,9 @@
 #' param: comodulograma | Desenhar o comodulograma | boolean | false | help=O acoplamento de muitos
 #'   pares de bandas, em um canal. É uma figura para explorar, sem teste: não escolha nela as
 #'   bandas que vai testar nos mesmos dados.
-#' param: limiar_rejeicao | Rejeitar épocas acima de | number | 0 | min=0, help=Na unidade do
-#'   sinal, a partir da linha de base, para cima ou para baixo e em qualquer canal. 0 não descarta
-#'   nada.
+#' param: limiar_rejeicao | Rejeitar épocas acima de | number | 0 | min=0, help=No EEG em
+#'   microvolts, no MEG em teslas, a partir da linha de base, para cima ou para baixo e em qualquer
+#'   canal. 0 não descarta nada.
 #' param: preenchimento | Preenchimento (s) | number | 0 | min=0, max=60, step=0.1, help=Sinal real
 #'   cortado a mais de cada lado da época, usado só no cálculo, para que as bordas não pareçam uma
 #'   resposta. 0 usa quatro desvios-padrão da ondaleta mais longa.
@@ -101,7 +101,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_brain_channels(tv_chosen_signal())
+  recording <- tv_in_microvolts(tv_brain_channels(tv_chosen_signal()))
   plan <- planned(recording)
   check_room(recording, plan)
   trials <- choose_trials(recording, plan)

@@ -148,9 +148,9 @@ analysis <- function() {
   }
 
   tv_progress(95, "Gravando")
-  save_maps(whole, contrasts, sub("_run-[A-Za-z0-9]+", "", basename(runs[[1]]$series_file)))
+  save_maps(whole, contrasts, sub("_run-[A-Za-z0-9]+", "", tv_name_with_person(runs[[1]]$series_file)))
   if (tv_param("salvar_por_corrida") && length(runs) > 1) {
-    for (i in seq_along(runs)) save_maps(runs[[i]], contrasts, basename(runs[[i]]$series_file), i)
+    for (i in seq_along(runs)) save_maps(runs[[i]], contrasts, runs[[i]]$series_file, i)
   }
 }
 
@@ -173,6 +173,7 @@ chosen_runs <- function() {
   if (length(people) > 1) {
     tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez.")
   }
+  tv_warn_of_companions(files)
   events <- paired(series, tables[has_onsets], c("arquivo de eventos", "arquivos de eventos"))
   # Also without confounds the table tells which volumes were removed from the series.
   volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], c("tabela por volume", "tabelas por volume"))

@@ -356,7 +356,8 @@ report <- function(study, confounding, before, after, by_fold) {
     if (by_fold) {
       paste0(
         "Cada linha foi transformada por um ajuste que não a viu, e só pelas covariáveis: o valor dela em “", effect,
-        "” não entrou. Para treinar um modelo, use as dobras da coluna “dobra_harmonizacao”."
+        "” não entrou. As dobras estão na coluna “dobra_harmonizacao”, para quem treina um modelo em um script próprio: os cartões de ",
+        "aprendizado formam as deles."
       )
     } else {
       paste0(
@@ -367,8 +368,12 @@ report <- function(study, confounding, before, after, by_fold) {
     study$note,
     # Tried on noise: with a fifth of the effect told by the site, 10 % of such tests fall below 5 %, and 6 % with it.
     paste0(
-      "Ao testar “", effect, "” na tabela harmonizada, mantenha o sítio como covariável. Sem ele, os valores de p saem ",
-      "pequenos demais quando os sítios diferem em “", effect, "”."
+      "Ao testar “", effect, "” na tabela harmonizada, mantenha o sítio como covariável",
+      # That card compares two groups, with a row for each person.
+      if (tv_param("metodo") != "longcombat" && length(unique(study$effect)) == 2) {
+        ", como permite o cartão “Análise multiverso (curva de especificação)”"
+      },
+      ". Sem ele, os valores de p saem pequenos demais quando os sítios diferem em “", effect, "”."
     )
   )
 }

@@ -23,9 +23,9 @@
 #' param: linha_base | Linha de base (s) | number | 0.2 | min=0, max=30, step=0.05, help=A média
 #'   deste trecho, logo antes do evento, é subtraída da época inteira. 0 não corrige.
 #' param: limiar_rejeicao | Limite de rejeição | number | 100 | min=0, step=5, help=Uma época sai
-#'   quando algum canal passa deste valor, para cima ou para baixo, depois da linha de base. Vale
-#'   na unidade do sinal: microvolts no EEG. No MEG é o tesla: para 4000 fT, escreva 4e-12. 0 não
-#'   rejeita nada.
+#'   quando algum canal passa deste valor, para cima ou para baixo, depois da linha de base. No EEG
+#'   ele é em microvolts, seja qual for a unidade do arquivo. No MEG é o tesla: para 4000 fT,
+#'   escreva 4e-12. 0 não rejeita nada.
 #' param: janela_pico_min | Início da janela do pico (s) | number | 0.25 | step=0.01, help=Em
 #'   relação ao evento. Escolha a janela pelo componente que procura, antes de ver as médias.
 #' param: janela_pico_max | Fim da janela do pico (s) | number | 0.5 | step=0.01, help=Em relação
@@ -104,7 +104,8 @@ analysis <- function() {
 # The channels of brain signal, or those asked for, as far as they share one unit. The file's "unit" times "scale" is
 # theirs.
 chosen_channels <- function(recording) {
-  channels <- tv_brain_channels(recording)$channels
+  recording <- tv_in_microvolts(tv_brain_channels(recording))
+  channels <- recording$channels
   known <- unique(channels$unit)
   main <- known[which.max(tabulate(match(channels$unit, known)))]
   others <- channels$unit != main
@@ -363,7 +364,7 @@ long_table <- function(responses, conditions) {
   size <- dim(responses$mean)
   data.frame(
     condicao = rep(conditions, each = size[1] * size[2]), canal = rep(rep(responses$channels$label, each = size[1]), size[3]),
-    tempo = responses$time, valor = as.vector(responses$mean)
+    tempo = responses$time, valor = as.vector(responses$mean), unidade = responses$channels$unit[1]
   )
 }
 

@@ -118,7 +118,7 @@ analysis <- function() {
   report(model, frames, regions, fit, motion)
   tv_progress(85, "Desenhando")
   draw_results(model, frames, regions, fit)
-  if (!is.null(fit) && length(tv_files()) > 1) save_map(model, fit, segmentation, replace(volume, "data", list(still)))
+  if (!is.null(fit) && length(tv_files()) > 1) save_map(model, fit, segmentation, replace(volume, "data", list(still)), frames$sidecar$Units)
   if (!is.null(motion$numbers)) tv_plot("Posição da cabeça em cada quadro", tv_draw_motion(motion$numbers, "Quadro"), height = 6)
   if (!is.null(fit)) tv_table("Parâmetros por região", fit$table, model$columns)
   courses <- data.frame(Quadro = seq_along(frames$start), `Meio (min)` = frames$middle, regions$curves, check.names = FALSE)
@@ -727,16 +727,16 @@ draw_results <- function(model, frames, regions, fit) {
 }
 
 # Each region filled with its result, as slices and as a layer for the viewer. There it lies over the frame "volume": the series
-# itself opens at its first frame, which is all noise.
-save_map <- function(model, fit, segmentation, volume) {
+# itself opens at its first frame, which is all noise. "unit" is the series' own, where it is known.
+save_map <- function(model, fit, segmentation, volume, unit) {
   map <- array(fit$table[[3]][match(segmentation$map, fit$table$Número)], volume$dim)
   tv_plot(paste(model$value, "por região, no volume"), height = 6, tv_draw_amounts(volume, map, unit = model$unit))
   frame <- tv_derived_name(volume$path, "referencia")
   tv_save_nifti(
     paste("Mapa de", model$value), replace(map, is.na(map), 0), tv_derived_name(volume$path, tolower(model$value)), volume,
-    type = "float32", over = file.path(tv_out_dir(), frame)
+    type = "float32", over = file.path(tv_out_dir(), frame), unit = if (is.null(model$unit)) model$value else model$unit
   )
-  tv_save_nifti("Quadro de referência", volume$data, frame, volume, type = "float32", over = NA)
+  tv_save_nifti("Quadro de referência", volume$data, frame, volume, type = "float32", over = NA, unit = unit)
 }
 
 draw_lines <- function(fit, shown, colours, axes) {

@@ -95,7 +95,9 @@ analysis <- function() {
   tv_table("Captação por região", table, paste0("Médias em ", unit, "."))
   tv_table("Registro do cálculo", record(fwhm, widths, condition, regions, pet))
   if (!is.null(map) && tv_param("salvar_mapa")) {
-    tv_save_nifti("Mapa de Müller-Gärtner", map, tv_derived_name(pet$path, "mg"), pet, type = "float32")
+    tv_save_nifti(
+      "Mapa de Müller-Gärtner", map, tv_derived_name(pet$path, "mg"), pet, type = "float32", unit = tv_sidecar(pet$path)$Units
+    )
   }
 }
 

@@ -56,11 +56,11 @@ analysis <- function() {
     tv_table("SUV e SUVR por região", regions)
   }
   tv_table("Registro do cálculo", record(dose, scale, reference))
-  save <- function(title, data, word) {
-    tv_save_nifti(title, data, tv_derived_name(volume$path, word), volume, type = "float32")
+  save <- function(title, data, unit) {
+    tv_save_nifti(title, data, tv_derived_name(volume$path, tolower(unit)), volume, type = "float32", unit = unit)
   }
-  if (!is.null(dose)) save("Mapa do SUV", volume$data, "suv")
-  save("Mapa do SUVR", volume$data / reference$suv, "suvr")
+  if (!is.null(dose)) save("Mapa do SUV", volume$data, "SUV")
+  save("Mapa do SUVR", volume$data / reference$suv, "SUVR")
 }
 
 # What was given, and how much of it was left when the image shows it.
@@ -160,8 +160,22 @@ reference_of <- function(volume, atlas, tissue) {
   }
   suv <- mean(values[is.finite(values)])
   if (!isTRUE(suv > 0)) tv_fail("A região de referência ", label, " não tem captação. Escolha outra.")
+  # Where a volume was moved or cut, 0 stands for what nobody measured.
+  known <- sum(is.finite(values) & values != 0) / max(length(values), voxels_in_atlas(label, volume))
+  if (known < 0.5) {
+    tv_fail(
+      "O PET só tem valor em ", tv_number(100 * known, 2), " % da região de referência ", label, ", e a média desse resto não serve de ",
+      "referência. Confira se o atlas está alinhado com o PET, ou escolha uma região que o campo de visão cubra."
+    )
+  }
   name <- atlas$names[as.character(label)]
   list(suv = suv, name = if (length(name) && !is.na(name)) unname(name) else paste("região", label))
+}
+
+# How many of the PET's voxels a region would fill if the field of view covered all of it.
+voxels_in_atlas <- function(label, volume) {
+  atlas <- tv_read_nifti(tv_file(2))
+  sum(round(atlas$data) == label, na.rm = TRUE) * prod(atlas$spacing) / prod(volume$spacing)
 }
 
 measure_regions <- function(volume, atlas, reference) {

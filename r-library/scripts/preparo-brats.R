@@ -120,7 +120,7 @@ find_target <- function(reference) {
 
 # The sequence and the space stand in the name as BIDS wants them, for the cards of the models to find.
 prepared_name <- function(path, sequence) {
-  stem <- sub("_[A-Za-z0-9]+$", "", sub("\\.(nii|hdr|img)(\\.gz)?$", "", basename(path), ignore.case = TRUE))
+  stem <- sub("_[A-Za-z0-9]+$", "", sub("\\.(nii|hdr|img)(\\.gz)?$", "", tv_name_with_person(path), ignore.case = TRUE))
   parts <- grep("^(ce|space|desc)-", strsplit(stem, "_")[[1]], value = TRUE, invert = TRUE)
   paste0(paste(c(
     parts, if (sequence == "t1c") "ce-gad",

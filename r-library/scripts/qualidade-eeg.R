@@ -36,7 +36,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_brain_channels(tv_chosen_signal())
+  recording <- tv_in_microvolts(tv_brain_channels(tv_chosen_signal()))
   channels <- recording$channels
   windows <- measure_windows(recording, function(share) tv_progress(85 * share, "Medindo os canais"))
   kinds <- split(seq_len(nrow(channels)), tv_types_of(channels))

@@ -116,8 +116,8 @@ save_record <- function(matrix, names, scan, reference) {
   path <- file.path(tv_out_dir(), "campo-deformacao.json")
   tv_write_file(path, tv_to_json(list(
     tipo = "deformacao",
-    movel = basename(scan$path),
-    referencia = basename(reference$path),
+    movel = tv_name_with_person(scan$path),
+    referencia = tv_name_with_person(reference$path),
     campo_direto = names[1],
     campo_inverso = names[2],
     matriz_4x4 = lapply(1:4, function(row) matrix[row, ]),

@@ -39,6 +39,11 @@ analysis <- function() {
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
 }
 
+# Only their order tells the two tables apart.
+which_is_which <- function() {
+  paste0("A referência é “", basename(tv_file(1)), "”, e o modelo, “", basename(tv_file(2)), "”. Se for o contrário, troque a ordem dos arquivos.")
+}
+
 NOT_MEASURED <- list(sensibilidade = NULL, precisao = NULL, f1 = NULL, falsos_positivos_dia = NULL, kappa = NULL)
 
 # NOT_MEASURED with those that were.
@@ -80,6 +85,7 @@ compare_events <- function(sides) {
   wrong <- wrong[order(-wrong$duration), ]
   marked <- tell_time_marked(reference, prediction, hours)
   tv_text("Resultado", c(
+    which_is_which(),
     paste0(
       "O modelo achou ", sum(found), " de ", tv_counted(nrow(reference), "evento", "eventos"), " e fez ",
       tv_counted(sum(!right), "marca falsa", "marcas falsas"), "."
@@ -234,11 +240,11 @@ compare_stages <- function(stages) {
   tv_metric("Kappa", kappa, description = "0: como por acaso; 1: os mesmos estágios.")
   tv_metric("Épocas iguais (%)", 100 * mean(reference == prediction))
   tv_metric("Épocas comparadas", length(reference), description = paste("De", EPOCH_S, "segundos."))
-  tv_text("Resultado", paste0(
+  tv_text("Resultado", c(which_is_which(), paste0(
     "Modelo e referência dão o mesmo estágio a ", tv_number(100 * mean(reference == prediction)), "% das épocas; descontado o ",
     "acaso, a concordância é ", tv_number(kappa), " (kappa). O modelo erra mais em ", known$Estágio[1], ": acha ",
     tv_number(100 * known$Sensibilidade[1]), "% dele."
-  ))
+  )))
   tv_plot(
     "Quanto de cada estágio o modelo acha", tv_draw_intervals(known$Estágio, known$Sensibilidade, xlab = "Sensibilidade"),
     "O pior em cima.", height = 3.4

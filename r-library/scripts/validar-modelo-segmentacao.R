@@ -104,7 +104,19 @@ read_pairs <- function() {
   column <- tv_columns(table, "col_id")
   name <- if (is.null(column)) sub("\\.nii(\\.gz)?$", "", basename(reference)) else as.character(table[[column]])
   name <- ifelse(is.na(name), basename(reference), name)
-  data.frame(name = make.unique(name, " "), reference, prediction)[complete, ]
+  pairs <- data.frame(name = make.unique(name, " "), reference, prediction)[complete, ]
+  warn_of_order(pairs$name[table$par_feito_por[complete] %in% "ordem"], nrow(pairs))
+  pairs$strangers <- tv_people_beside(pairs$reference, pairs$prediction) %in% "another"
+  pairs
+}
+
+# The application says of each pair that it makes whether the names or only the order of the files told it.
+warn_of_order <- function(names, count) {
+  if (length(names) == 0) return(invisible())
+  tv_warn_first(
+    length(names), " de ", tv_counted(count, "par foi feito", "pares foram feitos"), " pela ordem dos arquivos, porque os nomes não bastam: ",
+    tv_listed(paste0("“", names, "”"), 10), ". Um par trocado mede duas pessoas diferentes: confira antes de usar os números."
+  )
 }
 
 # What each pair gives, or why it could not be measured.
@@ -163,6 +175,12 @@ labels_to_measure <- function(labels) {
 measure_pair <- function(pair, labels = NULL) {
   tryCatch(
     {
+      if (pair$strangers) {
+        tv_fail(
+          "os nomes são de pessoas diferentes (“", basename(pair$reference), "” e “", basename(pair$prediction), "”). Corrija o par na ",
+          "tabela."
+        )
+      }
       maps <- lapply(c(reference = pair$reference, prediction = pair$prediction), tv_read_labels)
       tv_same_grid(unname(maps))
       own <- lapply(maps, `[[`, "labels")

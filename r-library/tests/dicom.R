@@ -32,6 +32,15 @@ stopifnot(
   setequal(tv_read_json(file.path(oblique$folder, "origem.json")), list.files(file.path(folder, "oblique"), full.names = TRUE))
 )
 
+# The volume is called after whose folder it came from.
+own <- file.path(folder, "P 05", "serie")
+dir.create(own, recursive = TRUE)
+invisible(file.copy(list.files(file.path(folder, "oblique"), full.names = TRUE), own))
+stopifnot(
+  oblique$files$principal == "cabeça.nii.gz",
+  convert("converter-dicom", list.files(own, full.names = TRUE)[1])$files$principal == "P05_cabeça.nii.gz"
+)
+
 sum_of <- function(name) {
   result <- convert("converter-dicom", image_in(name))
   volume <- tv_read_nifti(file.path(result$folder, result$files$principal))

@@ -27,6 +27,8 @@ cases <- list(
   # Somebody else's table: its order must not count.
   list(id("sub-01", "sub-02"), c("sub-03.nii", "sub-04.nii"), by_order = TRUE, expected = "sub-03"),
   list(id("a", "b"), c("um.nii", "dois.nii"), by_order = TRUE, expected = 1:2),
+  # Files of one name have no order that anybody chose.
+  list(id("a", "b"), c("x/jacobiano.nii", "y/jacobiano.nii"), by_order = TRUE, expected = "Mais de um arquivo se chama"),
   list(id("a", "b"), c("um.nii", "dois.nii"), expected = "Não achei"),
   list(id("a", "b", "c"), c("um.nii", "dois.nii"), by_order = TRUE, expected = "2 arquivos e 3 linhas"),
   # Numbers of people who have letters in front, beside numbers of visits.

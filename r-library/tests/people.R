@@ -69,9 +69,13 @@ stopifnot(
 # Places that each count from 1: their number alone names nobody.
 places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
 stopifnot(
-  tv_people(places) == of, is.null(tv_warn_repeated(places[places$vez == 1, ])),
+  tv_people(places) == of, tv_people(stats::setNames(places, sub("^id$", "n", names(places)))) == of, is.null(tv_warn_repeated(places[places$vez == 1, ])),
   grepl("^120 linhas são de 40 pessoas \\(colunas “polo” e “id” juntas", tv_warn_repeated(places))
 )
+# So do families of two, but trials that everybody does are no places.
+pairs <- transform(back, xyz = NULL, linha = NULL, familia = 500 + (of + 1) %/% 2, membro = 2 - of %% 2)
+trials <- data.frame(subject_nr = rep(1:15, each = 12), trial = 1:12, condition = rep(c("a", "b"), 90)[sample(180)], rt = rnorm(180, 600, 80))
+stopifnot(tv_people(pairs) == of, tv_people(trials) == trials$subject_nr)
 
 # Rows that name nobody are each a person's own; ids that begin anew at each site may be of several people.
 visits <- data.frame(participant_id = c("01", "1", "2", NA, NA), centro = c(1, 2, 1, 1, 1))

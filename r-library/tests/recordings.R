@@ -46,6 +46,12 @@ stopifnot(
   of(raw$channels, "unit")[1:5] == c("T/m", "T", "µV", "µV", ""), grepl("ruins: eeg 2", raw$notes),
   of(raw$annotations, "label") == c("a: b", "BAD", "BAD_ACQ_SKIP"), startsWith(raw$startDateTime, "2023-11-1"), endsWith(raw$startDateTime, ":23")
 )
+# What a recording passes through leaves its name, and a map of its sources bears it.
+passed <- tv_read_signal(tv_write_signal(tv_read_signal(convert("ler-fif", at("single_raw.fif"))$folder), tempdir()), data = FALSE)
+stopifnot(
+  tv_recording_name(passed) == "single_raw.fif", tv_source_map_name(list(path = "P05/rest.edf")) == "P05_rest-fonte.nii.gz",
+  tv_source_map_name(list(origin = "sub-01_task-rest_eeg.fif")) == "sub-01_task-rest_desc-fonte_eeg.nii.gz"
+)
 averages <- recording("some-ave.fif")
 stopifnot(
   of(averages$channels, "label")[1] == "a name of more than fifteen letters",

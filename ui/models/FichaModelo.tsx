@@ -174,7 +174,7 @@ function LinhaEvidencia({ item, source }: { item: ModelEvidence; source: boolean
 
 function LinhaValidacaoLocal({ record }: { record: LocalValidationRecord }) {
   const { t, tn } = useI18n()
-  const { tipo, metricas, n, exploratorio, referencia } = record
+  const { tipo, metricas, n, pelaOrdem, exploratorio, referencia } = record
   const metrics = Object.entries(metricas).map(([name, { mediana, media }]) => {
     const value = mediana ?? media
     const metric = metricName(name, t)
@@ -190,6 +190,7 @@ function LinhaValidacaoLocal({ record }: { record: LocalValidationRecord }) {
         </>
       )}
       {` · ${tn('galeria.evidencia.n', n)}`}
+      {pelaOrdem && ` · ${tn('galeria.evidencia.pela_ordem', pelaOrdem)}`}
       {exploratorio && ` · ${t('galeria.validacao.exploratorio')}`}
       {` · ${t(`galeria.validacao.referencia.${referencia}`)}`}
     </p>

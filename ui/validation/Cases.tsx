@@ -13,7 +13,7 @@ import {
   useI18n,
 } from '../shell'
 import type { ValidationHarness } from './harness'
-import type { PairingResult } from './pairs'
+import { countByOrder, type PairingResult } from './pairs'
 
 const N_MINIMO_IC = 5
 
@@ -114,7 +114,7 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
   const alone = predicoesSozinhas.length + referenciasSozinhas.length
   // What must be looked at comes first.
   const shown = pares.toSorted((a, b) => Number(a.porNome) - Number(b.porNome))
-  const byOrder = pares.filter(({ porNome }) => !porNome).length
+  const byOrder = countByOrder(pares)
   const doubtful = !events && byOrder > 0
 
   async function choose(kind: 'predictions' | 'references') {

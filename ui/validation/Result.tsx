@@ -32,14 +32,14 @@ interface ResultProps {
 
 /** What a validation measured, and the way onto the model's sheet. */
 export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: ResultProps) {
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const [saved, setSaved] = useState(false)
   const [saving, run] = useOneAtATime()
   const foot = useRef<HTMLDivElement>(null)
   useKeptFocus(foot)
   const metrics = Object.entries(summary?.metricas ?? {})
   const record = summary && recordOf(entry, tipo, settings, summary)
-  const preview = record && linhaDeEvidenciaLocal(record, t)
+  const preview = record && linhaDeEvidenciaLocal(record, { t, tn })
   const hash = hashCurto(summary?.pesoSha256)
 
   async function save(record: LocalValidationRecord) {
@@ -75,6 +75,11 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
         <span className="spacer" />
         {details}
       </div>
+      {settings.pelaOrdem > 0 && (
+        <Alert kind="warning" title={tn('validar.exames.ordem', settings.pelaOrdem)}>
+          {t('validar.resultado.ordem_texto')}
+        </Alert>
+      )}
       <DataTable
         maxHeight={260}
         writers={Array(5).fill(decimals)}
@@ -122,7 +127,7 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
 function recordOf(
   { id: modelId }: ModelCatalogEntry,
   tipo: LocalValidationRecord['tipo'],
-  { origem, n: expected, criterio }: ValidationRunSettings,
+  { origem, n: expected, pelaOrdem, criterio }: ValidationRunSettings,
   { metricas, n = expected, pesoSha256 }: ValidationSummary,
 ): LocalValidationRecord | null {
   if (n === undefined) return null
@@ -134,6 +139,7 @@ function recordOf(
     metricas,
     referencia: origem,
     quando: new Date().toISOString(),
+    ...(pelaOrdem > 0 && { pelaOrdem }),
     ...(pesoSha256 && { pesoSha256 }),
     ...(criterio && { criterio }),
   }

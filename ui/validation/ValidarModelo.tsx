@@ -19,7 +19,7 @@ import {
 import { bringIntoSight, useKeptFocus } from './attention'
 import { Cases, type ChosenCases, NO_CASES } from './Cases'
 import { arnesDoModelo, type ValidationHarness } from './harness'
-import { emparelhar } from './pairs'
+import { countByOrder, emparelhar } from './pairs'
 import { LIMITE_DE_REVISOES, lerProcedencia, lerReferencia, type ReferenceOrigin } from './provenance'
 import { References } from './References'
 import { Result } from './Result'
@@ -100,7 +100,8 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
 
   async function run() {
     if (!harness || verdict.origem === 'saida-do-modelo') return
-    const settings = { origem: verdict.origem, n: expected, criterio: criterio.trim() }
+    const pelaOrdem = harness.entrada === 'pares-de-arquivo' ? countByOrder(pairing.pares) : 0
+    const settings = { origem: verdict.origem, n: expected, pelaOrdem, criterio: criterio.trim() }
     setPhase({ step: 'form' })
     try {
       const given = { pares: pairing.pares, tabela: tabela?.path, colunas }

@@ -2,7 +2,7 @@ import type { JobRequest } from '../../shared/jobs'
 import type { ModelCatalogEntry, ModelTask } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { metricName } from '../models'
-import { dateShort, number, type Translate } from '../shell'
+import { dateShort, number, type Translate, type TranslatePlural } from '../shell'
 import { COLUNAS_DA_TABELA, type ValidationPair } from './pairs'
 import type { ReferenceOrigin } from './provenance'
 
@@ -92,20 +92,21 @@ export function hashCurto(hash = ''): string {
 
 /** What a validation comes to in one line: its first metric, the cases, the weights and the date. */
 export function linhaDeEvidenciaLocal(
-  record: Pick<LocalValidationRecord, 'metricas' | 'n' | 'pesoSha256' | 'quando'>,
-  t: Translate,
+  record: Pick<LocalValidationRecord, 'metricas' | 'n' | 'pelaOrdem' | 'pesoSha256' | 'quando'>,
+  { t, tn }: { t: Translate; tn: TranslatePlural },
 ): string | null {
   const hash = hashCurto(record.pesoSha256)
   for (const [name, { mediana, media }] of Object.entries(record.metricas)) {
     const value = mediana ?? media
     if (value === undefined) continue
-    return t('validar.evidencia.linha', {
+    const line = t('validar.evidencia.linha', {
       metrica: metricName(name, t),
       valor: number(value, 3),
       n: number(record.n),
       peso: hash ? t('validar.resultado.peso', { hash }) : t('validar.resultado.sem_peso'),
       data: dateShort(record.quando),
     })
+    return record.pelaOrdem ? `${line} · ${tn('galeria.evidencia.pela_ordem', record.pelaOrdem)}` : line
   }
   return null
 }

@@ -1,5 +1,6 @@
 import { csvCell } from '../../shared/csv'
 import { withoutEnding } from '../../shared/files'
+import { areOne, areOthers, type Named, namedIn } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
 
 /** The words at the end of a file's name that say what it is, not whose. */
@@ -8,11 +9,16 @@ const SUFIXOS_DE_PAPEL = [
   ...['modelo', 'model', 'ref', 'referencia', 'reference', 'manual', 'gt', 'groundtruth', 'truth'],
   // A mask that is revised again gets a number.
   ...['revisada(?:-\\d+)?', 'revisao', 'corrigida'],
+  // What the models' cards write ends in the model and what it is: "-wmh-lesoes", "_desc-synthstrip_mask".
+  ...['lesao', 'lesoes', 'lesion', 'lesions', 'segmentacao', 'segmentation', 'metastases', 'tumor-inteiro'],
+  ...['wmh', 'avc', 'em', 'glioma', 'aurora', 'encefalo', 'desc-[a-z0-9]+'],
 ]
 const ROLE = new RegExp(`[_-](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
 
 const SUFIXO_DA_TABELA = '-pares-validacao.csv'
 export const COLUNAS_DA_TABELA = ['exame', 'referencia', 'predicao'] as const
+/** Only where some pair was made by the order of the files: the analysis then says so. */
+const COLUNA_DE_COMO = 'par_feito_por'
 
 export interface ValidationPair {
   predicao: string
@@ -34,52 +40,89 @@ export function chaveDeEmparelhamento(path: string): string {
   return name.toLowerCase()
 }
 
+interface CaseFile {
+  path: string
+  key: string
+  person: Named | null
+}
+
 /**
- * Pairs files by their names, and those whose names don't decide by their order. Files that share a name with others
- * stay among these.
+ * Pairs files by their names, then by whom they name, and those whose names don't decide by their order. Files that name
+ * different people are never paired.
  */
 export function emparelhar(predictions: string[], references: string[]): PairingResult {
-  const known = byCase(predictions)
-  const free = byCase(references)
   const partners = new Map<string, ValidationPair>()
-  const join = (predicao: string, referencia: string, porNome: boolean) =>
-    partners.set(predicao, { predicao, referencia, porNome })
-
-  for (const [key, own] of known) {
-    const theirs = free.get(key) ?? []
-    const porNome = key !== '' && own.length === 1 && theirs.length === 1
-    for (const [i, referencia] of theirs.slice(0, own.length).entries()) join(own[i]!, referencia, porNome)
+  let alone = predictions.map(caseOf)
+  let free = references.map(caseOf)
+  const join = (one: CaseFile, other: CaseFile, porNome: boolean) => {
+    partners.set(one.path, { predicao: one.path, referencia: other.path, porNome })
+    alone = alone.filter((each) => each !== one)
+    free = free.filter((each) => each !== other)
   }
-  const taken = () => new Set(Array.from(partners.values(), ({ referencia }) => referencia))
-  const left = (paired: Set<string>) => references.filter((path) => !paired.has(path))
-  const alone = predictions.filter((path) => !partners.has(path))
-  for (const [i, referencia] of left(taken()).slice(0, alone.length).entries())
-    join(alone[i]!, referencia, false)
+  /** Pairs files that fit nobody else's. */
+  const joinOnly = (belong: Fits, porNome: Fits) => {
+    for (const one of alone) {
+      const [other, ...more] = free.filter((each) => belong(one, each))
+      if (other && more.length === 0 && !alone.some((each) => each !== one && belong(each, other)))
+        join(one, other, porNome(one, other))
+    }
+  }
+  const joinInOrder = (belong: Fits) => {
+    for (const one of alone) {
+      const other = free.find((each) => belong(one, each))
+      if (other) join(one, other, false)
+    }
+  }
 
+  joinOnly(isSameCase, ({ key, person }) => key !== '' || person !== null)
+  joinOnly((one, other) => areOne(one.person, other.person), saySame)
+  joinInOrder(isSameCase)
+  joinInOrder((one, other) => !areOthers(one.person, other.person))
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
-    predicoesSozinhas: predictions.filter((path) => !partners.has(path)),
-    referenciasSozinhas: left(taken()),
+    predicoesSozinhas: alone.map(({ path }) => path),
+    referenciasSozinhas: free.map(({ path }) => path),
   }
 }
 
-function byCase(paths: string[]): Map<string, string[]> {
-  const cases = new Map<string, string[]>()
-  for (const path of paths) {
-    const key = chaveDeEmparelhamento(path)
-    cases.set(key, [...(cases.get(key) ?? []), path])
-  }
-  return cases
+type Fits = (prediction: CaseFile, reference: CaseFile) => boolean
+
+function caseOf(path: string): CaseFile {
+  return { path, key: chaveDeEmparelhamento(path), person: namedIn(path) }
+}
+
+const isSameCase: Fits = (one, other) => one.key === other.key && !areOthers(one.person, other.person)
+
+/** Beside the person one name may say more than the other, but not something else, such as another visit. */
+const saySame: Fits = (one, other) => {
+  const own = wordsBesidePerson(one)
+  const others = wordsBesidePerson(other)
+  return own.every((word) => others.includes(word)) || others.every((word) => own.includes(word))
+}
+
+function wordsBesidePerson({ key, person }: CaseFile): string[] {
+  return key
+    .replace(person?.code.toLowerCase() ?? '', '')
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean)
+}
+
+/** How many pairs only the order of the files made. */
+export function countByOrder(pares: ValidationPair[]): number {
+  return pares.filter(({ porNome }) => !porNome).length
 }
 
 /** The pairs as the table that the analysis reads. */
 export function tabelaDePares(pares: ValidationPair[]): string {
-  const rows = pares.map(({ referencia, predicao }) => [
+  const doubtful = countByOrder(pares) > 0
+  const rows = pares.map(({ referencia, predicao, porNome }) => [
     chaveDeEmparelhamento(referencia) || baseName(referencia),
     referencia,
     predicao,
+    ...(doubtful ? [porNome ? 'nome' : 'ordem'] : []),
   ])
-  return [COLUNAS_DA_TABELA, ...rows].map((row) => `${row.map(csvCell).join(',')}\n`).join('')
+  const columns = [...COLUNAS_DA_TABELA, ...(doubtful ? [COLUNA_DE_COMO] : [])]
+  return [columns, ...rows].map((row) => `${row.map(csvCell).join(',')}\n`).join('')
 }
 
 /** It lies beside the first reference. */

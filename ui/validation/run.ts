@@ -18,6 +18,8 @@ export interface ValidationRunSettings {
   origem: ReferenceOrigin
   /** How many cases were given; absent when only the analysis can tell. */
   n?: number
+  /** So many of them were paired by the order of the files alone. */
+  pelaOrdem: number
   criterio: string
 }
 

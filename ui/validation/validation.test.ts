@@ -51,6 +51,35 @@ test.each<[string, string[], string[], string[], string[]]>([
   expect([...predicoesSozinhas, ...referenciasSozinhas].map(short)).toEqual(alone)
 })
 
+test('files that name different people are never paired, and one person may be written in several ways', () => {
+  const pairsOf = (predictions: string[], references: string[]) => {
+    const { pares, predicoesSozinhas, referenciasSozinhas } = emparelhar(predictions, references)
+    const pairs = pares.map(
+      ({ predicao, referencia, porNome }) => predicao + (porNome ? ' = ' : ' ? ') + referencia,
+    )
+    return [...pairs, ...predicoesSozinhas, ...referenciasSozinhas]
+  }
+  // The reference of the second is missing.
+  const people = ['01', '02', '03']
+  expect(
+    pairsOf(
+      people.map((id) => `sub-${id}_T1w-avc-lesoes.nii.gz`),
+      ['sub-01_T1w_manual.nii', 'sub-03_T1w_manual.nii', 'sub-04_T1w_manual.nii'],
+    ),
+  ).toEqual([
+    'sub-01_T1w-avc-lesoes.nii.gz = sub-01_T1w_manual.nii',
+    'sub-03_T1w-avc-lesoes.nii.gz = sub-03_T1w_manual.nii',
+    'sub-02_T1w-avc-lesoes.nii.gz',
+    'sub-04_T1w_manual.nii',
+  ])
+  expect(pairsOf(['P04_FLAIR-em-lesoes.nii'], ['C04_gt.nii'])).toHaveLength(2)
+  expect(pairsOf(['LMC 017_FLAIR-wmh-lesoes.nii', 'LMC 018_V1.nii'], ['18_V2.nii', '17_manual.nii'])).toEqual(
+    ['LMC 017_FLAIR-wmh-lesoes.nii = 17_manual.nii', 'LMC 018_V1.nii ? 18_V2.nii'],
+  )
+  const inFolders = pairsOf(['/p/P05/a.nii', '/p/P06/a.nii'], ['/r/P06/a.nii', '/r/P07/a.nii'])
+  expect(inFolders).toEqual(['/p/P06/a.nii = /r/P06/a.nii', '/p/P05/a.nii', '/r/P07/a.nii'])
+})
+
 test('files of one name keep their order', () => {
   const { pares } = emparelhar(['/m/1/a.nii', '/m/2/a.nii'], ['/r/1/a.nii', '/r/2/a.nii'])
   expect(pares.map(({ predicao, referencia }) => [predicao[3], referencia[3]])).toEqual([

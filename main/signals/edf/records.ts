@@ -28,6 +28,9 @@ interface Place<R extends SampleRange> {
   length: number
 }
 
+/** Of the last reading, for the next one: the system takes a while to find new memory. */
+let spare = Buffer.alloc(0)
+
 /** Reads the samples of the ranges, many parts at a time: record by record, and in each in the order of the ranges. */
 export async function* readRanges<R extends SampleRange>(
   file: FileHandle,
@@ -44,7 +47,9 @@ export async function* readRanges<R extends SampleRange>(
     ? LONG_READ_BYTES / recordBytes
     : Math.min(READS_IN_FLIGHT / wanted.length, BYTES_IN_FLIGHT / recordBytes)
   const step = Math.max(1, Math.floor(recordsAtOnce))
-  const memory = Buffer.allocUnsafeSlow(isDense ? Math.min(step, end - first) * recordBytes : 0)
+  const needed = isDense ? Math.min(step, end - first) * recordBytes : 0
+  const memory = spare.length >= needed ? spare : Buffer.allocUnsafeSlow(needed)
+  spare = Buffer.alloc(0)
 
   for (let record = first; record < end; record += step) {
     const until = Math.min(end, record + step)
@@ -63,6 +68,7 @@ export async function* readRanges<R extends SampleRange>(
     }
     await pause.ifDue()
   }
+  if (memory.length <= LONG_READ_BYTES) spare = memory
 }
 
 function recordOf({ signal }: SampleRange, sample: number): number {

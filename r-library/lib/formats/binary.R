@@ -86,8 +86,9 @@ tv_inflate <- function(stream, size = NULL, bare = FALSE) {
   if (sound || length(bytes) < max(size, 0)) bytes else raw(0)
 }
 
-# To how many bytes so many may unpack: masks shrink a thousandfold, but no file of a few megabytes holds gigabytes.
-tv_most_unpacked <- function(packed) max(2^28, 100 * packed)
+# To how many bytes so many may unpack: a mask as large as a thousand slices of CT shrinks to some kilobytes, but no file of a few
+# megabytes holds gigabytes.
+tv_most_unpacked <- function(packed) max(2^29, 100 * packed)
 
 # R makes room for all numbers before it reads them, and a damaged count would take all memory.
 most_in <- function(from) {

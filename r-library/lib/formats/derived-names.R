@@ -1,6 +1,6 @@
 # How a volume made from another is called. A BIDS name keeps its parts, since the sequence and the space of a
 # volume are recognised by them: sub-01_T1w.nii.gz becomes sub-01_desc-alinhado_T1w.nii.gz, cabeca.nii becomes
-# cabeca-alinhado.nii.gz.
+# cabeca-alinhado.nii.gz. What lies in a person's folder takes its code along: P05/T1.nii becomes P05_T1-alinhado.nii.gz.
 
 # "word" says what was done. "like" is the volume on whose grid the new one lies: its space passes over.
 tv_derived_name <- function(path, word, like = path) {
@@ -35,7 +35,7 @@ tv_proposal_name <- function(path, model, what) {
   paste0(stem_of(path), "-", model, "-", what, ".nii.gz")
 }
 
-stem_of <- function(path) sub("\\.(nii|hdr|img)(\\.gz)?$", "", basename(path), ignore.case = TRUE)
+stem_of <- function(path) sub("\\.(nii|hdr|img)(\\.gz)?$", "", tv_name_with_person(path), ignore.case = TRUE)
 
 # The template space that a name declares, also a template's own name.
 space_of <- function(path) {

@@ -67,7 +67,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir(), progress = c(5, 95
     channels = lapply(seq_len(number), function(i) describe_channel(channels[i, ])),
     annotations = events[order(events$onset), c("onset", "duration", "label")],
     patient = recording$patient, recording = recording$description, startDateTime = recording$date,
-    preprocessamento = history, correcaoOcular = recording$correcaoOcular
+    preprocessamento = history, correcaoOcular = recording$correcaoOcular, origem = tv_recording_name(recording)
   )
   path <- file.path(folder, "sinal.json")
   tv_write_file(path, tv_to_json(Filter(Negate(is.null), header)))

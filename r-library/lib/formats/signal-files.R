@@ -31,7 +31,7 @@ tv_open_converted <- function(path) {
   }, numeric(3))
   events <- events[is.finite(onset), ]
   list(
-    path = path, events = events, breaks = tv_marked_pauses(events),
+    path = path, events = events, breaks = tv_marked_pauses(events), origin = origin_of(header, path),
     preprocessamento = header$preprocessamento, correcaoOcular = header$correcaoOcular,
     channels = data.frame(
       label = ifelse(nzchar(label), label, paste("Canal", seq_along(label))),
@@ -49,6 +49,20 @@ tv_open_converted <- function(path) {
       matrix(values, count)
     }
   )
+}
+
+# The recording that a converted one was made from. Beside a conversion stands its source, and in its own header where it passed
+# through a card.
+origin_of <- function(header, path) {
+  beside <- file.path(dirname(path), "origem.json")
+  if (!is.null(header$origem) || !file.exists(beside)) return(header$origem)
+  tv_name_with_person(unlist(tv_read_json(beside))[1])
+}
+
+# The name of the recording that all began with, with its person's code. NULL where nobody knows it any more.
+tv_recording_name <- function(recording) {
+  if (!is.null(recording$origin)) return(recording$origin)
+  if (!is.null(recording$path) && tolower(basename(recording$path)) != "sinal.json") tv_name_with_person(recording$path)
 }
 
 # A row for each sample and a column for each channel. "time" names the column of seconds; without one, "rate"
@@ -81,7 +95,7 @@ tv_open_signal_table <- function(path, time = NULL, rate = NULL) {
     path = path, events = data.frame(onset = numeric(0), duration = numeric(0), label = character(0)),
     breaks = timing$breaks, zero = timing$zero,
     channels = data.frame(
-      label = names(table), unit = ifelse(has_unit, sub(unit, "\\2", names(table)), ""), type = NA_character_,
+      label = names(table), unit = ifelse(has_unit, sub(unit, "\\2", names(table)), ""), type = tv_channel_type(names(table), NA),
       rate = timing$rate, samples = nrow(table)
     ),
     read = function(columns, from, count) {

@@ -98,7 +98,7 @@ tv_end_of <- function(path, volume) {
   content <- tv_read_json(gsub("^\"|\"$", "", path))
   plain <- function(name) tolower(sub("(\\.nii)?(\\.gz)?$", "", basename(paste(name, collapse = ""))))
   ends <- c(movel = plain(content$movel), referencia = plain(content$referencia))
-  own <- names(ends)[ends == plain(volume)]
+  own <- names(ends)[ends %in% c(plain(volume), plain(tv_name_with_person(volume)))]
   if (length(own) == 1) own else NA_character_
 }
 
@@ -119,8 +119,8 @@ tv_save_transform <- function(title, matrix, file, reference, moving) {
   rigid <- max(abs(crossprod(matrix[1:3, 1:3]) - diag(3))) < 1e-6
   tv_write_file(path, tv_to_json(list(
     tipo = if (rigid) "rigida" else "afim",
-    movel = basename(moving$path),
-    referencia = basename(reference$path),
+    movel = tv_name_with_person(moving$path),
+    referencia = tv_name_with_person(reference$path),
     sentido = "do mundo do volume móvel para o mundo da referência, em mm (RAS)",
     matriz_4x4 = lapply(1:4, function(row) matrix[row, ])
   )))

@@ -35,6 +35,15 @@ reader_of <- function(found, order, scales) {
   }
 }
 
+# Images are called IM0001 and the like: only the folder's code and the series tell whose volume it is, and which.
+name_of <- function(path, acquisition) {
+  series <- gsub("[^[:alnum:]]", "", c(acquisition$seriesDescription, acquisition$protocolName))
+  series <- series[nzchar(series)]
+  if (length(series) == 0) return(tv_converted_name(path, "nii.gz"))
+  person <- gsub(" ", "", tv_folder_code(path))
+  paste0(if (!is.na(person)) paste0(person, "_"), series[1], ".nii.gz")
+}
+
 # The same with each image's last row first, where programs that know no sides show it on top.
 upside_down <- function(reader, rows, slices) {
   function() {
@@ -106,7 +115,7 @@ tv_reader("conversor de DICOM", function(path, options) {
 
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
   one <- nrow(unique(scales)) == 1
-  file <- tv_converted_name(path, "nii.gz")
+  file <- name_of(path, acquisition)
   images_in_turn <- reader_of(found, place$order, scales)
   tv_write_nifti(
     if (place$placed) images_in_turn else upside_down(images_in_turn, place$dim[2], images$slices[1]),

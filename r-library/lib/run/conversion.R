@@ -26,9 +26,9 @@ tv_reader <- function(reader, convert) {
   })
 }
 
-# The name of a result: the source's, with another extension.
+# The name of a result: the source's with its person's code, and another extension.
 tv_converted_name <- function(path, extension) {
-  paste0(sub("\\.[^.]*$", "", sub("\\.gz$", "", basename(path))), ".", extension)
+  paste0(sub("\\.[^.]*$", "", sub("\\.gz$", "", tv_name_with_person(path))), ".", extension)
 }
 
 # What R itself stumbles over in a foreign file is most often damage.

@@ -1,6 +1,12 @@
 # What the cards that look for sources in the brain have in common: the electrodes and the stretch that they take, and what they
 # leave for the bench of sources and for the person.
 
+# What a map of sources is called: after its recording, so that a group's table finds its person.
+tv_source_map_name <- function(recording) {
+  name <- tv_recording_name(recording)
+  if (is.null(name)) "mapa-fonte.nii.gz" else tv_derived_name(sub("\\.[^.]*$", "", name), "fonte")
+}
+
 # The electrodes of a recording, opened without its samples, that a model of the scalp can explain: EEG channels of one electrode
 # each, whose place is known. "path" is a table of positions. Gives the recording with these channels, their "head" (see
 # tv_head()) and "template": whether their places come from their names alone.

@@ -21,6 +21,7 @@ tv_stacked_responses <- function(table) {
     tv_fail("A coluna “", columns[[name]], "” está vazia em ", empty, " de ", nrow(data), " linhas. Complete a tabela.")
   }
   if (is.null(data$frequency)) data$frequency <- 0
+  refuse_other_units(table, data$person)
   # Times are decimals, which needn't be the same to the last digit.
   data$time <- round(data$time, 6)
   inside <- data$time >= max(-Inf, tv_param("janela_min")) & data$time <= min(Inf, tv_param("janela_max"))
@@ -29,6 +30,25 @@ tv_stacked_responses <- function(table) {
     tv_fail("A janela não tem nenhum instante da tabela, que vai de ", ends[1], " a ", ends[2], " s.")
   }
   data[inside, ]
+}
+
+# A centre that recorded in mV would pass for people without a response. Averages of earlier versions tell no unit.
+refuse_other_units <- function(table, person) {
+  column <- names(table)[tv_column_key(names(table)) %in% c("unidade", "unidad", "unit", "units")][1]
+  if (is.na(column)) return(invisible())
+  unit <- trimws(tv_as_text(table[[column]]))
+  unit[is.na(unit)] <- ""
+  people <- tapply(person, unit, function(own) length(unique(own)))
+  if (length(people) == 1) return(invisible())
+  told <- tv_enumeration(paste0(ifelse(nzchar(names(people)), names(people), "sem unidade"), " (", tv_counted(people, "participante", "participantes"), ")"))
+  if (sum(nzchar(names(people))) == 1) {
+    tv_warn_first("Parte da tabela não diz a unidade: ", told, ". Se não é a mesma, refaça antes as médias dessas pessoas.")
+  } else {
+    tv_fail(
+      "A tabela mistura unidades: ", told, ". Refaça as médias com o cartão “Potenciais e campos evocados (ERP/ERF)”, que grava as ",
+      "tensões em µV, e empilhe-as de novo."
+    )
+  }
 }
 
 # Laboratories write FP1 or Fp1, and T3 or T7: each electrode takes its first name. Who has both has two channels.

@@ -29,6 +29,31 @@ tv_voltage_unit <- function(declared, typical, choice) {
   list(name = name, factors = rep(tv_microvolts(name), length(declared)), source = source)
 }
 
+# A recording, opened without its samples, that gives its voltages in µV, whatever unit its file has: so tables of several recordings
+# can be put together. The amplitude decides for channels of the brain that declare no unit. Whatever is no voltage stays as it is.
+tv_in_microvolts <- function(recording) {
+  channels <- recording$channels
+  electric <- which(
+    !is.na(tv_microvolts(channels$unit)) | !nzchar(channels$unit) & tv_types_of(channels) %in% c("EEG", "SEEG", "ECOG")
+  )
+  if (length(electric) == 0) return(recording)
+  found <- tv_voltage_unit(channels$unit[electric], tv_active_amplitude(recording, electric), "auto")
+  if (is.na(found$name)) return(recording)
+  if (!any(nzchar(channels$unit[electric])) && any(found$factors != 1)) {
+    tv_warn("O arquivo não declara a unidade dos canais. Pela amplitude ela é ", found$name, ", e os valores foram passados a µV.")
+  }
+  recording$channels$unit[electric] <- "µV"
+  # Channels of a table bear their unit: "Cz [mV]".
+  recording$channels$label[electric] <- sub("\\[[^]]*\\]$", "[µV]", channels$label[electric])
+  recording$units <- stats::setNames(recording$channels$unit, recording$channels$label)
+  own <- recording$read
+  recording$read <- function(columns, ...) {
+    factors <- found$factors[match(columns, channels$column[electric])]
+    sweep(own(columns, ...), 2, ifelse(is.na(factors), 1, factors), "*")
+  }
+  recording
+}
+
 UNITS <- c(v = "V", mv = "mV", uv = "µV")
 
 # How large channels of a recording are while something goes on: the standard deviation of an active second, out of up to

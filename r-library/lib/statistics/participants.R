@@ -5,7 +5,7 @@
 #
 #   path     the table's
 #   column   the one that names the participants
-#   data     a row for each file, in the order of the files
+#   data     a row for each file, in the order of the files; "column" holds the person alone, even where the table's holds the visit, too
 #   person   each file's participant, as the table writes them
 #   visit    the column that tells their visits, or NULL
 #   by_order whether the names told nothing, so that the first file got the first row, and so on
@@ -28,10 +28,10 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       "ficam as células mescladas."
     )
   }
-  list(
-    path = path, column = owners$column, data = structure(data[rows, , drop = FALSE], unread = attr(data, "unread")),
-    person = owners$name[rows], visit = found$visit, by_order = FALSE
-  )
+  person <- owners$name[rows]
+  own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
+  own[[owners$column]] <- person
+  list(path = path, column = owners$column, data = own, person = person, visit = found$visit, by_order = FALSE)
 }
 
 # "participant_id" is what cards have where nobody chose.
@@ -47,6 +47,13 @@ tv_row_names <- function(data, files, column = NULL) {
 }
 
 paired_in_order <- function(files, data, path, column) {
+  same <- basename(files)[duplicated(basename(files))]
+  if (length(same)) {
+    tv_fail(
+      "Mais de um arquivo se chama “", same[1], "”, e nem as pastas dizem de quem é cada um: pela ordem, os valores de uma pessoa iriam ",
+      "para outra. Ponha no começo de cada nome o identificador que está em “", basename(path), "”, como em sub-01_", same[1], "."
+    )
+  }
   if (length(files) != nrow(data)) {
     tv_fail(
       "Os nomes dos arquivos não trazem identificadores que estejam na tabela, e a ordem não ajuda: são ", length(files),
@@ -54,7 +61,7 @@ paired_in_order <- function(files, data, path, column) {
       "sub-01_T1w.nii.gz."
     )
   }
-  tv_warn(
+  tv_warn_first(
     "Os nomes dos arquivos não trazem identificadores que estejam na tabela: o primeiro arquivo ficou com a primeira linha de “",
     basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
   )
@@ -83,7 +90,8 @@ stop_at_lost <- function(files, owners, path, column) {
 
 # The first column that sorts the people of tv_participants() into 2 to 6 categories, taken for their diagnosis.
 tv_first_categories <- function(people) {
-  columns <- setdiff(names(people$data), c(people$column, people$visit))
+  # Files that tell no session leave the table's column of them unused.
+  columns <- setdiff(names(people$data), c(people$column, people$visit, "session_id"))
   fits <- vapply(people$data[columns], function(values) !is.numeric(values) && length(unique(stats::na.omit(values))) %in% 2:6, NA)
   columns <- columns[fits]
   if (length(columns) == 0) {

@@ -50,9 +50,9 @@ parts_of <- function(text, traits) {
   if (length(found) < 0.9 * sum(!is.na(text))) return(whole)
   for (form in WITH_VISIT) {
     fits <- grepl(form, text, perl = TRUE)
-    if (mean(fits[!is.na(text)]) < 0.3) next
     parts <- whole
     parts$name[fits] <- sub(form, "\\1", text[fits], perl = TRUE)
+    parts$name <- without_common_end(parts$name)
     parts$visit[fits] <- sub(form, "\\2", text[fits], perl = TRUE)
     if (are_visits(parts, traits)) return(parts)
   }
@@ -70,6 +70,12 @@ WITH_VISIT <- c(
   "^(.+)[-_ ./]+([^-_ ./]+)$"
 )
 
+# In "P017_MR_d0129" the word that follows everybody's name is no part of it.
+without_common_end <- function(names) {
+  ends <- unique(sub("^.*[-_ ./]", "", names[!is.na(names)]))
+  if (length(ends) == 1) sub("[-_ ./]+[^-_ ./]+$", "", names) else names
+}
+
 # Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people.
 are_visits <- function(parts, traits) {
   person <- tv_person_keys(parts$name)
@@ -83,13 +89,18 @@ are_visits <- function(parts, traits) {
 # Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
   number <- suppressWarnings(as.numeric(gsub("\\D", "", person)))
-  if (anyNA(number) || !anyDuplicated(number) || !any(tv_kept_within(traits, person)$differs)) return(NULL)
-  for (name in unique(c(tv_site_column(data), setdiff(names(data), c(column, names(traits)))))) {
+  if (anyNA(number) || !anyDuplicated(number)) return(NULL)
+  kept <- tv_kept_within(traits, person)
+  differs <- rownames(kept)[kept$differs]
+  if (length(differs) == 0) return(NULL)
+  # A group may be another at each visit, which then has all numbers, too: only sex and birth tell of places that aren't called so.
+  unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
+  for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
-    if (max(place) < 2 || max(place) > nrow(data) / 5) next
-    own <- split(number, place)
-    from_one <- vapply(own, function(numbers) max(numbers) <= 1.5 * length(unique(numbers)), NA)
-    if (!all(from_one)) next
+    if (max(place) < 2 || max(place) > nrow(data) / 4) next
+    from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
+    # Most columns are told apart by their first value.
+    if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
     both <- paste(person, place)
     kept <- tv_kept_within(traits, both)
     if (!anyDuplicated(both) || !any(kept$differs) && prod(kept$chance) < 0.01) return(name)

@@ -7,10 +7,20 @@ tv_person_column <- function(data) {
   others <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
   # A few people may each have an age of their own.
   no_people <- names(data) %in% names(others$traits) | tv_names_site(names(data)) | grepl("(^|_)(idade|edad|age)(_|$)", tv_column_key(names(data)))
-  may <- called > 1 | !no_people & vapply(data, may_name_people, NA, USE.NAMES = FALSE)
-  if (!any(may)) return(NULL)
-  names <- names(data)[may]
-  called <- called[may]
+  codes <- vapply(data, may_name_people, NA, USE.NAMES = FALSE)
+  found <- surest_of(which(called > 1 | !no_people & codes), data, called, others)
+  if (!is.null(found) || nrow(data) > MOST_WITH_PLACES) return(found)
+  # Small numbers may name people together with their family or cage.
+  surest_of(which(!no_people & !codes & vapply(data, counts_from_one, NA)), data, called, others)
+}
+
+# In larger tables it would take too long to try each column as the places of each other.
+MOST_WITH_PLACES <- 5000
+
+# Of some columns, by their places, the one that surely names people; NULL for none.
+surest_of <- function(places, data, called, others) {
+  names <- names(data)[places]
+  called <- called[places]
   counts <- vapply(data[names], tv_counts_rows, NA)
   likeness <- rep("", length(names))
   # In long tables each look takes time, and nothing is surer than a column that is called so.
@@ -62,13 +72,17 @@ may_name_people <- function(values) {
   if (is.numeric(values)) all(some == trunc(some)) else !tv_names_moments(some)
 }
 
+counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %in% values && all(values %in% 1:8)
+
 # Whether the rows of one value are one person's: "unique" where no two rows have one, "refused" where they can't be, "proven" with two
 # kinds of likeness that chance doesn't give, else "possible". Ages, scores, sites, families and teams have one kind at most.
 likeness_within <- function(data, name, called, others) {
   values <- data[[name]]
-  # Numbers hold no visits, and merged cells only where none comes back. Without a code each row is its own.
+  # Numbers hold no visits, and merged cells only where none comes back; places number their own from 1 on. Without a code each row is
+  # its own.
   gap <- is.na(values)
-  plain <- is.numeric(values) && called < 2 && (!any(gap) || anyDuplicated(values[!gap]))
+  plain <- is.numeric(values) && called < 2 && (!any(gap) || anyDuplicated(values[!gap])) &&
+    (min(values[!gap], Inf) != 1 || length(values) > MOST_WITH_PLACES)
   key <- if (plain) replace(values, gap, max(values[!gap]) + seq_len(sum(gap))) else tv_people(data, name)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
@@ -85,8 +99,10 @@ likeness_within <- function(data, name, called, others) {
     kept <- tv_kept_within(categories, key)
     kept <- kept[which.min(kept$chance), ]
   }
+  # Teams and classes are of one sex and age, but hardly two people were born on the same day.
+  own <- vapply(traits[rownames(kept)], function(trait) length(unique(trait)) > 0.8 * length(unique(key)), NA)
   chance <- c(
-    kept$chance[kept$kept > 0.8], visits_apart(categories, key), measures_alike(at(others$measures), key, traits, values[rows])
+    kept$chance[kept$kept > 0.8], kept$chance[kept$kept > 0.8 & own], visits_apart(categories, key), measures_alike(at(others$measures), key, traits, values[rows])
   )
   if (sum(chance < 1e-3 / ncol(data)) > 1) "proven" else "possible"
 }
@@ -102,7 +118,7 @@ spread_over <- function(values) unique(round(seq(1, length(values), length.out =
 
 # The first columns that hold a few categories, as numbers from 1 on.
 categories_of <- function(data) {
-  few <- vapply(data, function(values) length(unique(stats::na.omit(values[spread_over(values)]))) %in% 2:8, NA)
+  few <- vapply(data, function(values) length(unique(stats::na.omit(values[spread_over(values)]))) %in% 2:20, NA)
   lapply(data[utils::head(which(few), 40)], function(values) match(values, unique(values[!is.na(values)])))
 }
 
@@ -111,7 +127,7 @@ measures_of <- function(data) {
   measures <- vapply(data, function(values) {
     if (!is.numeric(values)) return(FALSE)
     some <- stats::na.omit(values[spread_over(values)])
-    length(unique(some)) > 10 && (anyDuplicated(some) > 0 || any(some != trunc(some)))
+    length(unique(some)) > 6 && (anyDuplicated(some) > 0 || any(some != trunc(some)))
   }, NA)
   as.list(data[utils::head(which(measures), 20)])
 }
@@ -137,7 +153,7 @@ measures_alike <- function(measures, key, traits, code) {
   later <- which(key != seq_along(key))
   few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
   group <- if (length(few)) do.call(paste, unname(few)) else rep("", length(key))
-  if (is.numeric(code)) measures <- Filter(function(values) abs(stats::cor(rank(values), rank(code))) < 0.3, measures)
+  if (is.numeric(code)) measures <- Filter(function(values) abs(stats::cor(rank(values), rank(code))) < 0.5, measures)
   close <- vapply(measures, function(values) {
     rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))
     mean(abs(rank[later] - rank[key[later]]) < 0.293, na.rm = TRUE)

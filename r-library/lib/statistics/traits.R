@@ -4,7 +4,7 @@
 tv_traits <- function(data) {
   keys <- tv_column_key(names(data))
   group <- vapply(seq_along(data), function(i) tv_names_group(names(data)[i]) && !tv_names_moments(unique(stats::na.omit(data[[i]]))), NA)
-  traits <- lapply(data[grepl("(^|_)(sexo?|genero)(_|$)|gender|nasc|nacim|birth|dob", keys) | group], function(values) {
+  traits <- lapply(data[grepl("(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob", keys) | group], function(values) {
     match(tolower(values), unique(tolower(values[!is.na(values)])))
   })
   Filter(function(trait) max(trait, 0, na.rm = TRUE) > 1, traits)
@@ -30,7 +30,7 @@ tv_kept_within <- function(traits, key) {
     kept <- if (alike < 1) (same / several - alike) / (1 - alike) else 1
     data.frame(
       kept = kept, chance = stats::pbinom(same - 1, several, alike, lower.tail = FALSE),
-      differs = kept < least && stats::pbinom(same, several, 0.9) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01,
+      differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01,
       row.names = name
     )
   })

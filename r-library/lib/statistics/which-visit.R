@@ -26,7 +26,7 @@ tv_row_visits <- function(data, owners, session) {
     if (!(if (is_identifier) !all(is.na(owners$visit)) else often_back || grepl(VISITS, tv_column_key(column)))) next
     labels <- trimws(tv_as_text(if (is_identifier) owners$visit else data[[column]]))
     labels[!known] <- NA
-    for (reading in as_sessions(labels, sessions, owners$row)) {
+    for (reading in as_sessions(labels, sessions, owners$row, is_time = grepl(TIMES, tv_column_key(column)))) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
     }
@@ -35,6 +35,8 @@ tv_row_visits <- function(data, owners, session) {
 }
 
 SUREST <- "session_id"
+# Numbers under such a heading grow with time.
+TIMES <- "(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)"
 VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"
 
 # The surest reading of the column that gives most scans a row. Others that do as well have to agree.
@@ -61,7 +63,7 @@ choose_visits <- function(found) {
 
 # How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by
 # their order alone.
-as_sessions <- function(labels, sessions, person) {
+as_sessions <- function(labels, sessions, person, is_time) {
   distinct <- unique(labels[!is.na(labels)])
   if (length(distinct) == 0) return(NULL)
   is_count <- sum(!is.na(labels)) == length(distinct) && length(unique(person[!is.na(person)])) > 1
@@ -74,7 +76,7 @@ as_sessions <- function(labels, sessions, person) {
     if (reading == "number" && (is_count || 0 %in% means$number && min(of$number) == 1)) return(NULL)
     list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], reading = match(reading, names(of)), by_order = FALSE)
   })
-  Filter(Negate(is.null), c(found, list(in_order(labels, distinct, sessions, person))))
+  Filter(Negate(is.null), c(found, list(in_order(labels, distinct, sessions, person, is_time))))
 }
 
 # As they are written, but for mere numbers: those are read as such.
@@ -83,17 +85,18 @@ words_of <- function(labels) {
   ifelse(grepl("^[0-9]*$", words), NA, words)
 }
 
-# As many moments as sessions, or for each person as many dates: the first is the first.
-in_order <- function(labels, distinct, sessions, person) {
+# As many moments as sessions, or for each person as many dates, ages or days: the first is the first.
+in_order <- function(labels, distinct, sessions, person, is_time) {
   place <- tv_places_in_time(sessions)
   if (length(sessions) < 2 || is.null(place)) return(NULL)
   moment <- if (length(distinct) == length(sessions)) tv_places_in_time(distinct)
   if (!is.null(moment)) return(list(row = match(moment, place)[match(labels, distinct)], reading = Inf, by_order = TRUE))
-  day <- tv_read_moments(distinct)$date
-  if (anyNA(day)) return(NULL)
-  day <- ifelse(is.na(person), NA, day[match(labels, distinct)])
-  row <- stats::ave(day, person, FUN = function(own) {
-    if (sum(!is.na(own)) == length(sessions)) rank(own, na.last = "keep", ties.method = "first") else NA
+  time <- if (is_time) suppressWarnings(as.numeric(distinct)) else tv_read_moments(distinct)$date
+  if (anyNA(time)) return(NULL)
+  time <- ifelse(is.na(person), NA, time[match(labels, distinct)])
+  # A day of birth tells no visits apart.
+  row <- stats::ave(time, person, FUN = function(own) {
+    if (length(unique(own[!is.na(own)])) == length(sessions) && sum(!is.na(own)) == length(sessions)) rank(own, na.last = "keep") else NA
   })
   list(row = match(row, place), reading = Inf, by_order = TRUE)
 }

@@ -43,7 +43,7 @@ stopifnot(
   # The brain of this head, not a sphere.
   max(abs(apply(abs(mesh$vertices), 2, max) - c(61, 79, 69))) < 3, !about$molde, abs(found$metrics$`Espessura do crânio (mm)` - 6) < 0.5
 )
-map <- tv_read_nifti(file.path(tv_out_dir(), "mapa-fonte.nii.gz"))
+map <- tv_read_nifti(file_named(found, "Mapa da fonte em volume"))
 labels <- tv_read_nifti(head)
 stopifnot(identical(map$dim, labels$dim), all(map$data[labels$data != 1] == 0))
 

@@ -66,6 +66,8 @@ person <- own$pattern_of(own$words_in("Lima^Ana"), "0048213", 3)
 texts <- c("HC0048213", "ANA20210314", "LIMA2021", "pront. 48213", "48.213", "ana_1", "\u201cAna\u201d")
 others <- c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")
 stopifnot(own$stands(person, texts), !own$stands(person, others), !own$stands(person, iconv(others, "UTF-8", "latin1")))
+respelt <- own$pattern_of(own$words_in(c("M\u00fcller^J\u00f6rg", "Li^Na")), NULL, 3)
+stopifnot(own$stands(respelt, c("mueller", "MULLER", "li na", "NALI")), !own$stands(respelt, c("li", "carolina")))
 
 # Names are found in whatever characters they are written, and the rest of the text can still be read where one set has all.
 foreign <- file.path(folder, "longe.dcm")
@@ -89,12 +91,12 @@ for (case in list(
 named <- file.path(folder, "outros.dcm")
 ask_python(
   "cards/desidentificar-dicom.py", "fill", ct, named, "PatientName=Philips^Rosa", "OperatorsName=Philips Service",
-  "ReferringPhysicianName=Costa^Davi", "Manufacturer=Philips Medical Systems", "SeriesDescription=T1 p/ dr. Costa2 048213",
-  "PatientID=0048213"
+  "ReferringPhysicianName=Costa^Davi", "Manufacturer=Philips Medical Systems", "SeriesDescription=T1 p/ dr. Costa2 048213 05.01.1970",
+  "PatientID=0048213", "PatientBirthDate=19700105"
 )
 run(named, semente = "s", reter_descricoes = TRUE)
 named <- taken()
-stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX")
+stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX XXXXXXXXXX")
 
 # One file stands for all of that person's in its folder. No message names what the files are called.
 mr <- sample("MR_small")

@@ -28,7 +28,7 @@ stopifnot(
   about$metodo == "sloreta", about$n_eletrodos == 32, about$n_medidas == 31, !about$molde, about$regularizacao == "gcv",
   length(about$sensores) == 32, length(about$sensores[[1]]$valores) == 250, about$sensores_t0 == 0, about$sensores_fs == 250
 )
-volume <- tv_read_nifti(file.path(tv_out_dir(), "mapa-fonte.nii.gz"))
+volume <- tv_read_nifti(file_named(found, "Mapa da fonte em volume"))
 top <- volume$affine %*% c(arrayInd(which.max(volume$data), volume$dim) - 1, 1)
 stopifnot(apart(top[1:3], place_of(found)) < 1)
 

@@ -44,6 +44,11 @@ stopifnot(
   abs(alone$efeito[alone$canal == "Pz" & abs(alone$tempo - 0.35) < 1e-9] - 3) < 1
 )
 
+# A centre in mV among others in µV is refused, and one that tells no unit is named.
+units <- function(some) as_csv(transform(stacked, unidade = ifelse(participante == participante[1], some, "µV")))
+expect_refusal("mistura unidades: mV \\(1 participante\\) e µV \\(7 participantes\\)", "meg-eeg-grupo", units("mV"))
+stopifnot(startsWith(text_named(test(units(""), metodo = "maxt")), "Parte da tabela não diz a unidade"))
+
 # Between groups, with people who came in pairs, t is that of a linear model.
 people <- unique(stacked$participante)
 number <- match(stacked$participante, people)

@@ -12,7 +12,7 @@ for (limit in c(60, 0)) {
   ), as.numeric)
   long <- responses(mine)
   stopifnot(
-    mine$metrics$`Épocas usadas` == sum(judge[[1]]), identical(names(long), c("condicao", "canal", "tempo", "valor")),
+    mine$metrics$`Épocas usadas` == sum(judge[[1]]), identical(names(long), c("condicao", "canal", "tempo", "valor", "unidade")),
     max(abs(long$valor - c(judge[[2]], judge[[3]]))) < 1e-9
   )
   found <- table_named(mine, "Trechos com diferença")
@@ -67,7 +67,7 @@ stopifnot(
 # One condition alone is averaged without a comparison. Channels in another unit are left out.
 set.seed(2)
 table <- data.frame((0:1999) / 100, rnorm(2000), rnorm(2000), rnorm(2000))
-names(table) <- c("tempo", "Cz [µV]", "Pz [µV]", "C3 [mV]")
+names(table) <- c("tempo", "Cz [µV]", "Pz [µV]", "C3 [passos]")
 signal <- as_csv(table)
 events <- tempfile(fileext = ".tsv")
 # The marks of pauses and of bad stretches are no condition.
@@ -77,6 +77,21 @@ stopifnot(
   unique(responses(alone)$condicao) == "som", identical(unique(responses(alone)$canal), c("Cz [µV]", "Pz [µV]")),
   !"Canais com diferença" %in% names(alone$metrics), sum(grepl("C3|só tem a condição", tv_warnings())) == 2
 )
+
+# Whoever records in mV, with or without saying so, gets the same averages in µV, and the same epochs are dropped.
+in_unit <- function(scale, unit) {
+  recording <- tv_read_signal(example, c("Pz", "Cz", "Fz"))
+  table <- data.frame((seq_len(nrow(recording$data)) - 1) / recording$rate, recording$data * scale, check.names = FALSE)
+  names(table) <- c("tempo", paste0(colnames(recording$data), unit))
+  events <- tempfile(fileext = ".csv")
+  utils::write.csv(data.frame(recording$events[1:2], trial_type = recording$events$label), events, row.names = FALSE)
+  responses(average(as_csv(table), arquivo_eventos = events, limiar_rejeicao = 60))
+}
+usual <- in_unit(1, " [µV]")
+for (table in list(in_unit(1e-3, " [mV]"), in_unit(1e-3, ""), in_unit(1e-6, " [V]"))) {
+  expect_near(table$valor, usual$valor)
+  stopifnot(table$unidade == "µV", !grepl("V\\]", table$canal) | table$canal == usual$canal)
+}
 
 # A few false discoveries before the event, which many true ones allow, are no alarm; the sentence names what is large.
 card <- functions_of("meg-eeg-potenciais-evocados")

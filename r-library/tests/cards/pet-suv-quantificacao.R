@@ -17,9 +17,9 @@ quantify <- function(files, ...) {
   given <- list(dose_mbq = 185, peso_kg = 62.5, minutos_pos_injecao = 55, meia_vida_min = 109.8, regiao_referencia = 1)
   do.call(run_card, c(list("pet-suv-quantificacao", files), utils::modifyList(given, list(...))))
 }
+maps_of <- function(results) grep("\\.nii", unlist(lapply(results$artifacts, `[[`, "path")), value = TRUE)
 saved <- function(results) {
-  files <- Filter(function(artifact) artifact$type == "file", results$artifacts)
-  lapply(files, function(artifact) tv_read_nifti(artifact$path)$data)
+  lapply(maps_of(results), function(path) tv_read_nifti(path)$data)
 }
 warned <- function(pattern) any(grepl(pattern, tv_warnings()))
 
@@ -74,4 +74,14 @@ refused("unidade da imagem é “CNTS”", pet(suv, list(Units = "CNTS")))
 refused("já está em SUV", pet(suv, list(Units = "g/mL")))
 refused("não tem a região 2. Ele tem: 1, 4, 7", regiao_referencia = 2)
 refused("precisa de um atlas", corrected)
+refused("só tem valor em 33 %", c(pet(replace(suv, 11:30, 0), c(Units = "kBq/mL", exam)), atlas))
+wider <- affine
+wider[1, 4] <- -4 * 4
+far <- tv_write_nifti(regions, tempfile("atlas-", fileext = ".nii"), affine = wider)
+refused("só tem valor em 33 %", c(pet(suv, c(Units = "kBq/mL", exam)), far))
+
+# What the maps hold is known to whoever reads them next.
+maps <- maps_of(quantify(c(corrected, atlas)))
+refused("já está em SUV", c(maps[1], atlas))
+refused("é “SUVR”", c(maps[2], atlas))
 refused("não é um atlas", c(atlas, pet(suv)))

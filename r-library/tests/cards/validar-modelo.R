@@ -57,6 +57,22 @@ reasons <- table_named(some$results, "Exames")[["Ficou de fora porque"]]
 stopifnot(some$n == 1, some$metricas$taxa_falha$media == 0.75, nzchar(reasons) == c(FALSE, TRUE, TRUE, TRUE))
 stopifnot(grepl("lugares diferentes", reasons[3]))
 
+# Nobody's mask is measured by somebody else's, and what was paired by order is told first.
+copied <- function(from, name) {
+  file.copy(from, at(name))
+  at(name)
+}
+people <- validate_masks(
+  c(copied(manual[1], "P01_manual"), copied(manual[2], "P02_manual")), c(copied(model[1], "p1-wmh-lesoes"), copied(model[2], "P03-wmh-lesoes"))
+)
+stopifnot(people$n == 1, grepl("pessoas diferentes", table_named(people$results, "Exames")[["Ficou de fora porque"]][2]))
+by_order <- run_card(
+  "validar-modelo-segmentacao",
+  as_csv(data.frame(referencia = manual[1:2], predicao = model[1:2], par_feito_por = c("ordem", "nome"))),
+  modelo_id = "synthstroke", col_referencia = "referencia", col_predicao = "predicao"
+)
+stopifnot(startsWith(text_named(by_order, "Resultado"), "1 de 2 pares foram feitos pela ordem"))
+
 regions <- validate_masks(at(paste0("regioes-", 0:2, "-manual")), at(paste0("regioes-", 0:2, "-modelo")))
 expect_judged("regions", regions)
 stopifnot(is.null(regions$metricas$sensibilidade_lesao))
@@ -156,7 +172,7 @@ clinic <- c("Crise", "Crise", "Olhos fechados", "Hiperventilação", "Foto 10 Hz
 for (case in list(
   list(clinic, "crise proposta", 1, 2 / 3, "^Contaram como eventos a achar: Crise. Não contaram: Olhos fechados, Hip"), list(clinic, "", 1, 2 / 3, "^Contaram"),
   list(c("Espículas", "Fuso", "Crise"), "espícula/C3", 1, 1 / 3, "achar: Espículas. Não contaram: Fuso, Crise"),
-  list(c("T1", "T2", "T1", "T2"), "alarme", 3 / 4, 1, "^A referência tem marcas de 2 tipos"), list(rep("T1", 4), "alarme", 3 / 4, 1, "^O modelo achou 3 de 4")
+  list(c("T1", "T2", "T1", "T2"), "alarme", 3 / 4, 1, "^A referência tem marcas de 2 tipos"), list(rep("T1", 4), "alarme", 3 / 4, 1, "^A referência é “tabela.*O modelo achou 3 de 4")
 )) {
   found <- compared(case[[1]], case[[2]])
   expect_near(found$metrics[c("Sensibilidade", "Precisão")], unlist(case[3:4]))

@@ -295,6 +295,11 @@ export default textos({
     'The analysis ended without any measure. The Results tell why.',
     'El análisis terminó sin ninguna medida. Los Resultados dicen por qué.',
   ],
+  'validar.resultado.ordem_texto': [
+    'Um par trocado mede duas pessoas diferentes e estraga o resultado. Confira os pares antes de gravar.',
+    'A wrong pair measures two different people and spoils the result. Check the pairs before you save.',
+    'Un par cambiado mide a dos personas diferentes y estropea el resultado. Compruebe los pares antes de grabar.',
+  ],
   'validar.resultado.ver': ['Ver caso a caso', 'See case by case', 'Ver caso a caso'],
   'validar.gravar.previa': [
     'Na ficha do modelo fica assim:',

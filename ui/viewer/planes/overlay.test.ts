@@ -160,6 +160,16 @@ test('a map is first seen without its weakest quarter, labels from the least one
   }
 })
 
+test('of a probability, what a model is sure of is seen, however little that is', async () => {
+  const reading = backEnd()
+  const view = sampleView()
+  carregarSobreposicao(view, 'lesao-probabilidade.nii')
+  await reading['lesao-probabilidade.nii']!({
+    stats: { min: 0, max: 1, p2: 0, p98: 0.001, hasOutliers: true },
+  })
+  expect(overlayOf(view).getState().layer).toMatchObject({ lowerThreshold: 0.25, upperThreshold: 1 })
+})
+
 test('a file whose axes have another order or direction is put where it belongs, and no other', () => {
   const base = sampleVolume({ dims: [2, 3, 4], pixDims: [1, 2, 3], origin: [5, -7, 9] })
   base.header.affine[0]![1] = 0.1
@@ -216,6 +226,7 @@ test.each<[what: string, data: Float32Array, name: string, colours: string, lowe
     'sinais',
     2,
   ],
+  ['nothing but a loss', ball((_, i) => (i % 50 === 7 ? -8 : 0)), 't', 'sinais', 2],
   ['a loss nearly everywhere', ball((noise, i) => (i === 56_472 ? 0.1 : noise - 5)), 't', 'sinais', 2],
   [
     'a CT',
@@ -248,7 +259,8 @@ test.each<[what: string, data: Float32Array, name: string, colours: string, lowe
   expect(layer!.lowerThreshold).toBeCloseTo(colours === 'sinais' ? lower : 0.25 * stats.max, 0)
   // Another colour map shows what it always did, until somebody sets limits.
   atualizarSobreposicao(view, { cmapNome: 'jet' })
-  expect(overlayOf(view).getState().layer!.lowerThreshold).toBeCloseTo(0.25 * stats.max, 5)
+  const first = stats.max > 0 ? 0.25 * stats.max : stats.min
+  expect(overlayOf(view).getState().layer!.lowerThreshold).toBeCloseTo(first, 5)
   atualizarSobreposicao(view, { lowerThreshold: 1 })
   atualizarSobreposicao(view, { cmapNome: 'sinais' })
   expect(overlayOf(view).getState().layer!.lowerThreshold).toBe(1)

@@ -119,7 +119,11 @@ async function load(
   }
   store.setState({ request, error: null, mismatch: null })
   try {
+    // Analyses name their maps so.
+    const isProbability = probabilidade === true || /probabilidade/i.test(baseName(path))
     const volume = ontoGrid(base, await readVolume(path))
+    // Models are sure of few voxels, which are no failed ones.
+    if (isProbability) delete volume.stats.hasOutliers
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -134,8 +138,7 @@ async function load(
         opacidade: 0.7,
         ...firstLimits(volume, before?.cmapNome ?? cmapNome),
         visivel: true,
-        // Analyses name their maps so.
-        probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
+        probabilidade: isProbability,
         misplaced: misplacementOf(base, volume),
         fromAddress,
         ...(before && lookOf(before)),

@@ -31,6 +31,8 @@ const MOST_LOWEST = 0.04
 /** Whether both signs of a map say something, as in a map of t, of differences or of correlations. */
 export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'>): boolean {
   const { min, max } = reachOf(stats)
+  // What is left above a limit may be losses alone.
+  if (min < 0 && max === 0) return true
   if (!(min < 0 && max > 0)) return false
   const strong = -Math.max(-min, max) / 4
   const step = Math.max(1, data.length / MOST_SAMPLES)

@@ -12,8 +12,16 @@ import { suavizar } from './algorithms/smoothing'
 import { separarEmComponentes } from './algorithms/split'
 import { lastTouched } from './algorithms/touched'
 import { executarPesado, runOnTarget } from './runTool'
-import { acrescentar, knownIds, knownSegments, newValue } from './segments'
-import { ask, type Editing, editorOf, innerSegments, otherSegment, refusedSegments } from './state'
+import { acrescentar, knownIds, newValue } from './segments'
+import {
+  ask,
+  type Editing,
+  editorOf,
+  innerSegments,
+  otherSegment,
+  outerSegments,
+  refusedSegments,
+} from './state'
 import { DRAWING, ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, changesBy, fecharPasso, publicar } from './undo'
 
@@ -154,8 +162,9 @@ function aplicarComponentes(view: VolumeView) {
     })
     const whole = segmentos.find(({ id }) => id === alvo)
     const base = whole?.nome ?? ''
-    // The pieces of lesions are lesions.
-    const classe = whole?.classe ?? knownSegments(state).find((one) => one.classe === alvo)?.classe
+    // The pieces of lesions are lesions, and those of a core stay in the tumour.
+    const isNested = innerSegments(state, alvo).length + outerSegments(state, alvo).length > 0
+    const classe = whole?.classe ?? (isNested ? alvo : undefined)
     const valor = newValue(state)
     const { descartados: n, semIdentificador } = split
     return (changed) => {

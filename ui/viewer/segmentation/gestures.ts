@@ -10,7 +10,7 @@ import { calcularContorno, drawScribble } from './contour'
 import type { SegmentEditorControls } from './controls'
 import { withLesions } from './review/proposal'
 import { orPutBack } from './runTool'
-import { activeSegment, editorOf, hasTarget, innerSegments, showPreview } from './state'
+import { activeSegment, editorOf, hasTarget, innerSegments, outerSegments, showPreview } from './state'
 import { DRAWING, ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
@@ -79,10 +79,12 @@ function paint(view: VolumeView, de: Triple, ate: Triple, plano: Plane, apagar: 
   const { rotulos, dims, pixDims, segmentos } = estado
   const locked = rotulosBloqueados(segmentos)
   const inner = innerSegments(state, segmentoAtivo)
+  const [outer = 0] = outerSegments(state, segmentoAtivo)
   // What lies inside is the segment's, too: it goes with it, and stays what it is.
   for (const id of apagar ? [segmentoAtivo, ...inner] : [segmentoAtivo]) {
     pintarCapsula(rotulos, dims, pixDims, de, ate, parametros.raioMm, id, {
       apagar,
+      behind: apagar ? outer : 0,
       plano: parametros.esfera3D ? null : plano,
       bloqueados: apagar ? locked : [...locked, ...inner],
     })
@@ -100,6 +102,7 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
   const { data } = view.getState().frame
   const { min, max } = view.volume.stats
   const [, ...lesions] = withLesions(segmentos, segmentoAtivo)
+  const [outer = 0] = outerSegments(state, segmentoAtivo)
   const result = cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
     raioMm: parametros.raioClique,
     modo: modoClique,
@@ -108,6 +111,7 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
     plano: parametros.cliqueSoCorte ? plano : null,
     bloqueados: rotulosBloqueados(segmentos),
     inner: innerSegments(state, segmentoAtivo),
+    outer,
     pieces: piecesOf(rotulos, dims, segmentoAtivo, lesions),
     span: max - min,
   })

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Triple } from '../../../shared/imaging'
+import { labelValues } from './algorithms/labels'
 import { labelsOf, propose, use } from './dev/proposed'
 import { alterarSegmento } from './segments'
-import { editorOf, setParameters } from './state'
+import { editorOf, innerSegments, setParameters } from './state'
 import type { Tool } from './tools'
 
 beforeEach(() => {
@@ -46,6 +47,34 @@ test.each<[Tool, Parameters<typeof setParameters>[1]]>([
     expect([...labelsOf(nested)]).toEqual([...expected])
   },
 )
+
+test.each<[Tool, Parameters<typeof setParameters>[1]]>([
+  ['margem', { margemMm: -1 }],
+  ['suavizar', { modoSuavizar: 'abertura', raioSuavizar: 2 }],
+  ['ilhas', { modoIlhas: 'maior' }],
+  ['borracha', { raioMm: 2 }],
+  ['clique', { raioClique: 9 }],
+])('what %s with %o takes from a core stays in the tumour', async (tool, parameters) => {
+  // Only the middle of the core is bright, and a part of it lies apart.
+  const dados = AWAY.map((mm, i) => (mm > 7 ? 0 : mm <= 5 || i % 17 === 15 ? 1 : 2))
+  const scan = Float32Array.from(AWAY, (mm) => +(mm <= 3))
+  const view = propose({ ...GRID, path: '/d/glioma-rotulos.nii', dados, scan })
+  setParameters(view, parameters)
+  await use(view, tool, 1, [8, 8, 4])
+  const after = [...labelsOf(view)]
+  expect(after.filter((label) => label === 1).length).toBeLessThan(dados.filter((one) => one === 1).length)
+  expect(after.map((label) => label > 0)).toEqual([...dados].map((label) => label > 0))
+})
+
+test('a core that was split is still the tumour’s, and the same in files', async () => {
+  const dados = AWAY.map((mm, i) => (mm > 7 ? 0 : mm <= 5 || i % 17 === 15 ? 1 : 2))
+  const view = propose({ ...GRID, path: '/d/glioma-rotulos.nii', dados })
+  await use(view, 'componentes', 1, [0, 0, 0])
+  const state = editorOf(view).getState()
+  expect(innerSegments(state, 2)).toEqual([1, 3])
+  const values = labelValues(state.estado!.segmentos)
+  expect([...labelsOf(view)].map((label) => values[label])).toEqual([...dados])
+})
 
 test('lesions are locked and hidden with their class', async () => {
   const view = propose({

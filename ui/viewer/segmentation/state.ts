@@ -184,6 +184,19 @@ export function otherSegment(state: Editing): Segment | undefined {
   return others.find(({ id }) => id === state.parametros.outroSegmento) ?? others[0]
 }
 
+/**
+ * Ids of the structures in which a segment lies, the next one first: what a tool takes from a core stays in the tumour. A
+ * lesion lies where its class does.
+ */
+export function outerSegments(state: Editing, id: number): number[] {
+  const { segmentos } = state.estado!
+  const { classe = id } = segmentos.find((one) => one.id === id) ?? {}
+  const around = segmentos
+    .map((one) => ({ id: one.id, inner: innerSegments(state, one.id) }))
+    .filter(({ inner }) => inner.includes(classe))
+  return around.sort((a, b) => a.inner.length - b.inner.length).map((one) => one.id)
+}
+
 /** Ids of those that lie inside a segment: its row counts their voxels, too. */
 export function innerSegments({ estado, revisao }: Editing, id: number): number[] {
   return withInner(estado?.segmentos ?? [], revisao?.proposta.segmentos ?? [], id).slice(1)

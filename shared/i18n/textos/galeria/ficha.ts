@@ -20,6 +20,16 @@ export default textos({
   'galeria.evidencia.tipo.ausente': ['Sem medida', 'Not measured', 'Sin medida'],
   'galeria.evidencia.n.um': ['{n} caso', '{n} case', '{n} caso'],
   'galeria.evidencia.n.outros': ['{n} casos', '{n} cases', '{n} casos'],
+  'galeria.evidencia.pela_ordem.um': [
+    '{n} par feito pela ordem dos arquivos',
+    '{n} pair made by the order of the files',
+    '{n} par hecho por el orden de los archivos',
+  ],
+  'galeria.evidencia.pela_ordem.outros': [
+    '{n} pares feitos pela ordem dos arquivos',
+    '{n} pairs made by the order of the files',
+    '{n} pares hechos por el orden de los archivos',
+  ],
   'galeria.validacao.tipo.segmentacao': [
     'Medida por você, em máscaras',
     'Measured by you, on masks',

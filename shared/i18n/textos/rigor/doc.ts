@@ -81,6 +81,7 @@ export default textos({
     'Otra ejecución, una conversión o una persona hizo parte de lo que el análisis leyó. Este es el camino de vuelta hasta los archivos de origen; `entradas.json` lo trae entero.',
   ],
   'rigor.doc.mais': ['mais {n}', '{n} more', '{n} más'],
+  'rigor.doc.nenhum_arquivo': ['nenhum arquivo', 'no file', 'ningún archivo'],
   'rigor.doc.origem_conversao': [
     '{feito}: conversão de {arquivos}',
     '{feito}: converted from {arquivos}',

@@ -9,7 +9,7 @@ interface Sample {
   orientation?: [string, string, string]
   /** Of the first voxel, in millimetres. */
   origin?: Triple
-  stats?: { min: number; max: number }
+  stats?: { min: number; max: number } & Partial<NiftiVolume['stats']>
   /** 0: the file doesn't say how the body lies in it. */
   sformCode?: number
   timePoints?: number

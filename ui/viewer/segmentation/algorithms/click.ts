@@ -31,6 +31,8 @@ export interface ClickSegmentOptions {
   bloqueados?: LockedIds
   /** Labels inside the segment, which keep their voxels unless these are taken away. */
   inner?: readonly number[]
+  /** The label that lies around the segment, and appears where that goes. */
+  outer?: number
   /** Where there are lesions in it. */
   pieces?: Pieces
   /** Between the volume's lowest and highest intensity. */
@@ -67,6 +69,7 @@ export function cliqueParaSegmentar(
     plano,
     bloqueados,
     inner = [],
+    outer = 0,
     pieces = { labels: rotulos, ids: [alvo] },
     span = 0,
   } = opcoes
@@ -136,9 +139,9 @@ export function cliqueParaSegmentar(
     const before = rotulos[voxel]!
     let after = before
     if (field[at] !== FLOODED) {
-      if (outdated?.[at] && mm2 <= limit) after = 0
+      if (outdated?.[at] && mm2 <= limit) after = outer
     } else if (modo === 'remover') {
-      if (isOwn[before]) after = 0
+      if (isOwn[before]) after = outer
     } else if (!isOwn[before]) after = alvo
     if (after === before) return
     rotulos[voxel] = after

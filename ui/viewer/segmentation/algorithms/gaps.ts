@@ -15,7 +15,8 @@ type MayJoin = (a: Drawing, b: Drawing) => boolean
 /**
  * The gaps between a segment's drawings that are to be filled, each with what links the drawings below and above it. A
  * drawing goes on to those that overlap it next, else to the nearest, no further aside than it is wide. No gap is longer
- * than twice its width, unless the segment is a single structure.
+ * than twice its width, and none leads aside from where one lesion ends to where another does, unless the segment is a
+ * single structure.
  */
 export function gapsBetween(
   drawings: readonly Drawing[],
@@ -27,6 +28,7 @@ export function gapsBetween(
   // What was added to a class may belong to any of its lesions.
   const mayJoin: MayJoin = (a, b) => a.label === b.label || a.label === alvo || b.label === alvo
   const links = overlaps(drawings, mayJoin)
+  const overlapping = new Set(links.flatMap(({ lower, upper }) => [lower, upper]))
   links.push(...neighbours(drawings, links, size, pixelMm, mayJoin))
   const below = nearestSlices(links, 'upper')
   const above = nearestSlices(links, 'lower')
@@ -39,6 +41,8 @@ export function gapsBetween(
     const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
     return isNext && !goesOn(lower) && !goesOn(upper)
   }
+  const leadsAstray = ({ lower, upper, shared }: Link) =>
+    !isLone && shared === 0 && overlapping.has(lower) && overlapping.has(upper)
   const isNear = ({ lower, upper }: Link, emptyMm: number) => {
     const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]
     // Where a structure ends, it may do so in a dot.
@@ -49,7 +53,7 @@ export function gapsBetween(
   for (const link of links) {
     const emptyMm = (link.upper.slice - link.lower.slice - 1) * sliceMm
     const isFilled = isLone ? isOne(link) || isNear(link, emptyMm) : isOne(link) && isNear(link, emptyMm)
-    if (emptyMm === 0 || !isFilled) continue
+    if (emptyMm === 0 || !isFilled || leadsAstray(link)) continue
     const slices = `${link.lower.slice}-${link.upper.slice}`
     if (!bySlices.get(slices)?.push(link)) bySlices.set(slices, [link])
   }

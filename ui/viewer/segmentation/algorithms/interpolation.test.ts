@@ -81,6 +81,20 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'nor does the end of one lesion go on to the beginning of another beside it',
+    [
+      [1, 1, 1, 4, 0, 2, 4],
+      [1, 6, 1, 4, 7, 9, 11],
+      [1, 15, 1, 4, 0, 2],
+    ],
+    [
+      [1, 1, 1, 4, 1, 3],
+      [1, 6, 1, 4, 8, 10],
+      [1, 15, 1, 4, 1],
+    ],
+    4,
+  ],
+  [
     'both branches of a fork are reached',
     [
       [1, 4, 2, 7, 0],

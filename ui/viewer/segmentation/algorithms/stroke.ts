@@ -6,6 +6,8 @@ import { isWritable, type LockedIds, tabelaBloqueio } from './labels'
 export interface StrokeOptions {
   /** Takes the segment away instead. */
   apagar?: boolean
+  /** The label that appears there. */
+  behind?: number
   /** Stays within the slice of `a`. Without one, the stroke is as thick as it is wide. */
   plano?: Plane | null
   bloqueados?: LockedIds
@@ -25,7 +27,7 @@ export function pintarCapsula(
   b: Triple,
   raioMm: number,
   alvo: number,
-  { apagar = false, plano, bloqueados }: StrokeOptions = {},
+  { apagar = false, behind = 0, plano, bloqueados }: StrokeOptions = {},
 ) {
   const locked = tabelaBloqueio(bloqueados)
   if (!(raioMm > 0) || !isWritable(rotulos, dims, alvo, locked)) return
@@ -52,7 +54,7 @@ export function pintarCapsula(
       for (let x = x0; x <= x1; x++) {
         const label = rotulos[row + x]!
         if (apagar ? label !== alvo : label === alvo || locked[label]) continue
-        if (isNear(x, y, z)) rotulos[row + x] = apagar ? 0 : alvo
+        if (isNear(x, y, z)) rotulos[row + x] = apagar ? behind : alvo
       }
     }
   }

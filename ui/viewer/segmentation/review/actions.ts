@@ -4,7 +4,7 @@ import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
 import { knownSegments } from '../segments'
-import { type Editing, editorOf, innerSegments } from '../state'
+import { type Editing, editorOf, innerSegments, outerSegments } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
 import { findCompanions } from './companions'
@@ -82,18 +82,22 @@ export function decide(view: VolumeView, id: number, decisao: ReviewDecision) {
 }
 
 export function restoreSegment(view: VolumeView, id: number) {
-  const segments = knownSegments(editorOf(view).getState())
+  const state = editorOf(view).getState()
+  const segments = knownSegments(state)
+  const around = outerSegments(state, id)
   aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) => {
     for (const one of withLesions(segments, id)) {
-      restaurarProposta(rotulos, proposta.proposta, one, locked)
+      restaurarProposta(rotulos, proposta.proposta, one, locked, around)
     }
   })
 }
 
 export function emptySegment(view: VolumeView, id: number) {
-  const all = [id, ...innerSegments(editorOf(view).getState(), id)]
+  const state = editorOf(view).getState()
+  const all = [id, ...innerSegments(state, id)]
+  const [outer = 0] = outerSegments(state, id)
   aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
-    for (const one of all) limparSegmento(rotulos, one, locked)
+    for (const one of all) limparSegmento(rotulos, one, locked, outer)
   })
 }
 

@@ -1,31 +1,35 @@
 import { eraseLabels, type LockedIds, tabelaBloqueio } from '../algorithms/labels'
 
 /**
- * Gives a segment the extent that was proposed for it, but for the voxels that others hold now. Answers how many voxels
- * changed.
+ * Gives a segment the extent that was proposed for it, but for the voxels that others hold now, beside those around it. Answers how many voxels changed.
  */
 export function restaurarProposta(
   rotulos: Uint8Array,
   proposta: Uint8Array,
   id: number,
   bloqueados: LockedIds,
+  around: readonly number[] = [],
 ): number {
   if (proposta.length !== rotulos.length) {
     throw new Error(
       `revisao: proposta de tamanho diferente (${proposta.length} contra ${rotulos.length}). Restaure apenas sobre a mesma grade.`,
     )
   }
-  if (tabelaBloqueio(bloqueados)[id]) return 0
+  const locked = tabelaBloqueio(bloqueados)
+  if (locked[id]) return 0
+  const isAround = tabelaBloqueio(around)
   let changed = 0
   for (let i = 0; i < rotulos.length; i++) {
     const wanted = proposta[i] === id
-    if (wanted ? rotulos[i] !== 0 : rotulos[i] !== id) continue
-    rotulos[i] = wanted ? id : 0
+    const label = rotulos[i]!
+    if (wanted ? label !== 0 && (!isAround[label] || locked[label]) : label !== id) continue
+    if (wanted) rotulos[i] = id
+    else rotulos[i] = isAround[proposta[i]!] ? proposta[i]! : 0
     changed++
   }
   return changed
 }
 
-export function limparSegmento(rotulos: Uint8Array, id: number, bloqueados: LockedIds): number {
-  return tabelaBloqueio(bloqueados)[id] ? 0 : eraseLabels(rotulos, [id])
+export function limparSegmento(rotulos: Uint8Array, id: number, bloqueados: LockedIds, outer = 0): number {
+  return tabelaBloqueio(bloqueados)[id] ? 0 : eraseLabels(rotulos, [id], outer)
 }

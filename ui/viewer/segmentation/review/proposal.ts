@@ -93,14 +93,14 @@ export function withLesions(segmentos: readonly Segment[], id: number): number[]
   return [id, ...segmentos.filter(({ classe }) => classe === id).map((lesion) => lesion.id)]
 }
 
-/** A segment and those inside it: as proposed, and the lesions that it was parted into since. */
+/** A segment and those inside it: as proposed, and the lesions that any of them was parted into since. */
 export function withInner(
   segmentos: readonly Segment[],
   proposals: readonly ProposalSegment[],
   id: number,
 ): number[] {
   const { contem = [] } = proposals.find((one) => one.id === id) ?? {}
-  return [...new Set([...withLesions(segmentos, id), ...contem])]
+  return [...new Set([id, ...contem].flatMap((one) => withLesions(segmentos, one)))]
 }
 
 /** Makes a model's output a segmentation that can be corrected: locked, named, and with its lesions apart. */

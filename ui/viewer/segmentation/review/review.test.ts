@@ -300,5 +300,9 @@ test('a segment gets back what was proposed, but for what others hold, and nothi
   expect(restaurarProposta(now, proposta, 1, [])).toBe(2)
   expect([...now]).toEqual([1, 1, 2, 0, 0, 2])
   expect([limparSegmento(now, 2, [2]), limparSegmento(now, 2, []), ...now]).toEqual([0, 2, 1, 1, 0, 0, 0, 0])
+  // A core, 1, that lost a voxel to its tumour, 2, and took another from it.
+  const core = Uint8Array.of(2, 1, 1, 1)
+  restaurarProposta(core, Uint8Array.of(1, 1, 2, 0), 1, [], [2])
+  expect([...core]).toEqual([1, 1, 2, 0])
   expect(() => restaurarProposta(now, new Uint8Array(2), 1, [])).toThrow('(2 contra 6)')
 })

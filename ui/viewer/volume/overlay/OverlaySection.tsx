@@ -153,7 +153,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
           minimo: sample(reach.min),
           maximo: sample(reach.max),
         })}
-        {!isSigned && -min > max && ` ${t('nifti.sobreposicao.negativos')}`}
+        {!isSigned && -min > max && lowerThreshold >= 0 && ` ${t('nifti.sobreposicao.negativos')}`}
       </p>
       <p className="small dim">
         {t('nifti.sobreposicao.valor_cursor')} <OverlayValue volume={volume} />

@@ -1,0 +1,71 @@
+# Whom the names of single files tell, where no table says which people there are. The application judges alike
+# (shared/people-in-names.ts), and both are tried with the cases of tests/codes-in-names.tsv.
+
+# Whether each file names the "same" person as the one beside it, or "another". NA where a name tells nobody, or in a way that the
+# other's can't be compared with. "alike" compares only codes of one kind, "P05" with "P06": among files of all sorts "thr25" and
+# "cal_3101" are nobody.
+tv_people_beside <- function(files, beside, alike = FALSE) {
+  one <- named_in(files)
+  other <- named_in(rep_len(beside, length(files)))
+  # "exame07" and "lesao07" name one person: there the letters tell what the file is.
+  may_differ <- if (alike) pmax(nchar(one$letters), nchar(other$letters)) < 2 else !one$word & !other$word
+  comparable <- one$letters == other$letters | one$subject & other$subject | may_differ
+  vapply(seq_along(files), function(i) {
+    if (is.na(one$code[i]) || is.na(other$code[i])) return(NA_character_)
+    if (!is.na(tv_meant_people(one$code[i], other$code[i])$person)) return("same")
+    if (comparable[i]) "another" else NA_character_
+  }, "")
+}
+
+# The code that names each file's person, such as "sub-01", "P05" and "LMC 017", in its own name or else in its folders', with its
+# letters, and whether these may be any word.
+named_in <- function(files) {
+  subject <- tv_named_people(files)
+  own <- ifelse(is.na(subject), code_in(basename(files)), subject)
+  code <- ifelse(is.na(own), tv_folder_code(files), own)
+  data.frame(
+    code, letters = gsub("[-_ ]*[0-9-]+$", "", tolower(sub("^sub-", "", code))),
+    subject = !is.na(subject), word = is.na(subject) & (is.na(own) | tells("file", code))
+  )
+}
+
+# Whether letters and a number tell something "other" than a person, or by the letters what the "file" is.
+tells <- function(what, codes) {
+  pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells == what], collapse = "|"), ")$")
+  grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
+}
+
+NUMBERED <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "numbered-words.tsv"), quote = "")
+
+# Each file's name, after the code of its person's folder where it tells nobody itself: what is made from it lies elsewhere.
+tv_name_with_person <- function(files) {
+  name <- basename(files)
+  folder <- gsub(" ", "", tv_folder_code(files))
+  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(code_in(name)) | is.na(folder)
+  ifelse(known, name, paste0(folder, "_", name))
+}
+
+# The code of the nearest folder that is called by one.
+tv_folder_code <- function(files) {
+  code <- tv_named_people(dirname(files))
+  for (level in 1:4) {
+    files <- dirname(files)
+    folder <- basename(files)
+    is_code <- grepl(FOLDER, folder, perl = TRUE) & !is.na(code_in(folder))
+    code <- ifelse(is.na(code) & is_code, folder, code)
+  }
+  code
+}
+
+FOLDER <- "(?i)^(\\p{L}{1,4}|pacien[a-z]+|patient|particip[a-z]+|subject|suje[a-z]+|volunt[a-z]+)[-_ ]?\\d{2,}$"
+
+# The first number of each name that may be a person's, with the letters before it: no date, visit, sequence or the like.
+code_in <- function(names) {
+  names <- gsub("(19|20)\\d\\d([-_.]?)\\d\\d\\2\\d\\d(?!\\d)|\\d+(\\.\\d+){2,}", " ", names, perl = TRUE)
+  found <- regmatches(names, gregexpr("(?<![\\p{L}\\p{N}])(\\p{L}+[-_ ]?)?\\d+(-\\d{2,})*(?![\\p{L}\\p{N}])", names, perl = TRUE))
+  name <- rep(seq_along(names), lengths(found))
+  codes <- as.character(unlist(found))
+  # A single digit counts things, unless the name begins with it.
+  may <- !tells("other", codes) & (!grepl("^\\d$", codes) | startsWith(names[name], codes))
+  codes[may][match(seq_along(names), name[may])]
+}

@@ -1,0 +1,28 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# The application is held to the same table.
+cases <- utils::read.delim("codes-in-names.tsv", quote = "")
+found <- tv_people_beside(cases$one, cases$other)
+wrong <- !paste(found) == ifelse(cases$names == "unknown", "NA", cases$names)
+if (any(wrong)) stop(paste(cases$one, cases$other, found)[wrong][1])
+
+# What a card is given besides: "thr25" is nobody, a transform tells what it was made from, and a field has that beside it.
+folder <- file.path(tempfile("estudo-"), "saida")
+dir.create(folder, recursive = TRUE)
+record <- function(name, ...) {
+  writeLines(tv_to_json(list(...)), file.path(folder, name))
+  file.path(folder, name)
+}
+field <- record("campo-deformacao.json", movel = "P06_T1.nii", campo_direto = "campo-direto.nii.gz")
+told <- function(...) {
+  tv_init(list(inputs = list(), params = list()))
+  tv_warn_of_companions(c(...))
+  length(tv_warnings())
+}
+stopifnot(
+  told("P05_T1.nii", "P06_mask.nii", "P05_bads.tsv", "P07_events.tsv") == 2, told("P05.nii", "thr25.nii", "cal_3101.dat") == 0,
+  told("atlas.nii", "P05.nii", record("a.json", movel = "P06_T1.nii", referencia = "molde.nii")) == 1,
+  told("P05.nii", record("b.json", movel = "P06_T1.nii", referencia = "P05_ct.nii")) == 0,
+  told("P05.nii", file.path(folder, "campo-direto.nii.gz")) == 1, told("P06.nii", file.path(folder, "campo-direto.nii.gz")) == 0,
+  told(record("sinal.json", origem = "P05_rest.fif"), "P06_bads.tsv") == 1
+)

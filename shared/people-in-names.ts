@@ -1,0 +1,65 @@
+import table from '../r-library/lib/data/numbered-words.tsv?raw'
+import { formsOf } from './identifiers'
+
+// Whom the names of single files tell, where no table says which people there are. The R library judges alike
+// (r-library/lib/statistics/codes-in-names.R).
+
+/** Whom a file names. */
+export interface Named {
+  /** Such as "sub-01", "P05" and "LMC 017". */
+  code: string
+  forms: string[]
+  letters: string
+  /** The letters may be any word. */
+  isWord: boolean
+}
+
+/** By its own name, else by its folders'. */
+export function namedIn(path: string): Named | null {
+  const [name = '', ...folders] = path.split(/[/\\]/).reverse()
+  const subject = [name, ...folders.slice(0, 5)].map(subjectIn).find(Boolean)
+  const own = subject ?? codeIn(name)
+  const code = own ?? folders.slice(0, 4).find((folder) => FOLDER.test(folder) && codeIn(folder))
+  if (!code) return null
+  const letters = code.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
+  return { code, forms: formsOf(code), letters, isWord: !subject && (!own || tells('file', code)) }
+}
+
+/** "P17" and "LMC-017" are 17, but C04 isn't P04. */
+export function areOne(one: Named | null, other: Named | null): boolean {
+  if (!one || !other) return false
+  return other.forms.includes(one.forms[0]!) || one.forms.includes(other.forms[0]!)
+}
+
+/** Whether both name somebody, and not the same. "exame07" and "lesao07" don't: there the letters tell what the file is. */
+export function areOthers(one: Named | null, other: Named | null): boolean {
+  if (!one || !other || areOne(one, other)) return false
+  return one.letters === other.letters || (!one.isWord && !other.isWord)
+}
+
+function subjectIn(name: string): string | undefined {
+  return /(?:^|_)sub-([a-z0-9]+)(?=[_.]|$)/i.exec(name)?.[0].replace(/^_?sub/i, 'sub')
+}
+
+const FOLDER =
+  /^(\p{L}{1,4}|pacien[a-z]+|patient|particip[a-z]+|subject|suje[a-z]+|volunt[a-z]+)[-_ ]?\d{2,}$/iu
+
+/** The first number that may be a person's, with the letters before it: no date, visit, sequence or the like. */
+function codeIn(name: string): string | undefined {
+  const text = name.replace(/(19|20)\d\d([-_.]?)\d\d\2\d\d(?!\d)|\d+(\.\d+){2,}/g, ' ')
+  const codes = text.match(/(?<![\p{L}\p{N}])(\p{L}+[-_ ]?)?\d+(-\d{2,})*(?![\p{L}\p{N}])/gu) ?? []
+  // A single digit counts things, unless the name begins with it.
+  return codes.find((code) => !tells('other', code) && (!/^\d$/.test(code) || text.startsWith(code)))
+}
+
+/** Whether letters and a number tell something "other" than a person, or by the letters what the "file" is. */
+function tells(what: 'other' | 'file', code: string): boolean {
+  return WORDS[what].test(code.toLowerCase().replace(/[-_ ]/g, ''))
+}
+
+const WORDS = { other: patternOf('other'), file: patternOf('file') }
+
+function patternOf(what: string): RegExp {
+  const rows = table.split('\n').map((line) => line.split('\t'))
+  return new RegExp(`^(${rows.flatMap(([tells, pattern]) => (tells === what ? [pattern] : [])).join('|')})$`)
+}
