@@ -43,9 +43,11 @@ codes_among_numbers <- function(values, data) {
   near <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
   if (length(near) == 0 || length(near) > 3 || !all(vapply(near, looks_like_code, NA))) return(codes)
   # Just below 0 company tells codes from values: others further below, or the same ones in another column. Besides, values that
-  # reach there hardly all stop at one.
-  few <- length(near) == 1 && sum(values %in% near) < sum(!is.na(values)) / 10
-  if (few && (any(codes < 0) || chance_of_one(values, near) < 0.01)) return(c(codes, near))
+  # reach there hardly all stop at one, nor do a few reach further down than all others up and leave one out on the way.
+  few <- sum(values %in% near) < sum(!is.na(values)) / 10
+  apart <- -min(near) > max(length(near), setdiff(values, codes), na.rm = TRUE)
+  alone <- length(near) == 1 && (any(codes < 0) || chance_of_one(values, near) < 0.01)
+  if (few && (apart || alone)) return(c(codes, near))
   others <- Filter(function(other) is.numeric(other) && any(other %in% near), data)
   if (all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
 }

@@ -69,12 +69,12 @@ for (sets in list(NULL, "stratum")) {
   stopifnot(grepl("^Os conjuntos de “stratum” são pareados", text_named(matched)))
 }
 
-# In a column of the censored "sim" is no event, and 1 may be one.
+# In a column of the censored neither "sim" nor 1 is an event.
 censored <- survival::leukemia
 for (labels in list(c("sim", "não"), c(1, 0))) {
   censored$censurado <- labels[censored$status + 1]
   found <- card(as_csv(censored), analise = "sobrevida", tempo = "time", desfecho = "censurado", preditores = "x")
-  stopifnot(found$metrics$Eventos == if (labels[1] == "sim") 18 else 5, grepl("^Em “censurado”, “(não|1)” contou", text_named(found)))
+  stopifnot(found$metrics$Eventos == 18, grepl("^Em “censurado”, “(não|0)” contou", text_named(found)))
 }
 
 # Visits count as people until their column is chosen.
