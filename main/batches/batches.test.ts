@@ -20,6 +20,7 @@ import { definicao, nomeDoArquivo } from '../models'
 import { findProjectsWith } from '../rigor'
 import { congelarPeso } from '../rigor/frozen'
 import { registrarRigor } from '../rigor/requests'
+import { recordWritten } from '../rigor/run-record'
 import { createProject, listProjects } from '../workspace'
 import { cancelarLote, retomarLote, rodarLote } from './batches'
 import { type CacheMaterial, chaveDeCache } from './cache'
@@ -156,7 +157,8 @@ sub-02,,${second},,três,,0.428571428571429
 const tableOf = (jobId: string) => getJob(jobId)!.artifacts.find(({ path }) => path)!.path!
 
 /** As if a run had loaded a package that has been updated since. */
-function loaded(jobId: string, name: string, version: string): void {
+async function loaded(jobId: string, name: string, version: string): Promise<void> {
+  await recordWritten(jobId)
   const file = join(getJob(jobId)!.jobDir, 'ambiente.json')
   const record = JSON.parse(readFileSync(file, 'utf8'))
   record.inUse = [name]
