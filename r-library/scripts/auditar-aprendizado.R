@@ -316,7 +316,7 @@ tells_site <- function(study, method) {
     verdict("sitio", "em aberto", "Talvez os preditores reconheçam o sítio (", numbers, "). Com mais participantes se saberia.")
   } else {
     verdict(
-      "sitio", "em aberto", "Não se mostrou que os preditores reconheçam o sítio (", numbers, "). Com tantos participantes só se destacaria ",
+      "sitio", "em aberto", "Não se mostrou que os preditores reconheçam o sítio (", numbers, "). Num estudo deste tamanho só se destacaria ",
       "uma AUC de ", tv_number(stats::quantile(areas, 0.95, names = FALSE)), " ou mais."
     )
   }
@@ -396,7 +396,7 @@ leave_sites_out <- function(study, main, method) {
   list(sites = sites, area = found["outside", ], verdict = verdict(
     "fora", if (fell) "acusou" else "em aberto", if (!fell) "Não se mostrou que o modelo perca acerto onde não foi treinado. ", said,
     if (!fell) {
-      paste0(". Com tantos participantes só se destacaria uma AUC de ", tv_number(max(0, stands_out)), " ou menos.")
+      paste0(". Num estudo deste tamanho só se destacaria uma AUC de ", tv_number(max(0, stands_out)), " ou menos.")
     } else if (found["by_site", "estimate"] > found["fall", "estimate"] / 2) {
       ": boa parte do acerto vem de reconhecer o sítio, e não o grupo."
     } else {
