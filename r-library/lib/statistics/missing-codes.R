@@ -3,8 +3,11 @@
 # The table without such codes in these columns. The result begins with the columns and how many there were, and with what
 # tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have.
 tv_without_codes <- function(data, columns) {
-  codes <- lapply(data[intersect(columns, names(data))], function(values) {
-    if (is.numeric(values)) codes_among_numbers(values, data) else codes_among_texts(values)
+  delayedAssign("known", unlist(lapply(data[vapply(data, is.numeric, NA)], codes_apart, 0.0003)))
+  columns <- intersect(columns, names(data))
+  codes <- lapply(stats::setNames(columns, columns), function(name) {
+    values <- data[[name]]
+    if (is.numeric(values)) intersect(codes_among_numbers(unlist(items_like(data, name)), known), values) else codes_among_texts(values)
   })
   codes <- Filter(length, codes)
   if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
@@ -38,47 +41,51 @@ codes_among_texts <- function(values) {
   if (few && all(vapply(as.numeric(codes), looks_like_code, NA))) codes
 }
 
-codes_among_numbers <- function(values, data) {
-  codes <- codes_apart(values)
-  near <- unique(values[!is.na(values) & values < 0 & !values %in% codes])
-  if (length(near) == 0 || length(near) > 3 || !all(vapply(near, looks_like_code, NA))) return(codes)
-  # Just below 0 company tells codes from values: others further below, or the same ones in another column. Besides, values that
-  # reach there hardly all stop at one, nor do a few reach further down than all others up and leave one out on the way.
-  few <- sum(values %in% near) < sum(!is.na(values)) / 10
-  apart <- -min(near) > max(length(near), setdiff(values, codes), na.rm = TRUE)
-  alone <- length(near) == 1 && (any(codes < 0) || chance_of_one(values, near) < 0.01)
-  if (few && (apart || alone)) return(c(codes, near))
-  others <- Filter(function(other) is.numeric(other) && any(other %in% near), data)
-  if (all(near %in% unlist(lapply(others, codes_apart)))) c(codes, near) else codes
+# This column and the others of its questionnaire: those called alike but for a number, with few answers that reach about as far,
+# codes aside. Together they show which answers there are.
+items_like <- function(data, name) {
+  alike <- data[gsub("[0-9]+", "", names(data)) == gsub("[0-9]+", "", name)]
+  reach <- vapply(alike, function(values) {
+    kinds <- unique(values[!is.na(values)])
+    if (is.numeric(values) && length(kinds) <= 15) max(0, kinds[!vapply(kinds, looks_like_code, NA)]) else NA_real_
+  }, 0)
+  if (is.na(reach[[name]])) data[name] else alike[which(reach < 2 * reach[[name]] & reach > reach[[name]] / 2)]
 }
 
-# The chance that of a column's values all below 0 are this one, when as many fewer are left from one number to the next as between
-# their middle and 0.
-chance_of_one <- function(values, near) {
-  below <- sum(values %in% near)
-  others <- values[!is.na(values) & values >= 0]
-  (1 - (1 + length(others) / 2 / below)^(-1 / stats::median(others)))^(below - 1)
+# Codes that stand apart, and those that hardly do where the table has such ones elsewhere: who writes 99 in one column writes 9 in
+# another, and -1 beside -8.
+codes_among_numbers <- function(values, known) {
+  codes <- codes_apart(values, ALONE)
+  likely <- setdiff(codes_apart(values, IN_COMPANY), codes)
+  if (length(likely)) likely <- likely[last_digit(likely) %in% last_digit(known) | likely < 0 & any(codes %in% -9:-1)]
+  c(codes, likely)
 }
 
-# The numbers at either end of a column that look like codes and lie where its others hardly reach.
-codes_apart <- function(values) {
+ALONE <- 0.001
+IN_COMPANY <- 0.12
+
+last_digit <- function(codes) sign(codes) * (abs(codes) %% 10)
+
+# The numbers at either end of a column that look like codes and that its others have less chance than "limit" to reach.
+codes_apart <- function(values, limit) {
   values <- values[is.finite(values)]
   codes <- numeric(0)
   repeat {
-    found <- c(codes_above(values, 1), codes_above(values, -1))
+    found <- c(codes_above(values, 1, limit), codes_above(values, -1, limit))
     if (length(found) == 0) return(codes)
     codes <- c(codes, found)
     values <- values[!values %in% found]
   }
 }
 
-# Of the largest numbers (with "side" -1 of the smallest) the few that are codes: those that the others have least chance to reach.
-codes_above <- function(values, side) {
+# Of the largest numbers (with "side" -1 of those below 0, the furthest first) the few that are codes: those that the others have least
+# chance to reach.
+codes_above <- function(values, side, limit) {
   ends <- sort(unique(side * values), decreasing = TRUE)
   ends <- utils::head(ends, max(0, min(10, length(ends) - 2)))
-  ends <- ends[cumsum(!vapply(side * ends, looks_like_code, NA)) == 0]
+  ends <- ends[cumsum(ends <= 0 | !vapply(side * ends, looks_like_code, NA)) == 0]
   chance <- vapply(ends, function(from) chance_of(side * values, from, side), 0)
-  if (any(chance < 0.001)) side * ends[seq_len(which.min(chance))]
+  if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
 
 # 7 to 9; 77, 88 and 95 to 99, and so on with more digits, also as 99.9; below 0 every digit.
@@ -88,28 +95,38 @@ looks_like_code <- function(value) {
   grepl("^(7+|8+|9+|9+[5-8])$", digits) || value < 0 && nchar(digits) == 1
 }
 
-# The chance that numbers like those below "from" reach there, look like codes and equal one another. Their upper half tells how far
-# they reach: from one such stretch to the next, so many fewer are left as it holds. Where they are skewed, as incomes are, their
-# logarithms tell it.
+# The chance that a measure reaches these few values "from" on by itself.
 chance_of <- function(values, from, side) {
   far <- values[values >= from]
   others <- values[values < from]
-  if (length(far) > length(others)) return(1)
+  places <- sort(unique(others))
+  edge <- places[length(places)]
   middle <- stats::median(others)
-  lowest <- min(others)
-  edge <- max(others)
-  below_zero <- side < 0 && from > 0 && edge <= 0
-  # Databases write nines where no value can be.
-  if (grepl("^(-9+|999+)$", side * from) && (below_zero || from - edge > edge - lowest)) return(0)
+  below_zero <- side < 0 && edge <= 0
+  one <- length(unique(far)) == 1
 
-  step <- stats::median(diff(sort(unique(others))))
-  skewed <- side > 0 && lowest >= 0 && edge - middle > 2 * (middle - lowest)
-  scale <- if (skewed) log1p else identity
-  reach <- max(scale(edge) - scale(middle), (scale(edge) - scale(lowest)) / 4, scale(edge) - scale(edge - step))
-  empty <- scale(from - step) - scale(edge)
-  there <- (1 + length(others) / 2 / length(far))^(-min(length(far), 10) * empty / reach)
-  if (there > 0.1) return(1)
-  looks <- min(1, 7 / (from - middle))
-  equal <- if (anyDuplicated(far)) 1 / max(1, from - edge) else 1
-  there * looks * equal * (if (below_zero) 0.2 else 1)
+  # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers.
+  most <- length(far) > length(others)
+  beyond <- from - edge >= if (below_zero) 2 else edge - places[1]
+  if (beyond && (grepl("^(-9+|999+)$", side * from) || most && one)) return(0)
+  if (most) return(1)
+
+  # Answers of yes and no, and what rises so far from 0 on as counts do, don't go below it by so little.
+  few <- length(far) <= length(others) / 6
+  centre <- stats::median(values)
+  if (below_zero && few && (length(places) == 2 || max(far) - centre < (centre - places[1]) / 4)) return(0)
+  # A gap like others tells nothing, but a few need none below 0.
+  apart <- from - edge > max(0, diff(places)[places[-1] >= middle], diff(sort(unique(far))))
+  if (!apart && !(below_zero && few)) return(1)
+
+  # So many fewer are left from one place to the next as between the middle and here; of skewed measures the logarithms tell it.
+  skewed <- edge - middle > 2 * (middle - places[1])
+  scale <- function(value) if (skewed) log1p(pmax(0, value - places[1])) else value
+  step <- max(1, stats::median(diff(places)))
+  reach <- scale(edge) - scale(min(middle, edge - step))
+  left <- function(from, to) (1 + length(others) / 2 / length(far))^(-max(0, scale(to) - scale(from)) / reach)
+  nobody_between <- left(edge, from - step)^length(far)
+  nobody_further <- if (one) (1 - left(from, from + step))^(length(far) - 1) else 1
+  looks <- if (below_zero) min(1, 7 / reach) / 10 else min(1, 7 / (from - middle))
+  nobody_between * nobody_further * looks
 }
