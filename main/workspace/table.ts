@@ -381,9 +381,9 @@ function pointWriter(
   if (cells.some((cell) => thousands(cell) && cell.includes(','))) {
     return cells.every((cell) => thousands(cell) || !cell.includes('.')) ? withoutThousands : null
   }
-  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where the semicolon doesn't separate: better a
-  // text than a number a thousand times too large.
-  const clear = separator === SEMICOLON || cells.some((cell) => /,(?!\d{3}$)/.test(cell))
+  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where neither semicolons part the columns nor
+  // others have decimal commas: better a text than a number a thousand times too large.
+  const clear = separator === SEMICOLON || mark === ',' || cells.some((cell) => /,(?!\d{3}$)/.test(cell))
   return clear && !cells.some(thousands) ? (cell) => cell.replace(',', '.') : null
 }
 
@@ -394,7 +394,8 @@ function pointWriter(
  * leave out behind a decimal point.
  */
 function areThousands(cells: string[], separator: number, mark: string | null): boolean {
-  if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
+  if (!cells.some((cell) => cell.includes('.')) || !cells.every((cell) => partsThousands(cell, mark)))
+    return false
   const others = cells.filter((cell) => !WITH_THOUSANDS.test(cell))
   if (mark === ',' || (separator === SEMICOLON && others.length > 0)) return true
   if (cells.some((cell) => /\..*\./.test(cell))) return true
@@ -402,9 +403,10 @@ function areThousands(cells: string[], separator: number, mark: string | null): 
   return (lastZero || others.some((cell) => cell !== '0')) && cells.length >= 20 && new Set(cells).size >= 10
 }
 
-/** Whether the cell may stand in a column whose points part thousands. */
-function partsThousands(cell: string): boolean {
-  if (WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d{0,2}|0)$/.test(cell)) return true
+/** Whether the cell may stand in a column whose points part thousands. In tables with decimal commas people leave out some. */
+function partsThousands(cell: string, mark: string | null): boolean {
+  const whole = mark === ',' ? /^[+-]?([1-9]\d*|0)$/ : /^[+-]?([1-9]\d{0,2}|0)$/
+  if (WITH_THOUSANDS.test(cell) || whole.test(cell)) return true
   return cell.includes(',') && WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
 }
 

@@ -102,7 +102,7 @@ declared_steps <- function(records) {
 # The complete rows of the table: features (a matrix), class (1, 2…, by "names"), person and site. "all" holds the same of
 # every row that has an outcome.
 read_study <- function(path) {
-  data <- tv_with_people(tv_read_table(path))
+  data <- tv_read_measures(path)
   columns <- list(outcome = tv_columns(data, "desfecho"), site = tv_columns(data, "sitio"), person = tv_columns(data, "sujeito"))
   if (is.null(columns$person)) {
     columns$person <- if (!any(tv_person_column(data) %in% unlist(columns))) tv_person_column(data)
@@ -117,6 +117,7 @@ read_study <- function(path) {
   if (anyDuplicated(parts)) {
     tv_fail("A coluna “", parts[duplicated(parts)][1], "” foi escolhida para dois papéis. Deixe-a em um só.")
   }
+  data <- tv_without_codes(data, setdiff(c(columns$outcome, tv_columns(data, "preditores")), c(columns$person, columns$site)))
   text <- function(column) {
     if (is.null(column)) return(NULL)
     values <- tv_labels(data[[column]])

@@ -27,7 +27,7 @@ tv_read_measures <- function(path) {
   person <- tv_person_column(data)
   unread <- list()
   for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
-    said <- tv_said(data[[name]])
+    said <- tv_said(data[[name]], name)
     numbers <- if (said$numeric) with_point(said$number[!is.na(said$number)], table$separator, read$mark)
     if (is.null(numbers)) {
       data[[name]][said$nothing] <- NA
@@ -116,7 +116,7 @@ typed <- function(text, place, separator, mark) {
 with_point <- function(cells, separator, mark, count = function() length(cells)) {
   numbers <- is_number(cells)
   # Most columns need no second look.
-  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20))))) return(cells)
+  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20), mark)))) return(cells)
   if (are_thousands(cells, separator, mark, count)) {
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
@@ -132,9 +132,9 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
     agree <- all(thousands | !grepl(".", cells, fixed = TRUE))
     return(if (agree) sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
-  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where the semicolon doesn't separate: better a
-  # text than a number a thousand times too large.
-  clear <- separator == ";" || any(grepl(",(?![0-9]{3}$)", cells, perl = TRUE))
+  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where neither semicolons part the columns nor others have decimal
+  # commas: better a text than a number a thousand times too large.
+  clear <- separator == ";" || mark == "," || any(grepl(",(?![0-9]{3}$)", cells, perl = TRUE))
   if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
 }
 
@@ -147,15 +147,15 @@ has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-
 # semicolons part the columns no other need be there, but a last 0, which programs leave out behind a decimal point.
 are_thousands <- function(cells, separator, mark, count) {
   thousands <- has_thousands(cells)
-  if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
+  if (!any(thousands) || !all(parts_thousands(cells, mark))) return(FALSE)
   if (mark == "," || separator == ";" && !all(thousands) || any(grepl("\\..*\\.", cells))) return(TRUE)
   told <- any(!thousands & cells != "0") || separator == ";" && mark == "" && any(grepl("0$", cells))
   told && count() >= 20 && length(unique(cells)) >= 10
 }
 
-# Whether each cell may stand in a column whose points part thousands.
-parts_thousands <- function(cells) {
-  has_thousands(cells) | grepl("^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
+# Whether each cell may stand in a column whose points part thousands. Where the table has decimal commas, people leave out some.
+parts_thousands <- function(cells, mark) {
+  has_thousands(cells) | grepl(if (mark == ",") "^[+-]?([1-9][0-9]*|0)$" else "^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
 # The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half.

@@ -60,12 +60,12 @@ without_rows <- function(y, x, column, rows) {
   list(slope = slope, error = error, r = sum(own * outcome) / sqrt(sum(own^2) * sum(outcome^2)))
 }
 
-# The few rows, three or more, with one value at an end that stands apart: alone below 0, or with a wider gap to the others than any
+# The few rows, two or more, with one value at an end that stands apart: alone below 0, or with a wider gap to the others than any
 # between these. None where there are no such.
 tv_rows_apart <- function(values) {
   for (end in range(values, na.rm = TRUE)) {
     rows <- which(values == end)
-    if (length(rows) < 3 || length(rows) > length(values) / 10) next
+    if (length(rows) < 2 || length(rows) > length(values) / 10) next
     others <- sort(unique(values[-rows]))
     if (length(others) < 2) next
     if (end < 0 && others[1] >= 0 || min(abs(end - others)) > max(diff(others))) return(rows)

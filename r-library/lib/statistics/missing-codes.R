@@ -122,11 +122,11 @@ chance_of <- function(values, from, side) {
   # So many fewer are left from one place to the next as between the middle and here; of skewed measures the logarithms tell it.
   skewed <- edge - middle > 2 * (middle - places[1])
   scale <- function(value) if (skewed) log1p(pmax(0, value - places[1])) else value
-  step <- max(1, stats::median(diff(places)))
+  step <- stats::median(diff(places))
   reach <- scale(edge) - scale(min(middle, edge - step))
   left <- function(from, to) (1 + length(others) / 2 / length(far))^(-max(0, scale(to) - scale(from)) / reach)
   nobody_between <- left(edge, from - step)^length(far)
-  nobody_further <- if (one) (1 - left(from, from + step))^(length(far) - 1) else 1
+  nobody_further <- if (one) (1 - left(from, from + max(1, step)))^(length(far) - 1) else 1
   looks <- if (below_zero) min(1, 7 / reach) / 10 else min(1, 7 / (from - middle))
   nobody_between * nobody_further * looks
 }

@@ -3,13 +3,13 @@
 # For texts of a column: "numeric" says whether it is one of numbers, which nine in ten cells have to be, gaps and limits such as "<1"
 # aside. "number" are the texts of the numbers without their unit (NA elsewhere), "nothing" marks the cells that say there is no value,
 # "other" those that hold something else.
-tv_said <- function(cells) {
+tv_said <- function(cells, heading = "") {
   values <- unique(cells[!is.na(cells)])
   place <- match(cells, values)
   count <- tabulate(place, length(values))
-  nothing <- says_nothing(values, count)
   limit <- grepl(LIMIT, values, perl = TRUE)
-  number <- without_unit(values, count)
+  number <- without_unit(values, count, heading)
+  nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
   # "007" among numbers is a code, and "<60" beside "60" a class.
@@ -20,32 +20,34 @@ tv_said <- function(cells) {
   )
 }
 
-LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*\\+)$"
+LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*(\\+|ou mais|o m\u00e1s|or more))$"
 
 # Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and words of four languages.
-says_nothing <- function(values, count) {
+says_nothing <- function(values, count, among_numbers) {
   text <- tv_without_accents(values)
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
   # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
   if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
-  # "ND" may also be a group's name, and "recusou" a result: then many have it.
-  few <- grepl("^(n\\.?d\\.?|n\\.a\\.|k\\. ?a\\.|refused|recus[ao]\\w*|rehus[ao]\\w*)$", text) & count < 0.2 * sum(count)
+  # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
+  few <- grepl("^(n\\.?d\\.?|n\\.a\\.|k\\. ?a\\.|dk|(refused|recus[ao]\\w*|rehus[ao]\\w*)( to answer)?)$", text) |
+    text == "i" & all(text %in% c("i", "m", "f", "s", "n"))
+  few <- few & (among_numbers | count < 0.2 * sum(count))
   # "9 - Ignorado" and "(em branco)" say the same as the word.
   word <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^\\(|\\)$", "", text, perl = TRUE)
   mark | few | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^([nsk]/[a-z]|ns/n[cr])$", text) | grepl(NOTHING, word, perl = TRUE)
 }
 
 NOTHING <- paste0(
-  "^(missing|unknown|faltante|ign\\.?|ignorad[oa]|blank|(em|en) (branco|blanco)|vazio|vacio|",
+  "^((missing|manquante?)( data| values?)?|unknown|faltante|ign\\.?|ignorad[oa]|blank|(em|en) (branco|blanco)|vazio|vacio|",
   "desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
   "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
   "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|stated|say|dizer|decir|know|known|s(ab|oub)\\w+|",
-  "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fait|renseigne|angaben?|bekannt|erhoben|gemessen))$"
+  "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fez|fait|renseigne|classificad[oa]|clasificad[oa]|classified|angaben?|bekannt|erhoben|gemessen))( ?/.*)?$"
 )
 
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
-# is no such number, as "1 h 30", is NA.
-without_unit <- function(values, count) {
+# than the heading has in brackets, or is no such number, as "1 h 30", is NA.
+without_unit <- function(values, count, heading) {
   # Word processors have a minus of their own, and some people part thousands with a blank.
   plain <- gsub("(?<=\\d)[ \u00a0\u202f'](?=\\d{3}(\\D|$))", "", sub("^\u2212", "-", values), perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
@@ -56,6 +58,8 @@ without_unit <- function(values, count) {
   unit[found] <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(vapply(parts[found], `[`, "", 3))), perl = TRUE)
   units <- tapply(count[found & nzchar(unit)], unit[found & nzchar(unit)], sum)
   usual <- names(units)[which.max(units)]
+  told <- regmatches(heading, regexec("[(\\[](\\p{L}+)[)\\]]$", heading, perl = TRUE))[[1]][2]
+  if (!is.na(told) && length(usual) && !startsWith(tolower(told), usual)) usual <- tolower(told)
   replace(number, !unit %in% c("", usual), NA)
 }
 
@@ -110,11 +114,13 @@ tv_rows_below <- function(data) {
   last <- utils::tail(rows, min(10, length(rows) %/% 3))
   people <- data[setdiff(rows, last), , drop = FALSE]
   always <- !vapply(people, anyNA, NA)
+  # Below an empty row other figures may fill every column.
+  parted <- cumsum(below & seq_along(below) > min(last, Inf)) > 0
   figures <- logical(nrow(data))
   shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE))
   for (row in rev(last)) {
     filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
-    if (all(filled[always])) break
+    if (all(filled[always]) && !parted[row]) break
     texts <- names(data)[filled & vapply(data, is.character, NA)]
     alike <- vapply(texts, function(name) shape(data[[name]][row]) %in% shape(people[[name]]), NA)
     if (length(texts) == 0 || any(alike)) break
@@ -140,7 +146,10 @@ tv_total_rows <- function(data) {
   tell_totals(data, total)
 }
 
-TOTAL <- "^((sub-? ?)?total|totais|totales|gesamt|summe|soma|suma|media|mean|average|promedio|mittelwert|mediana|median|desvio[ -]padrao)\\b"
+TOTAL <- paste0(
+  "^([\u03a3\u03c3\u2211]|((sub-? ?)?total|totais|totales|gesamt|insgesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|durchschnitt|mediana|",
+  "median|desvio[ -]padrao)\\b)"
+)
 
 tell_totals <- function(data, total) {
   if (any(total)) {
