@@ -24,8 +24,11 @@ centres$t <- stats::rexp(480, exp(level))
 centres$e <- stats::rbinom(480, 1, 0.7)
 clustered <- function(...) card(as_csv(centres), preditores = "grupo", grupo_aleatorio = "centro", ...)$metrics$`Valor de p`
 # Whether centres differ is said with its p.
-told <- function(y) text_named(card(as_csv(cbind(centres, y2 = y)), analise = "glmm_contagem", desfecho = "y2", preditores = "grupo", grupo_aleatorio = "centro"))
+told <- function(y, ...) text_named(card(as_csv(cbind(centres, y2 = y)), analise = "glmm_contagem", desfecho = "y2", preditores = "grupo", grupo_aleatorio = "centro", ...))
 stopifnot(grepl("Os conjuntos de “centro” diferem .*p < 0,001", told(centres$y)), grepl("Não se mostrou que os conjuntos", told(stats::rpois(480, 3))))
+# Where rows vary more than the distribution allows, that would pass for a difference between centres.
+uneven <- stats::rnbinom(480, size = 0.5, mu = 3)
+stopifnot(!grepl("“centro” diferem (", told(uneven, familia_contagem = "poisson"), fixed = TRUE))
 means <- log(tapply(centres$y, rep(1:12, each = 40), mean))
 expect_near(
   clustered(analise = "glmm_contagem", desfecho = "y"),
