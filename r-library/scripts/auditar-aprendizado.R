@@ -608,7 +608,10 @@ show_tables <- function(audit) {
       Motivo = judged$reason
     ))
   }
-  if (!is.null(audit$outside$sites)) tv_table("Um sítio de fora", audit$outside$sites)
+  named <- !is.null(study$columns$person)
+  # Nobody knows how many people the rows are of where no column tells it.
+  counting <- function(table) stats::setNames(table, if (named) names(table) else sub("^Participante", "Linha", names(table)))
+  if (!is.null(audit$outside$sites)) tv_table("Um sítio de fora", counting(audit$outside$sites))
   first <- main$first
   people <- data.frame(
     Participante = study$person[first], Desfecho = study$names[study$class[first]], Previsto = study$names[main$predicted],
@@ -620,10 +623,10 @@ show_tables <- function(audit) {
     case <- study$names[2]
     tv_plot("Curva de calibração", draw_calibration(trust$curve, case), width = 6, height = 6)
     curve <- trust$curve
-    tv_table("Calibração por faixa", data.frame(
+    tv_table("Calibração por faixa", counting(data.frame(
       Participantes = curve$n, `Probabilidade média` = curve$predicted, `Proporção observada` = curve$observed,
       `IC 95% de` = curve$low, `IC 95% até` = curve$high, check.names = FALSE
-    ))
+    )))
     people[[paste("Probabilidade de", case)]] <- trust$probability
     people$Metade <- ifelse(trust$half, "calibração", "verificação")
     if (!is.null(trust$possible)) {
@@ -640,8 +643,11 @@ show_tables <- function(audit) {
     }
   }
   tv_table(
-    "Previsão por participante", people,
-    "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+    "Previsão por participante", counting(people), if (named) {
+      "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+    } else {
+      "Escores de um modelo que não viu a linha."
+    }
   )
 }
 

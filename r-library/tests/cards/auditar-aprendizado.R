@@ -125,6 +125,7 @@ told <- vapply(c("português", "inglês", "espanhol"), function(language) {
   any(grepl("120 (linhas|rows|filas)\\. ", lines)) && any(grepl("(mesma dobra|same fold|mismo pliegue): (se|if|si)", lines)) &&
     !any(grepl("120 particip", lines))
 }, NA)
+stopifnot(names(table_named(nobody, "Um sítio de fora"))[2] == "Linhas")
 stopifnot(told, states(nobody)[3:5] == "em aberto", startsWith(text_named(nobody), "Nenhuma coluna diz de quem é cada linha"))
 
 # Measures of very different units count alike.
