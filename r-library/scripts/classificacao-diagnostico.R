@@ -56,7 +56,7 @@ analysis <- function() {
   complete <- !is.na(outcome$is) & stats::complete.cases(predictors)
   if (!all(complete)) {
     tv_warn(
-      "Participantes que ficaram de fora por falta do diagnóstico ou de um preditor: ", sum(!complete),
+      "Linhas que ficaram de fora por falta do diagnóstico ou de um preditor: ", sum(!complete),
       " de ", nrow(data), "."
     )
   }

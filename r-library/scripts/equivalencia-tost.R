@@ -168,7 +168,7 @@ two_measures <- function(data, variable) {
   used <- stats::complete.cases(data[c(variable, second)])
   both <- data[used, c(variable, second)]
   if (nrow(both) < nrow(data)) {
-    tv_warn("Participantes que ficaram de fora por não terem as duas medidas: ", nrow(data) - nrow(both), ".")
+    tv_warn("Linhas que ficaram de fora por não terem as duas medidas: ", nrow(data) - nrow(both), ".")
   }
   enough(nrow(both))
   differences <- both[[2]] - both[[1]]

@@ -432,6 +432,13 @@ choose_model <- function(outcome, design, cluster, curves) {
         "dentro deles: ", paste(design$label[same], collapse = "; "), ". Tire esses preditores ou inclua mais conjuntos."
       )
     }
+    # Then clusters seem to differ without end, and everything else is told in their terms.
+    if (outcome$kind == "binomial" && all(outcome$y == stats::ave(outcome$y + 0, cluster))) {
+      tv_fail(
+        "“", outcome$column, "” não muda dentro de nenhum conjunto de “", column, "”, e assim as linhas de um conjunto valem por uma. ",
+        "Deixe uma linha de cada conjunto, sem esse parâmetro, e execute de novo."
+      )
+    }
     endless <- fit_outcome(outcome, design$x)$infinite
     if (any(endless)) {
       tv_fail(

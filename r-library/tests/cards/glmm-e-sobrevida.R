@@ -81,10 +81,12 @@ for (labels in list(c("sim", "não"), c(1, 0))) {
 }
 
 # Visits count as people until their column is chosen.
-seen <- data.frame(id = rep(sprintf("%03d", 1:30), 3), y = rep(0:1, 45), x = (1:90 * 37) %% 11)
+seen <- data.frame(id = rep(sprintf("%03d", 1:30), 3), y = (1:90 * 7) %% 4 %/% 2, x = (1:90 * 37) %% 11, always = rep(0:1, 45))
 seen$id[1:30] <- 1:30
 first <- function(...) text_named(card(as_csv(seen), desfecho = "y", preditores = "x", ...))
 stopifnot(grepl("^90 linhas são de 30 pessoas \\(coluna “id”\\), e cada linha conta.*Escolha “id”", first()), !grepl("30 pessoas", first(grupo_aleatorio = "id")))
+# An outcome that never changes within a person makes people differ without end.
+expect_refusal("“always” não muda dentro de nenhum", "glmm-e-sobrevida", as_csv(seen), desfecho = "always", preditores = "x", grupo_aleatorio = "id")
 stopifnot(tv_interval(c(low = 1.42, high = 201), ratios = TRUE) == "IC 95% de 1,42 a 201")
 
 # Two predictors that together tell all outcomes apart have no ratio, neither of them.
