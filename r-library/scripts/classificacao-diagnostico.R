@@ -67,6 +67,12 @@ analysis <- function() {
     ". As de cada pessoa ficam juntas, no treino ou no teste, e o resultado conta pessoas: a probabilidade de cada uma é a",
     "média das linhas dela."
   ))
+  if (is.null(tv_person_column(data)) && is.null(tv_visit_column(data))) {
+    tv_warn_first(
+      "Nenhuma coluna diz de quem é cada linha, e cada uma contou como de outra pessoa. Se alguém tem várias linhas, o modelo treinou com ",
+      "quem o testa, e o acerto sai inflado: ponha o código de cada pessoa em uma coluna chamada “participant_id”."
+    )
+  }
   # Whoever changes from one diagnosis to the other counts for both.
   unit <- tv_counted_once(case, person)
   rarer <- min(table(factor(case[!duplicated(unit)], c(FALSE, TRUE))))
