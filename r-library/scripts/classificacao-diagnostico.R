@@ -68,10 +68,7 @@ analysis <- function() {
     "média das linhas dela."
   ))
   if (is.null(tv_person_column(data)) && is.null(tv_visit_column(data))) {
-    tv_warn_first(
-      "Nenhuma coluna diz de quem é cada linha, e cada uma contou como de outra pessoa. Se alguém tem várias linhas, o modelo treinou com ",
-      "quem o testa, e o acerto sai inflado: ponha o código de cada pessoa em uma coluna chamada “participant_id”."
-    )
+    tv_warn("Cada linha contou como de outra pessoa, porque nenhuma coluna diz de quem ela é. Se alguém tem várias, o acerto sai inflado.")
   }
   # Whoever changes from one diagnosis to the other counts for both.
   unit <- tv_counted_once(case, person)

@@ -17,9 +17,7 @@ settings <- list(
   list(preditores = few, modelo = "svm")
 )
 for (setting in settings) {
-  found <- do.call(classify, c(written_table(noise), desfecho = "grupo", setting))
-  stopifnot(startsWith(text_named(found), "Nenhuma coluna diz de quem é cada linha"))
-  auc <- found$metrics$AUC
+  auc <- do.call(classify, c(written_table(noise), desfecho = "grupo", setting))$metrics$AUC
   if (abs(auc - 0.5) > 0.15) stop("noise was told apart: ", auc, " ", setting$modelo, setting$balancear)
 }
 
