@@ -55,8 +55,7 @@ analysis <- function() {
 
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
-  pairs <- if (length(groups) > 2) pairwise(groups, choice$test, tv_param("correcao"))
-  if (isTRUE(result$ranks)) warn_of_ranks(groups, paired, choice$test, result$p, pairs)
+  if (isTRUE(result$ranks) && result$p < 0.05) warn_of_ranks(groups, paired, choice$test, result$p)
 
   if (!is.null(result$difference)) {
     tv_metric(
@@ -77,7 +76,10 @@ analysis <- function() {
   }
   tv_table("Teste", tv_test_row(result))
   tv_table("Resumo por grupo", summary_of(groups))
-  if (!is.null(pairs)) tv_table("Comparações entre pares", pairs)
+  if (length(groups) > 2) {
+    pairs <- pairwise(groups, choice$test, tv_param("correcao"))
+    tv_table("Comparações entre pares", pairs, if (isTRUE(result$ranks)) note_on_pairs(groups, pairs))
+  }
 }
 
 warn_of_people <- function(data, variable, group) {
@@ -166,25 +168,30 @@ warn_of_order <- function(data, variable, rows) {
 
 # Ranks tell that one group tends to have larger values, which is read as a difference of means or of medians. Groups whose values only
 # spread in unlike ways have a low p as well: so the difference that isn't shown is named.
-warn_of_ranks <- function(groups, paired, test, p, pairs) {
-  unshown <- if (p < 0.05) differences_not_shown(groups, paired)
+warn_of_ranks <- function(groups, paired, test, p) {
+  unshown <- differences_not_shown(groups, paired)
   told <- if (length(unshown)) {
-    paste0("Não se mostrou diferença ", paste(unshown, collapse = " nem "), ".")
-  } else if (test == "welch_ranks" && p < 0.05 && p >= 0.001) {
+    paste("Não se mostrou diferença", paste(unshown, collapse = " nem "))
+  } else if (test == "welch_ranks" && p >= 0.001) {
     # The means of small and skewed groups differ by chance more often than their test allows for.
-    if (length(groups) == 2) "O grupo menor varia mais." else "Os grupos menores variam mais."
-  }
-  if (!is.null(pairs)) {
-    doubtful <- which(pairs[[ncol(pairs)]] < 0.05 & utils::combn(groups, 2, function(pair) length(differences_not_shown(pair)) > 0))
-    if (length(doubtful)) {
-      told <- c(told, paste0("Pares com p baixo em que não se mostrou diferença de médias ou de medianas: ", tv_listed(pairs$Par[doubtful], 6), "."))
-    }
+    if (length(groups) == 2) "O grupo menor varia mais" else "Os grupos menores variam mais"
   }
   if (is.null(told)) return(invisible())
   tv_warn_first(
-    paste(told, collapse = " "), " O teste só diz que um grupo costuma ter valores maiores que outro, e para isso basta que os valores se ",
-    "espalhem de outro jeito."
+    told, ". O teste só diz que um grupo costuma ter valores maiores que outro, e para isso basta que os valores se espalhem de outro jeito."
   )
+}
+
+# The same for pairs of groups, which a clear difference elsewhere brings into the table.
+note_on_pairs <- function(groups, pairs) {
+  unshown <- utils::combn(groups, 2, function(pair) length(differences_not_shown(pair)) > 0)
+  doubtful <- pairs$Par[which(unshown & pairs[[ncol(pairs)]] < 0.05)]
+  if (length(doubtful)) {
+    paste0(
+      "Pares com p baixo em que não se mostrou diferença de médias ou de medianas, e talvez só os valores se espalhem de outro jeito: ",
+      tv_listed(doubtful), "."
+    )
+  }
 }
 
 # Which of the means and the medians weren't shown to differ, with their p.
