@@ -307,6 +307,8 @@ def lacking_others(image, slice, volume):
 
 
 faulty('moments', lacking_others, volumes=3)
+# Without it, the second volume's first slice would follow the others of the first.
+faulty('first', lambda image, slice, volume: slice + volume > 0, volumes=3)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
 
 
@@ -314,13 +316,17 @@ numbers = iter(np.random.default_rng(3).permutation(99))
 faulty('numbers', lambda image, *_: setattr(image, 'InstanceNumber', int(next(numbers))), volumes=3)
 
 
-def between(image, slice, volume):
-    """Two series under one UID."""
-    image.ImagePositionPatient = [-90, -100, 20 + 3 * slice + 1.5 * volume]
-    image.SeriesNumber = 4 + volume
+def between(name, key, values):
+    """Two series under one UID, which differ in one element."""
+    def change(image, slice, volume):
+        image.ImagePositionPatient = [-90, -100, 20 + 3 * slice + 1.5 * volume]
+        setattr(image, key, values[volume])
+    faulty(name, change, plane='axial', volumes=2)
 
 
-faulty('between', between, plane='axial', volumes=2)
+between('between', 'SeriesNumber', [4, 5])
+between('contrasts', 'RepetitionTime', [500, 4000])
+between('names', 'SeriesDescription', ['T1', 'T2'])
 
 
 def lacking_a_time(image, slice, volume):

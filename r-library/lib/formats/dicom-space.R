@@ -143,7 +143,8 @@ check_one_series <- function(images) {
     !anyDuplicated(values$level) && length(rle(values$value)$lengths) > length(unique(values$value))
   }
   fields <- list(
-    `Series Number (0020,0011)` = images$seriesNumber, `Echo Time (0018,0081)` = images$echoTime,
+    `Series Number (0020,0011)` = images$seriesNumber, `Series Description (0008,103E)` = images$seriesDescription,
+    `Echo Time (0018,0081)` = images$echoTime, `Repetition Time (0018,0080)` = tv_settle(images$repetitionTime),
     `Diffusion b-value (0018,9087)` = images$b,
     # Where nothing else differs, both series count their images from 1.
     `Acquisition Time (0008,0032)` = stats::ave(seq_along(images$level), images$instance, FUN = seq_along)
@@ -186,21 +187,29 @@ whole_volumes <- function(images, moments) {
   in_time <- do.call("order", unname(images[c(moments, "frame")]))
   moment <- do.call(paste, images[in_time, c(moments, "frame"), drop = FALSE])
   time <- match(moment, unique(moment))[order(in_time)]
+  lost <- are_lost(images)
   # First within what the files call one volume, then among all volumes of a kind.
   for (columns in list(c(SETS, "temporalPosition", GRADIENTS), SETS)) {
     if (length(unique(tabulate(images$level[kept]))) == 1) break
     for (some in split(kept, do.call(paste, images[kept, columns]))) {
       least <- min(tabulate(images$level[some], places))
       if (least != 1 && !identical(columns, SETS)) next
-      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places)])
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, lost)])
     }
   }
   kept
 }
 
+# Whether the missing images were once there: their numbers are missing, too.
+are_lost <- function(images) {
+  counts <- tabulate(images$level)
+  missing <- sum(max(counts) - counts)
+  missing > 0 && !anyDuplicated(images$instance) && isTRUE(max(images$instance) == nrow(images) + missing)
+}
+
 # Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
 # volume that was cut short.
-too_many <- function(level, time, places) {
+too_many <- function(level, time, places, lost) {
   counts <- tabulate(level, places)
   least <- min(counts)
   most <- max(counts)
@@ -210,11 +219,11 @@ too_many <- function(level, time, places) {
   times <- matrix(NA_real_, places, most)
   times[cbind(level[in_turn], volume)] <- time[in_turn]
   more <- sum(counts > least)
-  if (most == least + 1 && is_cut_short(times)) {
+  if (!lost && most == least + 1 && is_cut_short(times)) {
     tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
     return(in_turn[volume > least])
   }
-  if (least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
+  if (lost || least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
     tv_fail(
       "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos que as ", most,
       " imagens dos outros. Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
