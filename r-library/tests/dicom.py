@@ -308,6 +308,9 @@ def lacking_others(image, slice, volume):
 
 faulty('moments', lacking_others, volumes=3)
 # Without it, the second volume's first slice would follow the others of the first.
+# Of two echoes one lacks an image, and of a weighted volume only some were copied, which are no b0 measured again.
+faulty('echo', lambda image, slice, volume: setattr(image, 'EchoTime', 5 + volume) if slice + volume < 8 else False, volumes=2)
+faulty('weighted', lambda image, slice, volume: standard(image, slice, volume) if volume == 0 or slice in (0, 4, 5) else False, volumes=2)
 faulty('first', lambda image, slice, volume: slice + volume > 0, volumes=3)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
 
@@ -325,7 +328,6 @@ def between(name, key, values):
 
 
 between('between', 'SeriesNumber', [4, 5])
-between('contrasts', 'RepetitionTime', [500, 4000])
 between('names', 'SeriesDescription', ['T1', 'T2'])
 
 

@@ -144,8 +144,7 @@ check_one_series <- function(images) {
   }
   fields <- list(
     `Series Number (0020,0011)` = images$seriesNumber, `Series Description (0008,103E)` = images$seriesDescription,
-    `Echo Time (0018,0081)` = images$echoTime, `Repetition Time (0018,0080)` = tv_settle(images$repetitionTime),
-    `Diffusion b-value (0018,9087)` = images$b,
+    `Echo Time (0018,0081)` = images$echoTime, `Diffusion b-value (0018,9087)` = images$b,
     # Where nothing else differs, both series count their images from 1.
     `Acquisition Time (0008,0032)` = stats::ave(seq_along(images$level), images$instance, FUN = seq_along)
   )
@@ -194,7 +193,8 @@ whole_volumes <- function(images, moments) {
     for (some in split(kept, do.call(paste, images[kept, columns]))) {
       least <- min(tabulate(images$level[some], places))
       if (least != 1 && !identical(columns, SETS)) next
-      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, lost)])
+      alike <- nrow(unique(images[some, GRADIENTS])) == 1
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, lost, alike)])
     }
   }
   kept
@@ -208,8 +208,8 @@ are_lost <- function(images) {
 }
 
 # Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
-# volume that was cut short.
-too_many <- function(level, time, places, lost) {
+# volume that was cut short. Neither explains images that are "lost", and only images that are "alike" show the same again.
+too_many <- function(level, time, places, lost, alike) {
   counts <- tabulate(level, places)
   least <- min(counts)
   most <- max(counts)
@@ -219,14 +219,14 @@ too_many <- function(level, time, places, lost) {
   times <- matrix(NA_real_, places, most)
   times[cbind(level[in_turn], volume)] <- time[in_turn]
   more <- sum(counts > least)
-  if (!lost && most == least + 1 && is_cut_short(times)) {
+  if (!lost && least > 0 && most == least + 1 && is_cut_short(times)) {
     tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
     return(in_turn[volume > least])
   }
-  if (lost || least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
+  if (lost || !alike || least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
     tv_fail(
-      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos que as ", most,
-      " imagens dos outros. Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
+      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos imagens que os outros, que têm ", most,
+      ". Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
     )
   }
   tv_warn(tv_counted(more, "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar.")
