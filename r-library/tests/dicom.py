@@ -312,6 +312,8 @@ faulty('moments', lacking_others, volumes=3)
 faulty('echo', lambda image, slice, volume: setattr(image, 'EchoTime', 5 + volume) if slice + volume < 8 else False, volumes=2)
 faulty('weighted', lambda image, slice, volume: standard(image, slice, volume) if volume == 0 or slice in (0, 4, 5) else False, volumes=2)
 faulty('first', lambda image, slice, volume: slice + volume > 0, volumes=3)
+# Rather than seven slices measured again.
+faulty('second', lambda image, slice, volume: (slice, volume) != (3, 1), volumes=2)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
 
 

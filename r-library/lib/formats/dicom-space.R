@@ -200,15 +200,16 @@ whole_volumes <- function(images, moments) {
   kept
 }
 
-# Whether the missing images were once there: their numbers are missing, too.
+# Whether images that are missing were once there: their numbers are missing, too.
 are_lost <- function(images) {
   counts <- tabulate(images$level)
-  missing <- sum(max(counts) - counts)
-  missing > 0 && !anyDuplicated(images$instance) && isTRUE(max(images$instance) == nrow(images) + missing)
+  skipped <- max(images$instance) - nrow(images)
+  !anyDuplicated(images$instance) && isTRUE(skipped > 0 && skipped <= sum(max(counts) - counts))
 }
 
 # Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
-# volume that was cut short. Neither explains images that are "lost", and only images that are "alike" show the same again.
+# volume that was cut short, unless images were "lost". Only what is "alike" shows the same again, and where most places have more
+# images the others rather lack some.
 too_many <- function(level, time, places, lost, alike) {
   counts <- tabulate(level, places)
   least <- min(counts)
@@ -223,10 +224,10 @@ too_many <- function(level, time, places, lost, alike) {
     tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
     return(in_turn[volume > least])
   }
-  if (lost || !alike || least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
+  if (!alike || least != 1 || 2 * more >= places || any(times[, -1] == times[, -most], na.rm = TRUE)) {
     tv_fail(
-      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos imagens que os outros, que têm ", most,
-      ". Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
+      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos imagens que os outros, que têm ",
+      most, ". Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
     )
   }
   tv_warn(tv_counted(more, "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar.")
