@@ -82,7 +82,7 @@ for (name in list.files(folder, "^told")) {
   } else if (name == "told-map") {
     stopifnot(grepl("FA (", notes, fixed = TRUE), grepl("ADC (", notes, fixed = TRUE))
   } else {
-    stopifnot(!grepl("tipos|eco", notes))
+    stopifnot(!grepl("tipos|eco", notes), startsWith(name, "told-cut") == (dim(data)[4] == 2 && grepl("foi interrompido", notes)))
   }
   if (name == "told-echo") stopifnot(result$meta$echoTime == 30)
 }

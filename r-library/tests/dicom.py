@@ -232,7 +232,7 @@ def told(name, change, volumes=3, numbers=np.random.default_rng(2).permutation(9
     """Volumes whose images have numbers at random, and another way to know their moment."""
     def with_number(image, slice, volume):
         image.InstanceNumber = int(numbers[volume * voxels.shape[2] + slice])
-        change(image, slice, volume)
+        return change(image, slice, volume)
     series(f'told-{name}', 'axial', volumes, change=with_number, **common)
 
 
@@ -261,8 +261,11 @@ told(
     'echo', lambda image, slice, volume: setattr(image, 'EchoTime', '30.0000991821289' if slice + volume == 3 else 30),
     numbers=np.arange(99),
 )
-# The last volume was cut short.
-told('cut-short', lambda image, slice, volume: volume < 2 or slice < 5, numbers=np.arange(99))
+# The last volume was cut short; slices may be numbered by their place though they were taken in another order.
+told('cut-short', lambda image, slice, volume: volume < 2 or slice < 5, numbers=np.arange(1, 99))
+told('cut-between', lambda image, slice, volume: setattr(
+    image, 'AcquisitionTime', time_of(slice, volume)
+) if volume < 2 or slice * 5 % 8 < 4 else False, numbers=np.arange(1, 99))
 # Two mosaics are two images at one place.
 os.mkdir(f'{folder}/told-mosaics')
 for i in range(2):

@@ -194,7 +194,7 @@ whole_volumes <- function(images, moments) {
       least <- min(tabulate(images$level[some], places))
       if (least != 1 && !identical(columns, SETS)) next
       alike <- nrow(unique(images[some, GRADIENTS])) == 1
-      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, lost, alike)])
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, if (lost) images$instance[some], alike)])
     }
   }
   kept
@@ -208,9 +208,9 @@ are_lost <- function(images) {
 }
 
 # Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
-# volume that was cut short, unless images were "lost". Only what is "alike" shows the same again, and where most places have more
-# images the others rather lack some.
-too_many <- function(level, time, places, lost, alike) {
+# volume that was cut short. "numbers" are given where some are missing: the scanner left these out, or the images were lost. Only
+# what is "alike" shows the same again, and where most places have more images the others rather lack some.
+too_many <- function(level, time, places, numbers, alike) {
   counts <- tabulate(level, places)
   least <- min(counts)
   most <- max(counts)
@@ -220,11 +220,12 @@ too_many <- function(level, time, places, lost, alike) {
   times <- matrix(NA_real_, places, most)
   times[cbind(level[in_turn], volume)] <- time[in_turn]
   more <- sum(counts > least)
-  if (!lost && least > 0 && most == least + 1 && is_cut_short(times)) {
+  ended <- least > 0 && most == least + 1 && is_cut_short(times)
+  if (ended && (is.null(numbers) || are_planned(numbers[in_turn], volume, places))) {
     tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
     return(in_turn[volume > least])
   }
-  if (!alike || least != 1 || 2 * more >= places || any(times[, -1] == times[, -most], na.rm = TRUE)) {
+  if (ended || !alike || least != 1 || 2 * more >= places || any(times[, -1] == times[, -most], na.rm = TRUE)) {
     tv_fail(
       "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos imagens que os outros, que têm ",
       most, ". Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
@@ -232,6 +233,12 @@ too_many <- function(level, time, places, lost, alike) {
   }
   tv_warn(tv_counted(more, "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar.")
   in_turn[volume < counts[level[in_turn]]]
+}
+
+# Whether the images were numbered before they were taken: volume after volume, or slice after slice.
+are_planned <- function(numbers, volume, places) {
+  block <- ceiling(numbers / places)
+  all(block - min(block) + 1 == volume) || all((numbers - 1) %% max(volume) + 1 == volume)
 }
 
 # Whether the last of some volumes lacks places because it ended early. "times" has a row for each place and a column for each
