@@ -186,7 +186,7 @@ whole_volumes <- function(images, moments) {
   in_time <- do.call("order", unname(images[c(moments, "frame")]))
   moment <- do.call(paste, images[in_time, c(moments, "frame"), drop = FALSE])
   time <- match(moment, unique(moment))[order(in_time)]
-  lost <- are_lost(images)
+  numbers <- if (skip_numbers(images)) images$instance
   # First within what the files call one volume, then among all volumes of a kind.
   for (columns in list(c(SETS, "temporalPosition", GRADIENTS), SETS)) {
     if (length(unique(tabulate(images$level[kept]))) == 1) break
@@ -194,14 +194,14 @@ whole_volumes <- function(images, moments) {
       least <- min(tabulate(images$level[some], places))
       if (least != 1 && !identical(columns, SETS)) next
       alike <- nrow(unique(images[some, GRADIENTS])) == 1
-      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, if (lost) images$instance[some], alike)])
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, numbers[some], alike)])
     }
   }
   kept
 }
 
-# Whether images that are missing were once there: their numbers are missing, too.
-are_lost <- function(images) {
+# Whether numbers are missing where images are.
+skip_numbers <- function(images) {
   counts <- tabulate(images$level)
   skipped <- max(images$instance) - nrow(images)
   !anyDuplicated(images$instance) && isTRUE(skipped > 0 && skipped <= sum(max(counts) - counts))
