@@ -43,6 +43,7 @@ test.each([
   'Pressão Sistólica;Frequência Cardíaca / 120;80',
   'Montgomery-Åsberg;Sertralina (mg);HOMA-IR;lh_bankssts_thickness;futime;RIDAGEYR / 12;50;2;3;4;5',
   'age;m;r / 34;1;0 / 40;2;1',
+  'Colmeia;Varroa;Índice de Breteau;Mata ciliar / 1;72;0.3;1500 / 2;80;0.1;1800',
   'Qual a sua renda familiar?;VFC (RMSSD);I.M.C.;年龄 / 2;40;21;34',
   'q1;q2 / 1;0 / 0;0',
   'Tempo;FC;PA / s;bpm;mmHg / 1;70;120 / 2;71;121',
@@ -56,9 +57,10 @@ test.each([
   ['Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41', 'Semana;;'],
   ['Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74', ';bpm'],
   [
-    'Patient;Quenneville Maëlis;Médecin;Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
+    'Patient;Quenneville Maëlis;Médecin;L. Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
     'Patient;;Médecin;',
   ],
+  ['dia;Clodoaldo;PA Jussiara;Índice de Breteau / 1;72;74;70 / 2;70;75;71', 'dia;;;'],
   ['YORRANA PRADO;Xu Li;张建国;M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
   [
     'dia;Rosa Campos;Dr. Leão;awapa_kamaiura;Iris setosa;Leaf area / 1;2;3;4;5;6',

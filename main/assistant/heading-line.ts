@@ -1,4 +1,4 @@
-import { hasGivenName, identifiesPeople, isHeadingOfPeople, mayNameSomebody } from '../privacy'
+import { hasGivenName, identifiesPeople, isHeadingOfPeople, mayHoldName, mayNameSomebody } from '../privacy'
 
 /** As far down a table is looked at. */
 export const ROWS_BELOW = 50
@@ -25,29 +25,52 @@ interface Column {
  * headings, and devices begin with the patient: there this line says who people are. So the lines below have to show it.
  */
 export function headingsOf(line: string[], below: string[][]): string[] | null {
-  return isHeadingLine(line.map(startOf), below)
-    ? line.map((cell) => (mayNameSomebody(cell) ? '' : cell.trim()))
-    : null
+  const columns = columnsOf(
+    line.map(startOf),
+    below.map((row) => row.map(startOf)),
+  )
+  if (!columns || !isHeadingLine(columns)) return null
+  const unclear = columns.filter(({ heading }) => mayNameSomebody(heading) || mayHoldName(heading))
+  // An unknown word is rather a measure's, but not where half of the columns have one and hold the same.
+  const areOfPeople =
+    unclear.length * 2 >= columns.filter(({ heading }) => heading).length && areAlike(unclear)
+  return line.map((cell) => (mayNameSomebody(cell) || (areOfPeople && mayHoldName(cell)) ? '' : cell.trim()))
 }
 
-function isHeadingLine(cells: string[], below: string[][]): boolean {
+/** Null for lines of other widths than the first. */
+function columnsOf(cells: string[], below: string[][]): Column[] | null {
   const rows = below
-    .map((row) => row.map(startOf))
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
     .filter((row) => !row.every((cell) => !cell || UNIT.test(cell)))
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
-  if (alike.length * 2 <= rows.length) return false
-  const columns = cells.slice(0, MAX_COLUMNS).map((heading, i) => ({
+  if (alike.length * 2 <= rows.length) return null
+  return cells.map((heading, i) => ({
     heading,
-    values: alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)),
+    values: i < MAX_COLUMNS ? alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)) : [],
   }))
+}
+
+function isHeadingLine(columns: Column[]): boolean {
   const filled = columns.filter(({ values }) => values.length)
   const named = filled.filter(({ heading }) => heading)
   // Only row names go without a heading.
-  if (filled.length - named.length > 1 || cells.some(isValue) || isForm(columns)) return false
+  if (filled.length - named.length > 1) return false
+  if (columns.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
   return named.map(chanceOf).reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+}
+
+/** Whether columns hold some of the same texts, or numbers of about one size. */
+function areAlike(columns: Column[]): boolean {
+  const filled = columns.map(({ values }) => values).filter((values) => values.length)
+  const numbers = filled.map((values) => values.map((value) => Number(value.replace(',', '.'))))
+  if (numbers.flat().some(Number.isNaN)) {
+    return filled.every((values) => values.some((value) => filled[0]!.includes(value)))
+  }
+  const middles = numbers.map((own) => own.sort((a, b) => a - b)[own.length >> 1]!)
+  const [least, most] = [Math.min(...middles), Math.max(...middles)]
+  return most <= 3 * least || numbers.every((own) => own[0]! <= least && own.at(-1)! >= most)
 }
 
 function startOf(cell: string): string {

@@ -10,6 +10,7 @@ import { comparavel } from './placeholders'
  */
 const KNOWN = new Set(words.split(/\s+/))
 const TITLES = wordsFor('title')
+const PARTICLES = wordsFor('particle')
 
 /** Words with what parts a person's. */
 const PHRASE = /\p{L}[\p{L}\p{M}]*(?:(?:[\s,^'’-]|\.\s)+\p{L}[\p{L}\p{M}]*)*/gu
@@ -18,32 +19,59 @@ const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
 const MEASURES = new Set(
   'imc bmi pa pas pad pam ta fc fr hr bp rr qi iq dp ds sd se dt ic ci cv tc rm id'.split(' '),
 )
+/** "M. Souza" and "Souza, M.", but not "E. coli". */
+const SIGNED = /(?<!\p{L})\p{Lu}\.\s?\p{Lu}\p{M}*\p{Ll}|\p{Ll},\s\p{Lu}\./u
 /** "maria_souza", as in addresses. */
 const JOINED = /^\p{Ll}{4,}(?:[_.]\p{Ll}{4,})+$/u
 
 /**
- * Whether a heading may be somebody's name. No rule tells "Yorrana Prado" from "Escala Analógica", so every word has to be
- * known. Only abbreviations need not be, "hamd" and "Classe NYHA": names are written otherwise.
+ * Whether a heading may be somebody's name, of several words. No rule tells "Yorrana Prado" from "Bombus Terrestris", so one of them
+ * has to be known from tables; but nobody is written as "Mata ciliar" and "Classe NYHA" are.
  */
 export function mayNameSomebody(heading: string): boolean {
   if (isHeadingOfPeople(heading)) return false
-  if (hasGivenName(heading)) return true
+  if (hasGivenName(heading) || SIGNED.test(heading)) return true
   if (JOINED.test(heading) && !heading.split(/[_.]/).some(isKnown)) return true
   const initials = heading.match(INITIALS) ?? []
+  return initials.some((letters) => !MEASURES.has(comparavel(letters))) || phrasesOf(heading).some(mayBeName)
+}
+
+/** Whether a heading holds a word that somebody may be called: "Yorrana", "Varroa", "PA Yorrana" and "Índice de Breteau". */
+export function mayHoldName(heading: string): boolean {
+  return (
+    !isHeadingOfPeople(heading) &&
+    phrasesOf(heading)
+      .flatMap(wordsOf)
+      .some((word) => !isKnown(word))
+  )
+}
+
+function phrasesOf(heading: string): string[] {
   // "nomeCompleto" is two words.
-  const phrases = heading.replace(/(\p{Ll})(\p{Lu})/gu, '$1_$2').match(PHRASE) ?? []
-  return initials.some((letters) => !MEASURES.has(comparavel(letters))) || phrases.some(mayBeName)
+  return heading.replace(/(\p{Ll})(\p{Lu})/gu, '$1_$2').match(PHRASE) ?? []
 }
 
 function mayBeName(phrase: string): boolean {
-  const words = phrase.split(/[^\p{L}\p{M}]+/u)
-  const [first = '', ...others] = words
-  if (others.length === 0) return !/^\p{Lu}\p{Ll}$/u.test(first) && isWrittenAsName(first) && !isKnown(first)
-  // "maria souza" and "MARIA SOUZA"; in "Leaf area" and "Classe NYHA" only the first word is written as names are.
-  const isPlain = [phrase.toLowerCase(), phrase.toUpperCase()].includes(phrase)
+  // Of scripts without capitals names have no blank, either.
+  if (/^\p{Lo}{2,}$/u.test(phrase)) return !isKnown(phrase)
+  const [first, ...others] = wordsOf(phrase)
+  if (!first || others.length === 0 || !(isPlain(phrase) || others.every(isWrittenAsName))) return false
   // "Rosa Campos" and "Dr. Campos" are people, "Rosa" and "Campos" may be flowers and fields.
-  if ((isPlain || others.every(isWrittenAsName)) && (canBeGivenName(first) || isTitle(first))) return true
-  return words.some((word) => (isPlain || isWrittenAsName(word)) && !isKnown(word))
+  return canBeGivenName(first) || isTitle(first) || ![first, ...others].some(isKnown)
+}
+
+/** The words of a phrase that may be names. */
+function wordsOf(phrase: string): string[] {
+  const words = phrase.split(/[^\p{L}\p{M}]+/u).filter((word) => !PARTICLES.has(word.toLowerCase()))
+  if (isPlain(phrase) && words.length > 1) return words
+  // A sentence begins with a capital.
+  const isSentence = words.filter((word) => /^\p{Ll}/u.test(word)).length > 1
+  return words.slice(isSentence ? 1 : 0).filter(isWrittenAsName)
+}
+
+/** "maria souza" and "MARIA SOUZA". */
+function isPlain(phrase: string): boolean {
+  return [phrase.toLowerCase(), phrase.toUpperCase()].includes(phrase)
 }
 
 /** But "MS" is a disease. */
