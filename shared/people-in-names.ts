@@ -19,7 +19,7 @@ export function namedIn(path: string): Named | null {
   const [name = '', ...folders] = path.split(/[/\\]/).reverse()
   const subject = [name, ...folders.slice(0, 5)].map(subjectIn).find(Boolean)
   const own = subject ?? codeIn(name)
-  const code = own ?? folders.slice(0, 4).find((folder) => FOLDER.test(folder) && codeIn(folder))
+  const code = own ?? folderCode(folders.slice(0, 4))
   if (!code) return null
   const letters = code.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
   return { code, forms: formsOf(code), letters, isWord: !subject && (!own || tells('file', code)) }
@@ -41,8 +41,15 @@ function subjectIn(name: string): string | undefined {
   return /(?:^|_)sub-([a-z0-9]+)(?=[_.]|$)/i.exec(name)?.[0].replace(/^_?sub/i, 'sub')
 }
 
-const FOLDER =
-  /^(\p{L}{1,4}|pacien[a-z]+|patient|particip[a-z]+|subject|suje[a-z]+|volunt[a-z]+)[-_ ]?\d{2,}$/iu
+/** Of the nearest folder that can't be a visit, a series or a scan of the person above it. */
+function folderCode(folders: string[]): string | undefined {
+  const isPerson = (folder: string) => tells('person', folder)
+  const codes = folders.filter(
+    (folder) => (isPerson(folder) || /^\p{L}{1,4}[-_ ]?\d{2,}$/u.test(folder)) && codeIn(folder),
+  )
+  const sure = codes.find((code) => isPerson(code) || !(tells('within', code) || tells('file', code)))
+  return sure ?? codes.at(-1)
+}
 
 /** The first number that may be a person's, with the letters before it: no date, visit, sequence or the like. */
 function codeIn(name: string): string | undefined {
@@ -53,11 +60,16 @@ function codeIn(name: string): string | undefined {
 }
 
 /** Whether letters and a number tell something "other" than a person, or by the letters what the "file" is. */
-function tells(what: 'other' | 'file', code: string): boolean {
+function tells(what: keyof typeof WORDS, code: string): boolean {
   return WORDS[what].test(code.toLowerCase().replace(/[-_ ]/g, ''))
 }
 
-const WORDS = { other: patternOf('other'), file: patternOf('file') }
+const WORDS = {
+  other: patternOf('other'),
+  file: patternOf('file'),
+  person: patternOf('person'),
+  within: patternOf('within'),
+}
 
 function patternOf(what: string): RegExp {
   const rows = table.split('\n').map((line) => line.split('\t'))

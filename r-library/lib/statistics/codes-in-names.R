@@ -29,7 +29,8 @@ named_in <- function(files) {
   )
 }
 
-# Whether letters and a number tell something "other" than a person, or by the letters what the "file" is.
+# Whether letters and a number tell something "other" than a person, or by the letters what the "file" is, or surely a "person", or
+# perhaps what lies "within" a person's folder.
 tells <- function(what, codes) {
   pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells == what], collapse = "|"), ")$")
   grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
@@ -45,19 +46,21 @@ tv_name_with_person <- function(files) {
   ifelse(known, name, paste0(folder, "_", name))
 }
 
-# The code of the nearest folder that is called by one.
+# The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it.
 tv_folder_code <- function(files) {
   code <- tv_named_people(dirname(files))
+  doubtful <- NA
   for (level in 1:4) {
     files <- dirname(files)
     folder <- basename(files)
-    is_code <- grepl(FOLDER, folder, perl = TRUE) & !is.na(code_in(folder))
-    code <- ifelse(is.na(code) & is_code, folder, code)
+    is_person <- tells("person", folder)
+    is_code <- (is_person | grepl("^\\p{L}{1,4}[-_ ]?\\d{2,}$", folder, perl = TRUE)) & !is.na(code_in(folder))
+    is_sure <- is_person | !tells("within", folder) & !tells("file", folder)
+    code <- ifelse(is.na(code) & is_code & is_sure, folder, code)
+    doubtful <- ifelse(is_code & !is_sure, folder, doubtful)
   }
-  code
+  ifelse(is.na(code), doubtful, code)
 }
-
-FOLDER <- "(?i)^(\\p{L}{1,4}|pacien[a-z]+|patient|particip[a-z]+|subject|suje[a-z]+|volunt[a-z]+)[-_ ]?\\d{2,}$"
 
 # The first number of each name that may be a person's, with the letters before it: no date, visit, sequence or the like.
 code_in <- function(names) {
