@@ -21,8 +21,11 @@ export function namedIn(path: string): Named | null {
   const own = subject ?? codeIn(name)
   const code = own ?? folderCode(folders.slice(0, 4))
   if (!code) return null
-  const letters = code.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
-  return { code, forms: formsOf(code), letters, isWord: !subject && (!own || tells('file', code)) }
+  // "Paciente 07" is person 07.
+  const isPerson = !subject && tells('person', code)
+  const id = isPerson ? code.replace(/^\D+/, '') : code
+  const letters = id.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
+  return { code, forms: formsOf(id), letters, isWord: !subject && !isPerson && (!own || tells('file', code)) }
 }
 
 /** "P17" and "LMC-017" are 17, but C04 isn't P04. */

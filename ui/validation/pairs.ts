@@ -13,7 +13,7 @@ const SUFIXOS_DE_PAPEL = [
   ...['lesao', 'lesoes', 'lesion', 'lesions', 'segmentacao', 'segmentation', 'metastases', 'tumor-inteiro'],
   ...['wmh', 'avc', 'em', 'glioma', 'aurora', 'encefalo', 'desc-[a-z0-9]+'],
 ]
-const ROLE = new RegExp(`[_-](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
+const ROLE = new RegExp(`[_ -](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
 
 const SUFIXO_DA_TABELA = '-pares-validacao.csv'
 export const COLUNAS_DA_TABELA = ['exame', 'referencia', 'predicao'] as const
@@ -75,9 +75,16 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
   }
 
   joinOnly(isSameCase, ({ key, person }) => key !== '' || person !== null)
+  // The other visit of the same person may be the one without a reference.
+  joinOnly((one, other) => areOne(one.person, other.person) && saySame(one, other), saySame)
   joinOnly((one, other) => areOne(one.person, other.person), saySame)
   joinInOrder(isSameCase)
-  joinInOrder((one, other) => !areOthers(one.person, other.person))
+  const unnumbered = alone.length
+  joinOnly(haveSameNumber, haveSameNumber)
+  const numbersCount = alone.length < unnumbered
+  joinInOrder(
+    (one, other) => !areOthers(one.person, other.person) && !(numbersCount && areNumbered(one, other)),
+  )
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
     predicoesSozinhas: alone.map(({ path }) => path),
@@ -92,6 +99,11 @@ function caseOf(path: string): CaseFile {
 }
 
 const isSameCase: Fits = (one, other) => one.key === other.key && !areOthers(one.person, other.person)
+
+/** "img07" and "label07" have words for what they are, and a number for the case. */
+const areNumbered: Fits = (one, other) => one.person?.isWord === true && other.person?.isWord === true
+const haveSameNumber: Fits = (one, other) =>
+  areNumbered(one, other) && one.person?.forms.at(-1) === other.person?.forms.at(-1)
 
 /** Beside the person one name may say more than the other, but not something else, such as another visit. */
 const saySame: Fits = (one, other) => {

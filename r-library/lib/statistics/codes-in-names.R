@@ -23,9 +23,12 @@ named_in <- function(files) {
   subject <- tv_named_people(files)
   own <- ifelse(is.na(subject), code_in(basename(files)), subject)
   code <- ifelse(is.na(own), tv_folder_code(files), own)
+  # "Paciente 07" is person 07.
+  is_person <- is.na(subject) & tells("person", code)
+  code <- ifelse(is_person, sub("^\\D+", "", code), code)
   data.frame(
     code, letters = gsub("[-_ ]*[0-9-]+$", "", tolower(sub("^sub-", "", code))),
-    subject = !is.na(subject), word = is.na(subject) & (is.na(own) | tells("file", code))
+    subject = !is.na(subject), word = is.na(subject) & !is_person & (is.na(own) | tells("file", code))
   )
 }
 
