@@ -19,7 +19,7 @@ export function namedIn(path: string): Named | null {
   const [name = '', ...folders] = path.split(/[/\\]/).reverse()
   const subject = [name, ...folders.slice(0, 5)].map(subjectIn).find(Boolean)
   const own = subject ?? codeIn(name)
-  const code = own ?? folderCode(folders.slice(0, 4))
+  const code = own ?? folderCode(folders)
   if (!code) return null
   // "Paciente 07" is person 07.
   const isPerson = !subject && tells('person', code)
@@ -44,12 +44,16 @@ function subjectIn(name: string): string | undefined {
   return /(?:^|_)sub-([a-z0-9]+)(?=[_.]|$)/i.exec(name)?.[0].replace(/^_?sub/i, 'sub')
 }
 
-/** Of the nearest folder that can't be a visit, a series or a scan of the person above it. */
+/**
+ * Of the nearest folder that can't be a visit, a series or a scan of the person above it. Whose computer it is says
+ * nothing.
+ */
 function folderCode(folders: string[]): string | undefined {
   const isPerson = (folder: string) => tells('person', folder)
-  const codes = folders.filter(
-    (folder) => (isPerson(folder) || /^\p{L}{1,4}[-_ ]?\d{2,}$/u.test(folder)) && codeIn(folder),
-  )
+  const codes = folders
+    .slice(0, 4)
+    .filter((_, level) => !/^(home|users)$/i.test(folders[level + 1] ?? ''))
+    .filter((folder) => (isPerson(folder) || /^\p{L}{1,4}[-_ ]?\d{2,}$/u.test(folder)) && codeIn(folder))
   const sure = codes.find((code) => isPerson(code) || !(tells('within', code) || tells('file', code)))
   return sure ?? codes.at(-1)
 }

@@ -49,7 +49,8 @@ tv_name_with_person <- function(files) {
   ifelse(known, name, paste0(folder, "_", name))
 }
 
-# The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it.
+# The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it. Whose
+# computer it is says nothing.
 tv_folder_code <- function(files) {
   code <- tv_named_people(dirname(files))
   doubtful <- NA
@@ -57,7 +58,8 @@ tv_folder_code <- function(files) {
     files <- dirname(files)
     folder <- basename(files)
     is_person <- tells("person", folder)
-    is_code <- (is_person | grepl("^\\p{L}{1,4}[-_ ]?\\d{2,}$", folder, perl = TRUE)) & !is.na(code_in(folder))
+    is_account <- tolower(basename(dirname(files))) %in% c("home", "users")
+    is_code <- (is_person | grepl("^\\p{L}{1,4}[-_ ]?\\d{2,}$", folder, perl = TRUE)) & !is.na(code_in(folder)) & !is_account
     is_sure <- is_person | !tells("within", folder) & !tells("file", folder)
     code <- ifelse(is.na(code) & is_code & is_sure, folder, code)
     doubtful <- ifelse(is_code & !is_sure, folder, doubtful)
