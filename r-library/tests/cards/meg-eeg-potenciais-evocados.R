@@ -88,7 +88,7 @@ in_unit <- function(scale, unit) {
   responses(average(as_csv(table), arquivo_eventos = events, limiar_rejeicao = 60))
 }
 usual <- in_unit(1, " [µV]")
-for (table in list(in_unit(1e-3, " [mV]"), in_unit(1e-3, ""), in_unit(1e-6, " [V]"))) {
+for (table in list(in_unit(1e-3, " [Millivol]"), in_unit(1e-3, ""), in_unit(1e-6, " [V]"))) {
   expect_near(table$valor, usual$valor)
   stopifnot(table$unidade == "µV", !grepl("V\\]", table$canal) | table$canal == usual$canal)
 }
