@@ -18,8 +18,11 @@ export interface Named {
 export function namedIn(path: string): Named | null {
   const [name = '', ...folders] = path.split(/[/\\]/).reverse()
   const subject = [name, ...folders.slice(0, 5)].map(subjectIn).find(Boolean)
-  const own = subject ?? codeIn(name)
-  const code = own ?? folderCode(folders)
+  const inName = subject ?? codeIn(name)
+  const inFolders = folderCode(folders)
+  // In P05/V01_T1.nii the name has only the visit's.
+  const own = inName && inFolders && !subject && tells('visit', inName) ? undefined : inName
+  const code = own ?? inFolders
   if (!code) return null
   // "Paciente 07" is person 07.
   const isPerson = !subject && tells('person', code)
@@ -76,6 +79,7 @@ const WORDS = {
   file: patternOf('file'),
   person: patternOf('person'),
   within: patternOf('within'),
+  visit: patternOf('visit'),
 }
 
 function patternOf(what: string): RegExp {

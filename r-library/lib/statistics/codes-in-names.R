@@ -21,7 +21,7 @@ tv_people_beside <- function(files, beside, alike = FALSE) {
 # letters, and whether these may be any word.
 named_in <- function(files) {
   subject <- tv_named_people(files)
-  own <- ifelse(is.na(subject), code_in(basename(files)), subject)
+  own <- ifelse(is.na(subject), own_code(files), subject)
   code <- ifelse(is.na(own), tv_folder_code(files), own)
   # "Paciente 07" is person 07.
   is_person <- is.na(subject) & tells("person", code)
@@ -33,7 +33,7 @@ named_in <- function(files) {
 }
 
 # Whether letters and a number tell something "other" than a person, or by the letters what the "file" is, or surely a "person", or
-# perhaps what lies "within" a person's folder.
+# perhaps what lies "within" a person's folder, such as a "visit".
 tells <- function(what, codes) {
   pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells == what], collapse = "|"), ")$")
   grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
@@ -45,8 +45,14 @@ NUMBERED <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "numbe
 tv_name_with_person <- function(files) {
   name <- basename(files)
   folder <- gsub(" ", "", tv_folder_code(files))
-  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(code_in(name)) | is.na(folder)
+  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(own_code(files)) | is.na(folder)
   ifelse(known, name, paste0(folder, "_", name))
+}
+
+# The code in each file's own name. In P05/V01_T1.nii there is only the visit's.
+own_code <- function(files) {
+  code <- code_in(basename(files))
+  ifelse(tells("visit", code) & !is.na(tv_folder_code(files)), NA, code)
 }
 
 # The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it. Whose
