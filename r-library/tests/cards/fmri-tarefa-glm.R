@@ -37,6 +37,12 @@ for (base in c("dupla_gama_td", "fir")) {
   stopifnot(found$Contraste == c("mao", "visual"), sqrt(rowSums(away^2)) < 12)
 }
 
+# Censored is also who has a column of its own among the confounds.
+motion$motion_outlier00 <- as.integer(seq_len(80) == 12)
+utils::write.csv(motion, table, row.names = FALSE)
+told <- text_named(run_card("fmri-tarefa-glm", files, confundidores = "todas"))
+stopifnot(grepl("com 78 volumes (além dos censurados: 2)", told, fixed = TRUE))
+
 # Without confounds and drift only the constant is left beside the task. Events without a duration are told.
 events_only <- file.path(folder, "sem-duracao.tsv")
 writeLines(sub("^([^\t]+)\t[^\t]+\t", "\\1\tn/a\t", readLines(existing("tarefa_events.tsv"))), events_only)
