@@ -101,7 +101,8 @@ function caseOf(path: string): CaseFile {
 const isSameCase: Fits = (one, other) => one.key === other.key && !areOthers(one.person, other.person)
 
 /** "img07" and "label07" have words for what they are, and a number for the case. */
-const areNumbered: Fits = (one, other) => one.person?.isWord === true && other.person?.isWord === true
+const areNumbered: Fits = (...both) =>
+  both.every(({ key, person }) => person?.isWord && key.includes(person.code.toLowerCase()))
 const haveSameNumber: Fits = (one, other) =>
   areNumbered(one, other) && one.person?.forms.at(-1) === other.person?.forms.at(-1)
 

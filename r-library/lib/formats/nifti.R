@@ -262,7 +262,7 @@ header_and_image <- function(path) {
 
 # Stops at the first of some files that is a scanner's image.
 tv_refuse_dicom <- function(files) {
-  for (file in files[file.exists(files) & !dir.exists(files)]) {
+  for (file in files[which(file.size(files) > 0 & !dir.exists(files))]) {
     is_marked <- identical(readBin(file, "raw", 132)[129:132], charToRaw("DICM"))
     if (!is_marked && is.null(tv_read_dicom(file))) next
     tv_fail(
