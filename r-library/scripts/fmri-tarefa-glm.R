@@ -250,6 +250,8 @@ with_events <- function(runs) {
   conditions <- tv_labels(written)
   lapply(runs, function(run) {
     run$events$label <- conditions[match(run$events$label, written)]
+    # Of such rows, often only that of the answer has the modulator.
+    run$events <- run$events[order(rowSums(is.na(run$events))), ]
     again <- duplicated(run$events[c("onset", "duration", "label")])
     if (any(again)) {
       tv_warn_first(

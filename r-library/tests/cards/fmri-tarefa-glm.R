@@ -111,6 +111,10 @@ other <- data.frame(onset = other$onset, Duration = other$duration, trial_type =
 other$Condition[1:2] <- toupper(other$Condition[1:2])
 same <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(rbind(other, other[3:4, ]))), contrastes = "x = MAO - visual")
 stopifnot(length(tv_warnings()) == 1, grepl("^Em .* 2 linhas repetem", text_named(same)))
+# A row for the stimulus and one for the answer to it, which alone tells the modulator.
+answered <- rbind(transform(trials, rt = NA), trials)
+again <- run_card("fmri-tarefa-glm", c(beside, text(answered)), modulador = "rt", escala = "bruto")
+expect_near(table_named(again, "Contrastes")$Efeito, table_named(results, "Contrastes")$Efeito)
 plain <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", "tarefa_events.tsv"), contrastes = "x = mao - visual")
 expect_near(same$metrics, unlist(plain$metrics))
 
