@@ -9,9 +9,20 @@ const SUFIXOS_DE_PAPEL = [
   ...['modelo', 'model', 'ref', 'referencia', 'reference', 'manual', 'gt', 'groundtruth', 'truth'],
   // A mask that is revised again gets a number.
   ...['revisada(?:-\\d+)?', 'revisao', 'corrigida'],
-  // What the models' cards write ends in the model and what it is: "-wmh-lesoes", "_desc-synthstrip_mask".
-  ...['lesao', 'lesoes', 'lesion', 'lesions', 'segmentacao', 'segmentation', 'metastases', 'tumor-inteiro'],
-  ...['wmh', 'avc', 'em', 'glioma', 'aurora', 'encefalo', 'desc-[a-z0-9]+'],
+  // What cards write ends in the model or method and what it is: "-wmh-lesoes", "_desc-synthstrip_mask".
+  ...[
+    'lesao',
+    'lesoes',
+    'lesion',
+    'lesions',
+    'segmentacao',
+    'segmentation',
+    'metastases',
+    'tumor-inteiro',
+    'nucleo',
+    'realce',
+  ],
+  ...['wmh', 'avc', 'em', 'glioma', 'aurora', 'encefalo', 'synthstrip', 'limiar', 'tecido', 'desc-[a-z0-9]+'],
 ]
 const ROLE = new RegExp(`[_ -](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
 

@@ -85,6 +85,10 @@ test('files that name different people are never paired, and one person may be w
     'img14.nii = label14.nii',
     'img13.nii',
   ])
+  expect(pairsOf(['ana-synthstrip-mascara.nii', 'bia-glioma-mascara-nucleo.nii'], ['bia_gt.nii'])).toEqual([
+    'bia-glioma-mascara-nucleo.nii = bia_gt.nii',
+    'ana-synthstrip-mascara.nii',
+  ])
   expect(pairsOf(['/p/P05/a.nii'], ['/r/C05/b.nii'])).toEqual(['/p/P05/a.nii ? /r/C05/b.nii'])
   const inFolders = pairsOf(['/p/P05/a.nii', '/p/P06/a.nii'], ['/r/P06/a.nii', '/r/P07/a.nii'])
   expect(inFolders).toEqual(['/p/P06/a.nii = /r/P06/a.nii', '/p/P05/a.nii', '/r/P07/a.nii'])
