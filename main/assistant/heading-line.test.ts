@@ -55,8 +55,15 @@ test.each([
 test.each([
   ['Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41', 'Semana;;'],
   ['Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74', ';bpm'],
-  ['Patient;Quenneville Maëlis;Médecin;Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12', 'Patient;;;'],
+  [
+    'Patient;Quenneville Maëlis;Médecin;Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
+    'Patient;;Médecin;',
+  ],
   ['YORRANA PRADO;Xu Li;张建国;M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
+  [
+    'dia;Rosa Campos;Dr. Leão;awapa_kamaiura;Iris setosa;Leaf area / 1;2;3;4;5;6',
+    'dia;;;;Iris setosa;Leaf area',
+  ],
   ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship / 1;2;3;4', 'dia;;;'],
 ])('names among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 

@@ -1,5 +1,6 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
+import { mayNameSomebody } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
 import { headingsOf, ROWS_BELOW } from './heading-line'
 
@@ -54,7 +55,7 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
       withheld > 0 && tn('assistente.estrutura.colunas_retidas', withheld),
     ],
     colunas: names.filter(Boolean),
-    ...(isFull && headings && { tabela: await analisarTabela(table, names, linhas, withheld === 0) }),
+    ...(isFull && headings && { tabela: await analisarTabela(table, names, linhas, withheld > 0) }),
     isCut: isWide || (isFull && !isWhole),
   }
 }
@@ -63,19 +64,26 @@ async function analisarTabela(
   { rows, lines, isWhole }: TableStart,
   names: string[],
   linhas: number | null,
-  hasSample: boolean,
+  hasWithheld: boolean,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
-    const { ausentes, ...described } = column.describe()
-    colunas.push({ nome, ...described, ...(isWhole && { ausentes }) })
+    const { ausentes, niveis, ...described } = column.describe()
+    // Who heads a column may also be its winner, or head a row.
+    const tellsNames = hasWithheld && niveis?.some(mayNameSomebody)
+    colunas.push({
+      nome,
+      ...described,
+      ...(niveis && !tellsNames && { niveis }),
+      ...(isWhole && { ausentes }),
+    })
     await pause.ifDue()
   }
   const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
-  return { linhas, colunas, ...(hasSample && amostra.length > 0 && { amostra }) }
+  return { linhas, colunas, ...(!hasWithheld && amostra.length > 0 && { amostra }) }
 }
 
 class ColumnStatistics {

@@ -26,7 +26,7 @@ const TELLING = [
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
       municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
-      association файла`),
+      target alvo association файла`),
   },
   {
     words:
@@ -35,7 +35,7 @@ const TELLING = [
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
-      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura`),
+      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant`),
   },
   {
     words:
@@ -62,7 +62,10 @@ const PEOPLE =
   list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
   persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
   nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor avaliador avaliadora evaluador
-  evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete`)
+  evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
+  professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
+  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
+  contato contacto contact`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
