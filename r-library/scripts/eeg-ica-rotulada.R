@@ -99,7 +99,7 @@ analysis <- function() {
 
   tell(table, rank, length(own), solution, path, unsought)
   draw_components(weights$maps, spectrum, head$places, highest(recording), channels$label[own])
-  name <- tools::file_path_sans_ext(basename(tv_file()))
+  name <- tools::file_path_sans_ext(c(tv_recording_name(recording), basename(tv_file()))[1])
   tv_save_tsv("Componentes para revisar", table, paste0(name, "-componentes.tsv"), paste(
     "Um por linha, com o escore de cada classe. São escores de uma regra, não probabilidades aprendidas."
   ), over = NA)

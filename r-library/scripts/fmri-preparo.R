@@ -174,7 +174,7 @@ analysis <- function() {
     tv_draw_course(displacement$jenkinson, "Jenkinson (mm)", censored, tv_param("limiar_fd_jenkinson"))
     tv_draw_course(dvars, "DVARS (%)", censored)
   }, "Faixas claras são os volumes censurados; linhas tracejadas, os limites.")
-  tv_table("Movimento e censura por volume", volumes)
+  tv_table("Movimento e censura por volume", volumes, file = tv_companion_name(series$volume$path, "movimento"))
   # Apart, since the cards that follow take other columns of that table for regressors.
   tv_table("Deslocamento desde o volume anterior", data.frame(
     Volume = seq_len(count), `Power (mm)` = displacement$power, `Jenkinson (mm)` = displacement$jenkinson,

@@ -41,7 +41,8 @@ analysis <- function() {
 
 # Only their order tells the two tables apart.
 which_is_which <- function() {
-  paste0("A referência é “", basename(tv_file(1)), "”, e o modelo, “", basename(tv_file(2)), "”. Se for o contrário, troque a ordem dos arquivos.")
+  names <- tv_file_names()
+  paste0("A referência é “", names[1], "”, e o modelo, “", names[2], "”. Se for o contrário, troque a ordem dos arquivos.")
 }
 
 NOT_MEASURED <- list(sensibilidade = NULL, precisao = NULL, f1 = NULL, falsos_positivos_dia = NULL, kappa = NULL)

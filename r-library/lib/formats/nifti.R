@@ -267,19 +267,26 @@ header_and_image <- function(path) {
   list(header = partner("hdr"), image = partner("img"))
 }
 
+# Stops at the first of some files that is a scanner's image.
+tv_refuse_dicom <- function(files) {
+  for (file in files[which(file.size(files) > 0 & !dir.exists(files))]) {
+    is_marked <- identical(readBin(file, "raw", 132)[129:132], charToRaw("DICM"))
+    if (!is_marked && is.null(tv_read_dicom(file))) next
+    tv_fail(
+      "“", basename(file), "” é uma imagem DICOM, e esta análise lê volumes NIfTI. Abra a série no Visualizador, escolha “Converter com R” e ",
+      "use o volume que resulta."
+    )
+  }
+}
+
 read_header <- function(path, name) {
   con <- gzfile(path, "rb")
   on.exit(close(con))
   bytes <- tryCatch(readBin(con, "raw", 540), error = function(e) raw(0), warning = function(e) raw(0))
   size <- function(endian) if (length(bytes) >= 348) readBin(bytes, "integer", 1, 4, endian = endian) else 0
   endian <- if (size("little") %in% c(348, 540)) "little" else if (size("big") %in% c(348, 540)) "big"
-  if (is.null(endian) && identical(bytes[129:132], charToRaw("DICM"))) {
-    tv_fail(
-      "“", name, "” é uma imagem DICOM, e esta análise lê volumes NIfTI. Abra a série no Visualizador, escolha “Converter com R” e use o ",
-      "volume que resulta."
-    )
-  }
   if (is.null(endian)) {
+    tv_refuse_dicom(path)
     tv_fail("“", name, "” não é um volume NIfTI ou está danificado. Copie o arquivo de novo da origem.")
   }
 

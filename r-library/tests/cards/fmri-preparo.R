@@ -81,6 +81,7 @@ for (order in names(orders)) {
 }
 
 expect_refusal("série 4D", "fmri-preparo", "cabeca-t1.nii.gz")
+expect_refusal("Converter com R", "fmri-preparo", "formatos/corte.dcm")
 expect_refusal("80 volumes", "fmri-preparo", c("tarefa_bold.nii.gz", "clinica.tsv"))
 expect_refusal("Junte a tabela", "fmri-preparo", "tarefa_bold.nii.gz", criterio_censura = "tabela")
 expect_refusal("A censura deixaria", "fmri-preparo", "tarefa_bold.nii.gz", limiar_fd_power = 0.05, niveis = 1, amostragem = 1000)
