@@ -144,7 +144,7 @@ find_eyes <- function(recording) {
     }
   }
   if (is.null(found$vertical)) {
-    elsewhere <- recording$all[ocular_channels(recording$all), ]
+    elsewhere <- recording$all[setdiff(ocular_channels(recording$all), which(recording$all$label %in% channels$label)), ]
     if (nrow(elsewhere)) {
       tv_fail(
         "Os canais dos olhos têm outra taxa de amostragem que o EEG, de ", tv_number(recording$rate, 6), " Hz: ",
@@ -224,7 +224,9 @@ part_of <- function(recording, samples) findInterval(samples, round(sort(recordi
 # Signals less the level that each part has by itself: after a break, as between epochs, it is another. "level" gives that of some
 # rows, a number for each column.
 less_level <- function(signals, part, level) {
-  for (rows in split(seq_len(nrow(signals)), part)) {
+  every <- seq_len(nrow(signals))
+  # A long recording mostly has one part, and splitting takes a while.
+  for (rows in if (min(part) == max(part)) list(every) else split(every, part)) {
     signals[rows, ] <- signals[rows, , drop = FALSE] - rep(level(rows), each = length(rows))
   }
   signals

@@ -16,7 +16,7 @@ stopifnot(is.na(tv_read_signal(at("parted.vhdr"))$channels$x) == c(FALSE, TRUE, 
 names <- raw$channels$label
 close_to(t(tv_standard_positions(names)) / 95, judge$easycap, 0.06)
 stopifnot(
-  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'", "C4-A1")), c("Fp1", "T7", "Cz", "FCz", "C4")),
+  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'", "C4-A1", "C3A2")), c("Fp1", "T7", "Cz", "FCz", "C4", "C3")),
   # What lies between two electrodes has no place of its own, and a sensor with another number is another sensor.
   is.na(tv_standard_positions(c("EOG", "Fp1-F7"))), is.na(tv_find_channels("MEG 0112", c("MEG 0111", "MEG 0113"))),
   # A1 and C3 of a BioSemi cap aren't those of the 10-20 system.

@@ -23,6 +23,8 @@ tv_electrode <- function(labels) {
   names <- sub("[.]+$", "", sub("\\s*\\[.*", "", trimws(tolower(labels))))
   names <- sub("^(eeg|seeg|ieeg|ecog|meg)[ _-]+", "", names)
   names <- gsub("['`\u2019]", "", sub("[-_ /](ref|le|re|av|avg|ar|car|[am][12]|a1\\+?a2|m1\\+?m2)$", "", names))
+  # Sleep laboratories write C4A1 for C4 against the ear.
+  names <- sub("^([a-z]+[0-9])[am][12]$", "\\1", names)
   old <- c(t3 = "t7", t4 = "t8", t5 = "p7", t6 = "p8")
   replaced <- names %in% names(old)
   names[replaced] <- old[names[replaced]]
