@@ -541,7 +541,7 @@ report <- function(found, plan, trials) {
   }
   coupled <- if (!is.null(coupling)) {
     first <- coupling[which.max(coupling$z), ]
-    bands <- paste0("a amplitude de ", span(plan$fast), " Hz ", if (first$corrected < 0.05) "segue" else "não segue", " a fase de ", span(plan$slow), " Hz")
+    bands <- paste0("a amplitude de ", span(plan$fast), " Hz ", if (first$corrected < 0.05) "segue" else "siga", " a fase de ", span(plan$slow), " Hz")
     if (first$corrected < 0.05) {
       own <- coupling$channel[coupling$corrected < 0.05]
       c(
@@ -552,7 +552,7 @@ report <- function(found, plan, trials) {
         )
       )
     } else {
-      paste0("Acoplamento: ", bands, " mais do que ao acaso (", tv_p(first$corrected), " no canal mais forte).")
+      paste0("Acoplamento: não se mostrou que ", bands, " (", tv_p(first$corrected), " no canal mais forte).")
     }
   }
   c(

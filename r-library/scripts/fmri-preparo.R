@@ -139,7 +139,7 @@ analysis <- function() {
     )
   }
   volumes <- tv_volume_table(motion, displacement$power, dvars, censored)
-  volumes$volume <- tv_volume_places(table, count)
+  volumes$volume <- tv_numbers_of_volumes(series$volume, table)
   odd <- tv_odd_volumes(series$data, which(head & seen)) & !censored
   if (any(odd)) {
     tv_warn_first(

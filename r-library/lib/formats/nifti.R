@@ -134,13 +134,20 @@ tv_unplaced <- list(header = list(qform = 0, sform = 0))
 # Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like. "note" is what
 # its header says of it, and "unit" that of its values, which a JSON file beside it tells, as other cards read it.
 tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL,
-                          description = NULL, over = like$path, sizes = dim(data), note = title, unit = NULL) {
+                          description = NULL, over = like$path, sizes = dim(data), note = note_on(title, sizes, like),
+                          unit = NULL) {
   path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, note, sizes = sizes)
   tv_save_file(title, path, description, over)
   if (is.null(unit)) return(invisible())
   beside <- sub("(\\.nii)?(\\.gz)?$", ".json", path)
   tv_write_file(beside, tv_to_json(list(Units = unit)))
   tv_save_file(paste0(title, ", unidade"), beside)
+}
+
+# A series made of another one keeps telling what was taken from that.
+note_on <- function(title, sizes, like) {
+  words <- c(like$header$description, "")[1]
+  if (length(sizes) == 4 && isTRUE(sizes[4] == like$volumes) && tv_tells_cleaning(words)) words else title
 }
 
 # Stops unless the volumes lie on one grid: same size, and affines that differ by at most "tolerance".

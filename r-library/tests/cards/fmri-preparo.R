@@ -53,6 +53,10 @@ results <- run_card(
 )
 table <- table_named(results, "Movimento e censura por volume")
 stopifnot(saved(results)$volumes == 75, table$volume == setdiff(1:80, c(25, 26, 55, 68, 70)))
+# Who goes on from there without that table takes the volumes' numbers from it if it lies beside the series, else has none.
+stopifnot(is.null(tv_numbers_of_volumes(saved(results), NULL)))
+utils::write.csv(table, file.path(dirname(saved(results)$path), "tabela.csv"), row.names = FALSE)
+stopifnot(tv_numbers_of_volumes(saved(results), NULL) == table$volume)
 
 # A head that stands still while its signal swings, read slice by slice: afterwards all slices swing together.
 small <- tv_coarser(replace(grid, "data", volumes[1]), 2)

@@ -134,6 +134,10 @@ score <- function(...) {
 stopifnot(
   is.null(score()$sensibilidade), is.null(score()$brier), score()$auc$media > 0, score(limiar = 5)$sensibilidade$media > 0
 )
+unmarked <- run_card(
+  "validar-modelo-escore", "clinica.tsv", modelo = "x", coluna_referencia = "converteu", coluna_predicao = "depressao (pontos)", limiar = 99
+)
+stopifnot(grepl("acha 0% dos casos “1”, e não marca ninguém", text_named(unmarked)))
 
 # --- Events ---
 
