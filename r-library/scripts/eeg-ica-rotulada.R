@@ -243,11 +243,14 @@ likeness <- function(recording, type, sources, step) {
 # What can't be told from the brain here, for want of a channel or of places: why, and the "components" that have its course.
 unsought_artefacts <- function(recording, own, weights, forward) {
   types <- tv_types_of(recording$channels)
+  lacks <- function(type, name) {
+    if (type %in% tv_types_of(recording$all)) paste("o canal", name, "tem outra taxa de amostragem") else paste("o registro não tem um canal", name)
+  }
   reasons <- list(
     piscadas = if (!"EOG" %in% types && !any(is_frontal(forward))) {
-      "o registro não tem um canal dos olhos (EOG), nem se sabe que eletrodos ficam na testa"
+      paste0(lacks("EOG", "dos olhos (EOG)"), ", nem se sabe que eletrodos ficam na testa")
     },
-    batimentos = if (!"ECG" %in% types) "o registro não tem um canal de ECG"
+    batimentos = if (!"ECG" %in% types) lacks("ECG", "de ECG")
   )
   reasons <- Filter(Negate(is.null), reasons)
   if (length(reasons) == 0) return(list())
