@@ -46,6 +46,16 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     await page.getByText(/^(Relatório exportado|Report exported)$/).waitFor()
     const [{ jobDir }] = (await runs()) as [JobRecord]
     expect(readFileSync(join(jobDir, 'relatorio.html'), 'utf8')).toContain('Alzheimer')
+    // For whichever card comes next: the one in the Lab takes a single file, and keeps it.
+    await run
+      .getByRole('button', { name: /^(Juntar aos arquivos do Laboratório|Add to the files in the Lab)$/ })
+      .first()
+      .click()
+    await page
+      .getByText(/2 (arquivos escolhidos|files chosen)/)
+      .first()
+      .waitFor()
+    await page.getByRole('link', { name: /^(Resultados|Results)$/ }).click()
     await run.getByRole('button', { name: /^(Executar de novo|Run again)$/ }).click()
     await page.getByLabel(/^(Medida|Measure) \*/).waitFor()
     await page.locator('.run .primary').click()

@@ -18,11 +18,17 @@ export interface Named {
 export function namedIn(path: string): Named | null {
   const [name = '', ...folders] = path.split(/[/\\]/).reverse()
   const subject = [name, ...folders.slice(0, 5)].map(subjectIn).find(Boolean)
-  const own = subject ?? codeIn(name)
-  const code = own ?? folders.slice(0, 4).find((folder) => FOLDER.test(folder) && codeIn(folder))
+  const inName = subject ?? codeIn(name)
+  const inFolders = folderCode(folders)
+  // In P05/V01_T1.nii the name has only the visit's.
+  const own = inName && inFolders && !subject && tells('visit', inName) ? undefined : inName
+  const code = own ?? inFolders
   if (!code) return null
-  const letters = code.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
-  return { code, forms: formsOf(code), letters, isWord: !subject && (!own || tells('file', code)) }
+  // "Paciente 07" is person 07.
+  const isPerson = !subject && tells('person', code)
+  const id = isPerson ? code.replace(/^\D+/, '') : code
+  const letters = id.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
+  return { code, forms: formsOf(id), letters, isWord: !subject && !isPerson && (!own || tells('file', code)) }
 }
 
 /** "P17" and "LMC-017" are 17, but C04 isn't P04. */
@@ -41,8 +47,19 @@ function subjectIn(name: string): string | undefined {
   return /(?:^|_)sub-([a-z0-9]+)(?=[_.]|$)/i.exec(name)?.[0].replace(/^_?sub/i, 'sub')
 }
 
-const FOLDER =
-  /^(\p{L}{1,4}|pacien[a-z]+|patient|particip[a-z]+|subject|suje[a-z]+|volunt[a-z]+)[-_ ]?\d{2,}$/iu
+/**
+ * Of the nearest folder that can't be a visit, a series or a scan of the person above it. Whose computer it is says
+ * nothing.
+ */
+function folderCode(folders: string[]): string | undefined {
+  const isPerson = (folder: string) => tells('person', folder)
+  const codes = folders
+    .slice(0, 4)
+    .filter((_, level) => !/^(home|users)$/i.test(folders[level + 1] ?? ''))
+    .filter((folder) => (isPerson(folder) || /^\p{L}{1,4}[-_ ]?\d{2,}$/u.test(folder)) && codeIn(folder))
+  const sure = codes.find((code) => isPerson(code) || !(tells('within', code) || tells('file', code)))
+  return sure ?? codes.at(-1)
+}
 
 /** The first number that may be a person's, with the letters before it: no date, visit, sequence or the like. */
 function codeIn(name: string): string | undefined {
@@ -53,11 +70,17 @@ function codeIn(name: string): string | undefined {
 }
 
 /** Whether letters and a number tell something "other" than a person, or by the letters what the "file" is. */
-function tells(what: 'other' | 'file', code: string): boolean {
+function tells(what: keyof typeof WORDS, code: string): boolean {
   return WORDS[what].test(code.toLowerCase().replace(/[-_ ]/g, ''))
 }
 
-const WORDS = { other: patternOf('other'), file: patternOf('file') }
+const WORDS = {
+  other: patternOf('other'),
+  file: patternOf('file'),
+  person: patternOf('person'),
+  within: patternOf('within'),
+  visit: patternOf('visit'),
+}
 
 function patternOf(what: string): RegExp {
   const rows = table.split('\n').map((line) => line.split('\t'))

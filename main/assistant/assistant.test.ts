@@ -74,6 +74,21 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   ])
 })
 
+test('who heads a column is named nowhere else in the table’s description', async () => {
+  write(
+    'a.csv',
+    'dia;Yorrana Prado;Uéslei Wolff;maior;turno\n1;2;1;Yorrana Prado;manhã\n2;3;4;Uéslei Wolff;tarde\n',
+  )
+  const context = await scan('completo')
+  expect(context.files[0]!.resumo).toContain('2 nomes de coluna não foram enviados')
+  expect(context.tabelas![0]!.colunas.map(({ nome, niveis }) => [nome, niveis])).toEqual([
+    ['dia', ['1', '2']],
+    ['maior', undefined],
+    ['turno', ['manhã', 'tarde']],
+  ])
+  expect(JSON.stringify(context)).not.toMatch(/Prado|Wolff/)
+})
+
 test('volumes and recordings are described by their heads', async () => {
   mkdirSync(folder, { recursive: true })
   for (const name of ['estimulos.edf', 'difusao.nii.gz'])

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { isHeadingLine } from './heading-line'
+import { headingsOf } from './heading-line'
 
-const isShown = (table: string) => {
+const headingsIn = (table: string) => {
   const [header, ...rows] = table.split(' / ').map((line) => line.split(';'))
-  return isHeadingLine(header!, rows)
+  return headingsOf(header!, rows)?.join(';') ?? null
 }
 
 /** Of each, the first line names somebody. */
@@ -13,8 +13,6 @@ test.each([
   'nome;maria souza / idade;34 / peso;70',
   'Paciente:;Maria;Setor:;UTI / Idade:;34;Peso:;70',
   'Paciente;Maria Souza;; / Canal;Fp1;Fp2;F3 / 1;2;3;4',
-  'Patient;Smith;Mary / FVC;3.2;91 / FEV1;2.8;88',
-  'Nom;Dupont;Prénom;Marie / Âge;34;Poids;70',
   'MARIA DO NASCIMENTO / 0.12 / 0.13',
   'SOUZA^MARIA;x / 0.12;1',
   'Patient Name: Mary Smith;HR / 1;60',
@@ -26,13 +24,9 @@ test.each([
   '王小东;1951年3月12日 / 李明;1960年5月3日',
   '姓名;王小东 / 性别;男 / 年龄;34',
   'Maria Souza;Recife',
-  'Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41',
-  'Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74',
-  'Tempo;Valor;Jussara Prado / 1;2; / 2;3;',
-  'Patient;Quenneville Maëlis;Médecin;Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
   'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
-])('no headings: %s', (table) => expect(isShown(table)).toBe(false))
+])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
 
 test.each([
   'Nome;Idade / Maria Souza;34 / Rui Lima;40',
@@ -47,14 +41,35 @@ test.each([
   'src_subject_id;sex;age / src_subject_id;sex;Age in months / NDAR1;F;113',
   '姓名;年龄 / 王小东;34 / 李明;40',
   'Pressão Sistólica;Frequência Cardíaca / 120;80',
+  'Montgomery-Åsberg;Sertralina (mg);HOMA-IR;lh_bankssts_thickness;futime;RIDAGEYR / 12;50;2;3;4;5',
+  'age;m;r / 34;1;0 / 40;2;1',
+  'Colmeia;Varroa;Índice de Breteau;Mata ciliar / 1;72;0.3;1500 / 2;80;0.1;1800',
+  'Qual a sua renda familiar?;VFC (RMSSD);I.M.C.;年龄 / 2;40;21;34',
   'q1;q2 / 1;0 / 0;0',
   'Tempo;FC;PA / s;bpm;mmHg / 1;70;120 / 2;71;121',
   'trial_type;stim_file / face;a.png / house;b.png / face;c.png',
   'name;type;units / Fp1;EEG;uV / Cz;EEG;uV / Oz;EEG;uV',
   'id;idade;nota; / 1;34;boa / 2;40 / 3;50;boa, mas tarde',
-])('headings: %s', (table) => expect(isShown(table)).toBe(true))
+])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
+
+/** Names above numbers leave a gap. */
+test.each([
+  ['Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41', 'Semana;;'],
+  ['Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74', ';bpm'],
+  [
+    'Patient;Quenneville Maëlis;Médecin;L. Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
+    'Patient;;Médecin;',
+  ],
+  ['dia;Clodoaldo;PA Jussiara;Índice de Breteau / 1;72;74;70 / 2;70;75;71', 'dia;;;'],
+  ['YORRANA PRADO;Xu Li;张建国;M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
+  [
+    'dia;Rosa Campos;Dr. Leão;awapa_kamaiura;Iris setosa;Leaf area / 1;2;3;4;5;6',
+    'dia;;;;Iris setosa;Leaf area',
+  ],
+  ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship / 1;2;3;4', 'dia;;;'],
+])('names among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 
 test('whole documents in cells keep nobody waiting', () => {
   const text = 'a '.repeat(500_000)
-  expect(isHeadingLine([text, 'x'], [[text, '1']])).toBe(false)
+  expect(headingsOf([text, 'x'], [[text, '1']])).toBe(null)
 })

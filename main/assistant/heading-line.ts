@@ -1,4 +1,4 @@
-import { comparavel, hasGivenName, identifiesPeople, isHeadingOfPeople } from '../privacy'
+import { hasGivenName, identifiesPeople, isHeadingOfPeople, mayHoldName, mayNameSomebody } from '../privacy'
 
 /** As far down a table is looked at. */
 export const ROWS_BELOW = 50
@@ -14,14 +14,6 @@ const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 const UNIT =
   /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|bpm|mmHg|[km]?Hz|[mµu]?V|%|°C|\p{L}+\/\p{L}+|anos|años|years)$/iu
 
-/** What tables say of people, and what nobody is called. */
-const COMMON = new Set(
-  `idade age edad alter sexo sex genero gender peso weight altura height talla imc bmi grupo group data date fecha visita
-   visit sessao session diagnostico diagnosis escolaridade educacao education raca race cor etnia ethnicity cidade city total
-   score escore pontos points nota lado side tempo time valor value id codigo code exame exam
-   年龄 年齢 性别 性別 身高 身長 体重`.split(/\s+/),
-)
-
 interface Column {
   heading: string
   /** What stands below it, without what is missing. */
@@ -29,36 +21,56 @@ interface Column {
 }
 
 /**
- * Whether a table's first line names its columns. Many lists have no headings, and devices begin with the patient: there
- * this line says who people are. So the lines below have to show it.
+ * What a table's first line calls its columns, "" where that may be somebody's name; null where it names none. Many lists have no
+ * headings, and devices begin with the patient: there this line says who people are. So the lines below have to show it.
  */
-export function isHeadingLine(line: string[], below: string[][]): boolean {
-  const cells = line.map(startOf)
+export function headingsOf(line: string[], below: string[][]): string[] | null {
+  const columns = columnsOf(
+    line.map(startOf),
+    below.map((row) => row.map(startOf)),
+  )
+  if (!columns || !isHeadingLine(columns)) return null
+  const unclear = columns.filter(({ heading }) => mayNameSomebody(heading) || mayHoldName(heading))
+  // An unknown word is rather a measure's, but not where half of the columns have one and hold the same.
+  const areOfPeople =
+    unclear.length * 2 >= columns.filter(({ heading }) => heading).length && areAlike(unclear)
+  return line.map((cell) => (mayNameSomebody(cell) || (areOfPeople && mayHoldName(cell)) ? '' : cell.trim()))
+}
+
+/** Null for lines of other widths than the first. */
+function columnsOf(cells: string[], below: string[][]): Column[] | null {
   const rows = below
-    .map((row) => row.map(startOf))
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
     .filter((row) => !row.every((cell) => !cell || UNIT.test(cell)))
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
-  if (alike.length * 2 <= rows.length) return false
-  const columns = cells.slice(0, MAX_COLUMNS).map((heading, i) => ({
+  if (alike.length * 2 <= rows.length) return null
+  return cells.map((heading, i) => ({
     heading,
-    values: alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)),
+    values: i < MAX_COLUMNS ? alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)) : [],
   }))
+}
+
+function isHeadingLine(columns: Column[]): boolean {
   const filled = columns.filter(({ values }) => values.length)
   const named = filled.filter(({ heading }) => heading)
   // Only row names go without a heading.
-  if (filled.length - named.length > 1 || cells.some(isValue) || isForm(columns)) return false
-  // Below "Nome" stand people, or what else a form tells of one: there unknown words may be a name.
-  const labels = named.findIndex(
-    ({ heading, values }) =>
-      identifiesPeople(heading) && !values.some(hasGivenName) && !values.every(hasDigit),
-  )
-  const chances = named.map((column, i) =>
-    i === labels || (labels >= 0 && i > labels && mayBeOneName(column)) ? 1 : chanceOf(column),
-  )
-  return chances.reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+  if (filled.length - named.length > 1) return false
+  if (columns.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
+  return named.map(chanceOf).reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+}
+
+/** Whether columns hold some of the same texts, or numbers of about one size. */
+function areAlike(columns: Column[]): boolean {
+  const filled = columns.map(({ values }) => values).filter((values) => values.length)
+  const numbers = filled.map((values) => values.map((value) => Number(value.replace(',', '.'))))
+  if (numbers.flat().some(Number.isNaN)) {
+    return filled.every((values) => values.some((value) => filled[0]!.includes(value)))
+  }
+  const middles = numbers.map((own) => own.sort((a, b) => a - b)[own.length >> 1]!)
+  const [least, most] = [Math.min(...middles), Math.max(...middles)]
+  return most <= 3 * least || numbers.every((own) => own[0]! <= least && own.at(-1)! >= most)
 }
 
 function startOf(cell: string): string {
@@ -70,22 +82,13 @@ function widthOf(cells: string[]): number {
   return cells.findLastIndex(Boolean) + 1
 }
 
-function isCommon(heading: string): boolean {
-  return heading.split(/[^\p{L}\p{M}]+/u).some((word) => COMMON.has(comparavel(word)))
-}
-
-/** Above numbers, of which nothing tells whether they are somebody's; but "x" is nobody. */
-function mayBeOneName({ heading, values }: Column): boolean {
-  return values.some(hasDigit) && heading.length > 2 && !isCommon(heading)
-}
-
 /** Roughly how often a line of the list itself would differ so much from the others in this column. */
 function chanceOf({ heading, values }: Column): number {
-  const isName = mayBeName(heading) && !isCommon(heading)
+  const isName = mayNameSomebody(heading)
   if (values.every(isNumber)) return isName ? 0.3 : 0.05
-  if (values.includes(heading)) return Number.POSITIVE_INFINITY
+  if (values.includes(heading) || SEX.test(heading)) return 20
   // "Maria Souza" above "Rui Lima", and "P-01" above "P-02".
-  if (isName && values.filter(mayBeName).length * 2 > values.length) return 20
+  if (isName && values.filter(mayNameSomebody).length * 2 > values.length) return 20
   if (hasDigit(heading) && values.map(patternOf).includes(patternOf(heading))) return 20
   if (values.every(hasDigit)) return isName || hasDigit(heading) ? 0.3 : 0.05
   // Nobody is called "Nome".
@@ -121,18 +124,18 @@ function isForm(columns: Column[]): boolean {
   return (labels > 0 && labels < headings.length) || columns[0]!.values.filter(isHeadingOfPeople).length > 1
 }
 
+const SEX = /^([fm]|fem\p{L}*|masc\p{L}*|(fe)?male|mujer|hombre|[男女])$/iu
 const NUMBER = /^[+-]?[\d.,\s]*\d[\d.,\s]*%?$/
 const VALUES = [
   NUMBER,
-  /^([fm]|fem\p{L}*|masc\p{L}*|(fe)?male|mujer|hombre|[男女])$/iu,
   /@|\p{L}\^\p{L}/u,
   // Dates, with the month in letters too, and times.
   /(?<!\d)\d{1,2}([/.-])\d{1,2}\1(19|20)?\d\d(?!\d)|(19|20)\d\d([/.-])\d{1,2}\4\d{1,2}(?!\d)/,
   /\d{1,2}[\s.-]*(de\s+)?\p{L}{3,}\.?[\s.-]*(de\s+)?(19|20)\d\d(?!\d)/u,
   /\d\s*[年月]/u,
   /^\d{1,2}:\d\d/,
-  // Telephones, documents and records.
-  /\d{7}|\d{3}[\s.-]+\d{3}/,
+  // Telephones, documents and records, but not variants of genes as "rs1800497".
+  /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}/,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
   /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
   // "Paciente: Maria", but not "Measure:volume".
@@ -141,11 +144,7 @@ const VALUES = [
 
 function isValue(cell: string): boolean {
   const [label, value] = cell.split(/[:=：]/)
-  return (
-    VALUES.some((pattern) => pattern.test(cell)) ||
-    hasGivenName(cell) ||
-    (!!value?.trim() && identifiesPeople(label!))
-  )
+  return VALUES.some((pattern) => pattern.test(cell)) || (!!value?.trim() && identifiesPeople(label!))
 }
 
 function isNumber(text: string): boolean {
@@ -154,10 +153,4 @@ function isNumber(text: string): boolean {
 
 function hasDigit(text: string): boolean {
   return /\d/.test(text)
-}
-
-/** Several words and nothing else, whatever parts them; but "reaction_time" is written as no name is. */
-function mayBeName(text: string): boolean {
-  if (/^[\p{Ll}_]+$/u.test(text)) return false
-  return /^\p{L}[\p{L}\p{M}'’.]*([\s,^_-]+\p{L}[\p{L}\p{M}'’.]*)+$/u.test(text) && !isHeadingOfPeople(text)
 }

@@ -1,7 +1,8 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
+import { mayNameSomebody } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
-import { isHeadingLine, ROWS_BELOW } from './heading-line'
+import { headingsOf, ROWS_BELOW } from './heading-line'
 
 /** What the assistant learns of one file. */
 export interface Structure {
@@ -40,43 +41,49 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
   const maxRows = isFull ? MAX_LINHAS_ANALISE : ROWS_BELOW
   const table = await readTableStart(path, { maxBytes, maxRows, maxLines: MAX_AMOSTRA_LINHAS })
   const { header, rows, totalRows, isWhole } = table
-  const hasHeader = isHeadingLine(header, rows.slice(0, ROWS_BELOW))
-  const linhas = isWhole ? totalRows + (hasHeader ? 0 : 1) : null
-  const isWide = header.length > MAX_COLUNAS && hasHeader
-  const names = hasHeader ? header.slice(0, MAX_COLUNAS).map(columnName) : []
+  const headings = headingsOf(header, rows.slice(0, ROWS_BELOW))
+  const names = headings?.slice(0, MAX_COLUNAS).map((name) => name.slice(0, MAX_NOME_COLUNA)) ?? []
+  const withheld = headings?.filter((name, i) => !name && header[i]!.trim()).length ?? 0
+  const linhas = isWhole ? totalRows + (headings ? 0 : 1) : null
+  const isWide = header.length > MAX_COLUNAS && headings !== null
   return {
     parts: [
       tn('assistente.estrutura.colunas', header.length),
       linhas !== null && tn('assistente.estrutura.linhas', linhas),
       isWide && t('assistente.estrutura.colunas_cortadas', { limite: numero(MAX_COLUNAS) }),
-      !hasHeader && t('assistente.estrutura.sem_cabecalho'),
+      !headings && t('assistente.estrutura.sem_cabecalho'),
+      withheld > 0 && tn('assistente.estrutura.colunas_retidas', withheld),
     ],
     colunas: names.filter(Boolean),
-    ...(isFull && hasHeader && { tabela: await analisarTabela(table, names, linhas) }),
+    ...(isFull && headings && { tabela: await analisarTabela(table, names, linhas, withheld > 0) }),
     isCut: isWide || (isFull && !isWhole),
   }
-}
-
-function columnName(cell: string): string {
-  return cell.trim().slice(0, MAX_NOME_COLUNA)
 }
 
 async function analisarTabela(
   { rows, lines, isWhole }: TableStart,
   names: string[],
   linhas: number | null,
+  hasWithheld: boolean,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
-    const { ausentes, ...described } = column.describe()
-    colunas.push({ nome, ...described, ...(isWhole && { ausentes }) })
+    const { ausentes, niveis, ...described } = column.describe()
+    // Who heads a column may also be its winner, or head a row.
+    const tellsNames = hasWithheld && niveis?.some(mayNameSomebody)
+    colunas.push({
+      nome,
+      ...described,
+      ...(niveis && !tellsNames && { niveis }),
+      ...(isWhole && { ausentes }),
+    })
     await pause.ifDue()
   }
   const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
-  return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
+  return { linhas, colunas, ...(!hasWithheld && amostra.length > 0 && { amostra }) }
 }
 
 class ColumnStatistics {

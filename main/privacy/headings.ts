@@ -12,7 +12,7 @@ const TELLING = [
       list(`nome name nombre nom naam sobrenome surname apellido lastname lname firstname fname fullname forename middlename vorname
       nachname familienname geburtsname prenom cognome nominativo voornaam achternaam iniciais initials iniciales apelido nickname apodo
       namn fornamn efternamn navn fornavn etternavn nimi sukunimi imie nazwisko jmeno prijmeni nume prenume isim soyad soyadi nama
-      имя фамилия отчество фио ονομα επωνυμο ονοματεπωνυμο الاسم اسم שם नाम`),
+      имя фамилия отчество фио піб прізвище име prezime نام ονομα επωνυμο ονοματεπωνυμο الاسم اسم שם नाम`),
     others:
       list(`test teste prueba recall recuerdo evocacao naming learning aprendizagem fluency fluencia generation scale escala
       questionnaire questionario cuestionario instrument instrumento form formulario file arquivo archivo fichero folder pasta
@@ -26,7 +26,7 @@ const TELLING = [
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
       municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
-      association файла`),
+      target alvo association файла`),
   },
   {
     words:
@@ -35,7 +35,7 @@ const TELLING = [
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
-      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura`),
+      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant`),
   },
   {
     words:
@@ -61,7 +61,11 @@ const CODES = list('id codigo cod code identifier identificador identificacao')
 const PEOPLE =
   list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
   persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
-  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor`)
+  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor avaliador avaliadora evaluador
+  evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
+  professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
+  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
+  contato contacto contact`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
@@ -150,6 +154,11 @@ function tellsOfPeople(heading: string): boolean {
         words.every((word) => companions.has(word)),
     )
   )
+}
+
+/** Whether a column is about somebody, be it by a code. */
+export function speaksOfPeople(heading: string): boolean {
+  return wordsOf(heading).some((word) => PERSONS.has(word))
 }
 
 /** Whether a text is such a heading and nothing else: people are called "Nascimento", too. */

@@ -13,5 +13,6 @@ export {
 } from './outgoing'
 export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
+export { mayHoldName, mayNameSomebody } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

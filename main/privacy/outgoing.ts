@@ -1,8 +1,9 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { hasGivenName } from './given-names'
-import { identifiesPeople } from './headings'
+import { identifiesPeople, speaksOfPeople } from './headings'
 import { isPlaceholder } from './placeholders'
+import { mayHoldName, mayNameSomebody } from './possible-names'
 import { readMap } from './pseudonyms'
 
 type PatternId =
@@ -196,7 +197,9 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     if (typeof nome !== 'string') return []
     const tells =
       identifiesPeople(nome) && !(ofThings && nome === 'name') && !onlyCounts(coluna, tabela.linhas)
-    return tells || areNames(niveis) ? [{ j, trecho: mascarar(nome), niveis: lista(niveis) }] : []
+    return tells || areNames(niveis, speaksOfPeople(nome))
+      ? [{ j, trecho: mascarar(nome), niveis: lista(niveis) }]
+      : []
   })
   const found = suspects
     .filter(({ niveis }) => niveis.length > 0)
@@ -210,10 +213,12 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   return found
 }
 
-/** Whether most of some values hold somebody's name, whatever their column is called. */
-function areNames(values: unknown): boolean {
-  const texts = lista(values)
-  const named = texts.filter((text) => typeof text === 'string' && hasGivenName(text))
+/** Whether most of some values hold somebody's name, whatever their column is called. Of people also unusual ones are known. */
+function areNames(values: unknown, areOfPeople = false): boolean {
+  const texts = lista(values).filter((text) => typeof text === 'string')
+  const named = texts.filter((text) =>
+    areOfPeople ? mayNameSomebody(text) || mayHoldName(text) : hasGivenName(text),
+  )
   return named.length * 2 > texts.length
 }
 

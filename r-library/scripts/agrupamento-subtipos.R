@@ -128,7 +128,7 @@ complete_rows <- function(data, columns) {
   complete <- stats::complete.cases(data[columns])
   if (!all(complete)) {
     tv_warn(
-      "Participantes que ficaram de fora por falta de alguma das variáveis: ", sum(!complete), " de ",
+      "Linhas que ficaram de fora por falta de alguma das variáveis: ", sum(!complete), " de ",
       nrow(data), "."
     )
   }

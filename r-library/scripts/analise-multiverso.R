@@ -390,12 +390,12 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
     sum(away >= away[1] * (1 - 1e-9), na.rm = TRUE) / length(away)
   }
   same <- mean(sign(effect) == sign(middle))
-  told <- paste0(
-    "Especificações: ", nrow(choices), "; falharam: ", sum(!done), "; participantes: ", study$people
-  )
+  used <- range(found$used[done])
+  people <- paste(unique(used), collapse = " a ")
+  told <- paste0("Especificações: ", nrow(choices), "; falharam: ", sum(!done), "; participantes: ", people)
 
   tv_metric("Efeito mediano", middle, description = paste(c(
-    contrast, unit, if (study$people < study$rows) paste(study$people, "de", study$rows, "participantes")
+    contrast, unit, if (used[1] < study$rows) paste(people, "de", study$rows, "participantes")
   ), collapse = "; "))
   if (!is.null(p)) tv_metric("Valor de p da curva", p, description = paste(length(shuffled$t), "permutações"))
   counted <- paste("especificações calculadas:", sum(done))

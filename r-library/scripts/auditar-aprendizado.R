@@ -192,6 +192,12 @@ features_of <- function(data, parts) {
 
 verdict <- function(exam, state, ...) data.frame(exam, state, seen = paste0(...))
 
+# What a model shows on people whom it hasn't seen. Where no column tells whose the rows are it may have seen them, and that stays open.
+verdict_on_unseen <- function(study, exam, state, ...) {
+  if (!is.null(study$columns$person)) return(verdict(exam, state, ...))
+  verdict(exam, "em aberto", ..., " Isso só vale se cada linha for de outra pessoa.")
+}
+
 judge_order <- function(steps) {
   if (is.null(steps)) {
     return(verdict(
@@ -262,10 +268,13 @@ against_chance <- function(study, main, method) {
     "Com os grupos embaralhados a AUC é em média ", tv_number(mean(areas)), ", e chega à do modelo em ",
     sum(areas >= main$area[["estimate"]] - 1e-9), " de ", count, " vezes (", tv_p(p), ")."
   )
-  state <- if (p < 0.05) "passou" else if (count < 20) "em aberto" else "acusou"
-  list(areas = areas, p = p, verdict = verdict(
-    "acaso", state, said, if (state == "acusou") " O resultado não se distingue do acaso."
-  ))
+  list(areas = areas, p = p, verdict = if (p < 0.05) {
+    verdict_on_unseen(study, "acaso", "passou", said)
+  } else if (count < 20) {
+    verdict("acaso", "em aberto", said)
+  } else {
+    verdict("acaso", "acusou", said, " O resultado não se distingue do acaso.")
+  })
 }
 
 LEAST_OF_SITE <- 5
@@ -307,8 +316,8 @@ tells_site <- function(study, method) {
       "separa um do outro. Inclua participantes de todos os grupos em cada sítio."
     )
   } else if (told) {
-    verdict(
-      "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). O que mais muda com ele é “",
+    verdict_on_unseen(
+      study, "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). O que mais muda com ele é “",
       colnames(features)[which.max(tv_share_between(tv_standard(features)(features), class))], "”. ",
       if (linked >= 0.05) "Como os grupos se dividem de outro modo em cada sítio, parte do acerto pode vir do aparelho. ",
       "Harmonize só com os participantes de treino."
@@ -391,19 +400,27 @@ leave_sites_out <- function(study, main, method) {
     "no treino é ", tv_number(found["all", "estimate"])
   )
   # A model that is no better than chance has nothing to lose.
-  fell <- isTRUE(found["fall", "low"] > 0.05 && found["all", "low"] > 0.5)
-  # From which area on the fall would have been told.
-  stands_out <- found["all", "estimate"] - 0.05 - (found["fall", "estimate"] - found["fall", "low"])
-  list(sites = sites, area = found["outside", ], verdict = verdict(
-    "fora", if (fell) "acusou" else "em aberto", if (!fell) "Não se mostrou que o modelo perca acerto onde não foi treinado. ", said,
-    if (!fell) {
-      paste0(". Num estudo deste tamanho só se destacaria uma AUC de ", tv_number(max(0, stands_out)), " ou menos.")
-    } else if (found["by_site", "estimate"] > found["fall", "estimate"] / 2) {
-      ": boa parte do acerto vem de reconhecer o sítio, e não o grupo."
-    } else {
-      ": o modelo perde acerto onde não foi treinado."
-    }
-  ))
+  able <- isTRUE(found["all", "low"] > 0.5)
+  seen <- if (able && isTRUE(found["fall", "low"] > 0.05)) {
+    verdict_on_unseen(
+      study, "fora", "acusou", said, if (found["by_site", "estimate"] > found["fall", "estimate"] / 2) {
+        ": boa parte do acerto vem de reconhecer o sítio, e não o grupo."
+      } else {
+        ": o modelo perde acerto onde não foi treinado."
+      }
+    )
+  } else {
+    # From which area on the fall would have been told.
+    stands_out <- found["all", "estimate"] - 0.05 - (found["fall", "estimate"] - found["fall", "low"])
+    verdict(
+      "fora", "em aberto", "Não se mostrou que o modelo perca acerto onde não foi treinado. ", said, if (able) {
+        paste0(". Num estudo deste tamanho só se destacaria uma AUC de ", tv_number(max(0, stands_out)), " ou menos.")
+      } else {
+        ", o que não se distingue do acaso: não há acerto que ele pudesse perder."
+      }
+    )
+  }
+  list(sites = sites, area = found["outside", ], verdict = seen)
 }
 
 # --- Probabilities, of two groups ---
@@ -592,7 +609,10 @@ show_tables <- function(audit) {
       Motivo = judged$reason
     ))
   }
-  if (!is.null(audit$outside$sites)) tv_table("Um sítio de fora", audit$outside$sites)
+  named <- !is.null(study$columns$person)
+  # Nobody knows how many people the rows are of where no column tells it.
+  counting <- function(table) stats::setNames(table, if (named) names(table) else sub("^Participante", "Linha", names(table)))
+  if (!is.null(audit$outside$sites)) tv_table("Um sítio de fora", counting(audit$outside$sites))
   first <- main$first
   people <- data.frame(
     Participante = study$person[first], Desfecho = study$names[study$class[first]], Previsto = study$names[main$predicted],
@@ -604,10 +624,10 @@ show_tables <- function(audit) {
     case <- study$names[2]
     tv_plot("Curva de calibração", draw_calibration(trust$curve, case), width = 6, height = 6)
     curve <- trust$curve
-    tv_table("Calibração por faixa", data.frame(
+    tv_table("Calibração por faixa", counting(data.frame(
       Participantes = curve$n, `Probabilidade média` = curve$predicted, `Proporção observada` = curve$observed,
       `IC 95% de` = curve$low, `IC 95% até` = curve$high, check.names = FALSE
-    ))
+    )))
     people[[paste("Probabilidade de", case)]] <- trust$probability
     people$Metade <- ifelse(trust$half, "calibração", "verificação")
     if (!is.null(trust$possible)) {
@@ -624,8 +644,11 @@ show_tables <- function(audit) {
     }
   }
   tv_table(
-    "Previsão por participante", people,
-    "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+    "Previsão por participante", counting(people), if (named) {
+      "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+    } else {
+      "Escores de um modelo que não viu a linha."
+    }
   )
 }
 

@@ -56,7 +56,7 @@ analysis <- function() {
   complete <- !is.na(outcome$is) & stats::complete.cases(predictors)
   if (!all(complete)) {
     tv_warn(
-      "Participantes que ficaram de fora por falta do diagnóstico ou de um preditor: ", sum(!complete),
+      "Linhas que ficaram de fora por falta do diagnóstico ou de um preditor: ", sum(!complete),
       " de ", nrow(data), "."
     )
   }
@@ -67,6 +67,9 @@ analysis <- function() {
     ". As de cada pessoa ficam juntas, no treino ou no teste, e o resultado conta pessoas: a probabilidade de cada uma é a",
     "média das linhas dela."
   ))
+  if (is.null(tv_person_column(data)) && is.null(tv_visit_column(data))) {
+    tv_warn("Cada linha contou como de outra pessoa, porque nenhuma coluna diz de quem ela é. Se alguém tem várias, o acerto sai inflado.")
+  }
   # Whoever changes from one diagnosis to the other counts for both.
   unit <- tv_counted_once(case, person)
   rarer <- min(table(factor(case[!duplicated(unit)], c(FALSE, TRUE))))

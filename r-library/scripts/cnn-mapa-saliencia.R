@@ -77,7 +77,7 @@ analysis <- function() {
   report(maps, slices, class, unlist(told$probability)[match(class, about$classes)], told$cells, quick)
   for (method in names(maps)) {
     saved <- tv_resample(replace(slices, "data", maps[method]), volume)
-    tv_save_nifti(paste("Mapa de", METHODS[[method]]), saved$data, paste0("mapa-", method, ".nii.gz"), volume, type = "float32")
+    tv_save_nifti(paste("Mapa de", METHODS[[method]]), saved$data, tv_derived_name(volume$path, method), volume, type = "float32")
   }
 }
 

@@ -5,6 +5,7 @@
 #'   informa o tamanho do efeito com seu intervalo de confiança.
 #' description: A tabela traz uma linha por participante, uma coluna com a medida e outra com o grupo. Linhas sem um dos dois valores ficam de fora, e o resultado diz quantas são.
 #' No modo automático, dois grupos são comparados pelo t de Student, pelo t de Welch quando as variâncias diferem ou pelo teste de Mann-Whitney quando a medida não é normal; três ou mais, pela ANOVA, pela ANOVA de Welch ou pelo teste de Kruskal-Wallis. Se a medida não é normal e os grupos menores variam mais, os postos são comparados pelo teste de Welch. Os pares de grupos são então comparados com a mesma família de testes.
+#' Os postos dizem se um grupo costuma ter valores maiores que outro. Quando o p deles é baixo, o resultado começa por dizer se não se mostrou diferença de médias (teste de Welch) ou de medianas (com o erro estimado pelos quartis dos postos).
 #' category: estatistica
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante
 #' param: variavel | Medida | column |  | required=true, help=Coluna numérica comparada entre os
@@ -25,6 +26,7 @@
 #' tags: grupos, teste t, ANOVA, Mann-Whitney, Kruskal-Wallis, tamanho de efeito, tabela
 #' estimatedTime: poucos segundos
 #' references: Delaney HD, Vargha A. Comparing several robust tests of stochastic equality with ordinally scaled variables and small to moderate sized samples. Psychol Methods. 2002;7(4):485-503.
+#' references: McGill R, Tukey JW, Larsen WA. Variations of box plots. Am Stat. 1978;32(1):12-16.
 #' references: Cohen J. Statistical power analysis for the behavioral sciences. 2. ed. Hillsdale: Erlbaum; 1988.
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
@@ -53,12 +55,7 @@ analysis <- function() {
 
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
-  if (!is.null(choice$apart) && result$p < 0.05 && result$p >= 0.001) {
-    tv_warn_first(
-      "O valor de p diz que um grupo costuma ter valores maiores que outro, e não que as médias ou as medianas diferem: ", choice$apart,
-      ", e só isso já pode dar um p baixo. Veja o “Resumo por grupo”."
-    )
-  }
+  if (isTRUE(result$ranks) && result$p < 0.05) warn_of_ranks(groups, paired, choice$test, result$p)
 
   if (!is.null(result$difference)) {
     tv_metric(
@@ -80,7 +77,8 @@ analysis <- function() {
   tv_table("Teste", tv_test_row(result))
   tv_table("Resumo por grupo", summary_of(groups))
   if (length(groups) > 2) {
-    tv_table("Comparações entre pares", pairwise(groups, choice$test, tv_param("correcao")))
+    pairs <- pairwise(groups, choice$test, tv_param("correcao"))
+    tv_table("Comparações entre pares", pairs, if (isTRUE(result$ranks)) note_on_pairs(groups, pairs))
   }
 }
 
@@ -168,11 +166,68 @@ warn_of_order <- function(data, variable, rows) {
   }
 }
 
-# The test that suits the groups, the reason, and how their shapes differ ("apart") where ranks are compared.
+# Ranks tell that one group tends to have larger values, which is read as a difference of means or of medians. Groups whose values only
+# spread in unlike ways have a low p as well: so the difference that isn't shown is named.
+warn_of_ranks <- function(groups, paired, test, p) {
+  unshown <- differences_not_shown(groups, paired)
+  told <- if (length(unshown)) {
+    paste("Não se mostrou diferença", paste(unshown, collapse = " nem "))
+  } else if (test == "welch_ranks" && p >= 0.001) {
+    # The means of small and skewed groups differ by chance more often than their test allows for.
+    if (length(groups) == 2) "O grupo menor varia mais" else "Os grupos menores variam mais"
+  }
+  if (is.null(told)) return(invisible())
+  tv_warn_first(
+    told, ". O teste só diz que um grupo costuma ter valores maiores que outro, e para isso basta que os valores se espalhem de outro jeito."
+  )
+}
+
+# The same for pairs of groups, which a clear difference elsewhere brings into the table.
+note_on_pairs <- function(groups, pairs) {
+  unshown <- utils::combn(groups, 2, function(pair) length(differences_not_shown(pair)) > 0)
+  doubtful <- pairs$Par[which(unshown & pairs[[ncol(pairs)]] < 0.05)]
+  if (length(doubtful)) {
+    paste0(
+      "Pares com p baixo em que não se mostrou diferença de médias ou de medianas, e talvez só os valores se espalhem de outro jeito: ",
+      tv_listed(doubtful), "."
+    )
+  }
+}
+
+# Which of the means and the medians weren't shown to differ, with their p.
+differences_not_shown <- function(groups, paired = FALSE) {
+  if (paired) {
+    differences <- groups[[1]] - groups[[2]]
+    none <- numeric(length(differences))
+    groups <- list(differences, none)
+    ranks <- list(sign(differences) * rank(abs(differences)), none)
+  } else {
+    ranks <- ranks_of(groups)
+  }
+  # Equal medians have equal ranks, and these are never skewed far. A median's error is taken from the quartiles, as for the notches of
+  # box plots.
+  p <- c(equal_middles(groups, mean, stats::sd), equal_middles(ranks, stats::median, function(values) 0.93 * stats::IQR(values)))
+  paste0(if (paired) c("média", "mediana") else c("de médias", "de medianas"), " (", tv_p(p), ")")[which(p >= 0.05)]
+}
+
+# The p of equal means (Welch 1951), or of another middle whose error the spread tells.
+equal_middles <- function(groups, middle, spread) {
+  n <- lengths(groups)
+  k <- length(groups)
+  # A group whose values are all the same weighs much, but not without end.
+  least <- max(vapply(groups, stats::sd, 0)) / 1000
+  weight <- n / pmax(vapply(groups, spread, 0), least)^2
+  share <- weight / sum(weight)
+  middles <- vapply(groups, middle, 0)
+  lack <- sum((1 - share)^2 / (n - 1)) / (k^2 - 1)
+  f <- sum(weight * (middles - sum(share * middles))^2) / (k - 1) / (1 + 2 * (k - 2) * lack)
+  stats::pf(f, k - 1, 1 / (3 * lack), lower.tail = FALSE)
+}
+
+# The test that suits the groups, and the reason.
 suitable_test <- function(groups, paired) {
   samples <- if (paired) list(groups[[1]] - groups[[2]]) else groups
-  p <- vapply(samples, normality, 0)
-  normal <- all(p >= 0.05, na.rm = TRUE)
+  normal <- all(vapply(samples, normality, 0) >= 0.05, na.rm = TRUE)
   if (paired) {
     if (normal) return(list(test = "t_student", reason = "não se mostrou que as diferenças se afastem da normal"))
     return(list(test = "mann_whitney", reason = "as diferenças não seguem a normal"))
@@ -185,8 +240,8 @@ suitable_test <- function(groups, paired) {
   wide <- if (two) "o grupo menor varia mais" else "os grupos menores variam mais"
   if (!normal) {
     reason <- "a medida não segue a normal em todos os grupos"
-    if (small) return(list(test = "welch_ranks", reason = paste0(reason, ", e ", wide), apart = wide))
-    return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason, apart = another_shape(groups, p)))
+    if (small) return(list(test = "welch_ranks", reason = paste0(reason, ", e ", wide)))
+    return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
   }
   reason <- "não se mostrou que a medida se afaste da normal"
   if (small) return(list(test = "welch", reason = paste0(reason, ", e ", wide)))
@@ -202,14 +257,6 @@ small_vary_more <- function(groups) {
   variance <- vapply(groups, stats::var, 0)
   between <- sum((1 - n / sum(n)) * variance) / (length(n) - 1)
   between > 1.2 * sum((n - 1) * variance) / (sum(n) - length(n))
-}
-
-# The group that alone is far from normal, where one at least as large isn't.
-another_shape <- function(groups, p) {
-  odd <- which.min(p)
-  if (isTRUE(p[odd] < 0.01) && any(p >= 0.05 & lengths(groups) >= length(groups[[odd]]), na.rm = TRUE)) {
-    paste0("“", names(groups)[odd], "” tem outra forma, longe da normal")
-  }
 }
 
 ranks_of <- function(groups) split(rank(unlist(groups)), labels_of(groups))
@@ -282,12 +329,18 @@ compare_ranks <- function(a, b, paired) {
   # R takes the exact p in the same cases, and warns in the others.
   ranked <- if (paired) c(0, abs(a - b)) else c(a, b)
   exact <- !anyDuplicated(ranked) && max(length(a), length(b)) < 50
-  found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = TRUE)
+  # R stops at the interval where neither group varies.
+  varies <- stats::sd(a) > 0 || stats::sd(b) > 0
+  found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = varies)
   list(
     name = if (paired) "Wilcoxon pareado" else "Mann-Whitney",
     symbol = if (paired) "V" else "U", statistic = found$statistic[[1]], p = found$p.value,
     difference_name = "Diferença típica (Hodges-Lehmann)",
-    difference = c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]),
+    difference = if (varies) {
+      c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2])
+    } else {
+      c(estimate = a[1] - b[1], low = NA, high = NA)
+    },
     effect_name = "Correlação rank-bisserial",
     effect = if (paired) signed_ranks(a - b) else tv_rank_biserial(a, b), ranks = TRUE
   )

@@ -129,7 +129,7 @@ read_ratings <- function(data) {
   if (!all(enough)) {
     left <- occasions[!enough]
     tv_warn(
-      "Unidades que ficaram de fora por ", if (own) "terem uma só avaliação" else "não terem sido avaliadas por todos",
+      if (is.null(session)) "Unidades" else "Sessões", " que ficaram de fora por ", if (own) "terem uma só avaliação" else "não terem sido avaliadas por todos",
       ": ", length(left), " (", paste(utils::head(left, 10), collapse = "; "), if (length(left) > 10) "…", ")."
     )
   }
@@ -227,13 +227,12 @@ agreement_of_numbers <- function(ratings) {
   tell_size(ratings)
   tv_text("Resultado", report_numbers(found, model, ncol(values), pairs, unit))
 
-  widest <- if (!is.null(pairs)) pairs[which.max(pairs$upper - pairs$lower), ]
   shown <- if (ratings$own) {
     "As duas primeiras avaliações de cada unidade"
   } else if (nrow(pairs) > 1) {
-    "O par de avaliadores com os limites mais largos"
+    "O par de avaliadores que menos concorda"
   }
-  tv_plot("Bland-Altman", draw_differences(ratings, widest, found["sdc", "estimate"], unit), shown)
+  tv_plot("Bland-Altman", draw_differences(ratings, if (!is.null(pairs)) least_alike(pairs), found["sdc", "estimate"], unit), shown)
   units <- c("", rep(if (is.null(unit)) "a da medida" else unit, 2))
   tv_table("Concordância", result_table(ratings, c(ICC[[model]], "SEM", "SDC95"), MEANING[[model]], found, units))
   if (!is.null(pairs)) {
@@ -281,6 +280,9 @@ differences_of <- function(ratings) {
   )
 }
 
+# The pair whose ratings may lie farthest apart: by their errors or by what one of the two always adds.
+least_alike <- function(pairs) pairs[which.max(pmax(abs(pairs$lower), abs(pairs$upper))), ]
+
 # The standard deviation of a difference in a person taken at random: with several sessions a person's differences
 # resemble each other, so their variance between and within people is estimated apart and added.
 spread_of <- function(d, participant) {
@@ -297,7 +299,7 @@ spread_of <- function(d, participant) {
 report_numbers <- function(found, model, raters, pairs, unit) {
   amount <- function(value) paste0(tv_number(value), if (!is.null(unit)) paste0(" ", unit))
   icc <- found[["icc", "estimate"]]
-  widest <- if (!is.null(pairs)) pairs[which.max(pairs$upper - pairs$lower), ]
+  worst <- if (!is.null(pairs)) least_alike(pairs)
   c(
     paste0(
       ICC[[model]], " = ", tv_number(icc), ": ", tv_number(100 * max(0, icc), 2),
@@ -318,9 +320,9 @@ report_numbers <- function(found, model, raters, pairs, unit) {
     },
     if (!is.null(pairs)) {
       paste0(
-        if (nrow(pairs) > 1) "O par que menos concorda: ", widest$name, " = ", amount(widest$bias), " em média",
-        if (is.finite(widest$low)) paste0(" (", tv_interval(widest), ")"), "; em 95% das unidades, de ",
-        amount(widest$lower), " a ", amount(widest$upper), "."
+        if (nrow(pairs) > 1) "O par que menos concorda: ", worst$name, " = ", amount(worst$bias), " em média",
+        if (is.finite(worst$low)) paste0(" (", tv_interval(worst), ")"), "; em 95% das unidades, de ",
+        amount(worst$lower), " a ", amount(worst$upper), "."
       )
     }
   )

@@ -71,7 +71,7 @@ analysis <- function() {
   interval <- paste0("IC 95%", if (absolute) " para estas medidas")
   tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ], interval))
   tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ], interval))
-  tv_metric("Participantes", n, description = tv_out_of(n, nrow(data)))
+  tv_tell_participants(n, nrow(data))
   tv_text("Resultado", report(found, icc, absolute, ncol(measures), unit))
   tv_plot("Diferenças entre as medidas", draw(measures, sdc, unit))
   tv_table("Erro da medida", data.frame(
@@ -102,7 +102,7 @@ repeated_measures <- function(data) {
   if (!all(complete)) {
     left_out <- rownames(measures)[!complete]
     tv_warn(
-      "Participantes que ficaram de fora por falta de alguma medida: ", length(left_out), " (",
+      "Linhas que ficaram de fora por falta de alguma medida: ", length(left_out), " (",
       paste(utils::head(left_out, 10), collapse = ", "), if (length(left_out) > 10) "…", ")."
     )
   }

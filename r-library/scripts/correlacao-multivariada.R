@@ -50,7 +50,7 @@ analysis <- function() {
   ))
   tv_metric(
     paste0("Pares com p ", if (correction != "nenhuma") "corrigido ", "abaixo de 0,05"), sum(pairs$corrected < 0.05, na.rm = TRUE),
-    description = paste("de", nrow(pairs), "pares")
+    description = paste("de", sum(!is.na(pairs$p)), "pares")
   )
   tv_metric("Pares em destaque", nrow(highlights), description = paste("|r| a partir de", tv_number(least)))
   tv_text("Resultado", report(measures, pairs, highlights, method, correction, least))
@@ -181,6 +181,7 @@ draw_pairs <- function(measures, pairs) {
 
 report <- function(measures, pairs, highlights, method, correction, least) {
   shown <- utils::head(highlights, 5)
+  compared <- sum(!is.na(pairs$p))
   c(
     if (nrow(highlights) == 0) {
       paste0("Nenhum par chega à correlação de ", tv_number(least), " pedida para os destaques.")
@@ -200,11 +201,11 @@ report <- function(measures, pairs, highlights, method, correction, least) {
       "Coeficiente: ", coefficient(method), ". ",
       if (correction == "nenhuma") {
         paste0(
-          "Sem correção, entre ", nrow(pairs), " pares se esperam cerca de ", ceiling(0.05 * nrow(pairs)),
+          "Sem correção, entre ", compared, " pares se esperam cerca de ", tv_number(0.05 * compared, 2),
           " com p abaixo de 0,05 por puro acaso."
         )
       } else {
-        paste0("Os valores de p estão corrigidos para ", nrow(pairs), " comparações.")
+        paste0("Os valores de p estão corrigidos para ", compared, " comparações.")
       }
     )
   )

@@ -151,7 +151,7 @@ report <- function(study, confounding, found, answer) {
     switch(answer,
       recusada = paste0(
         "Não harmonize esta tabela: o sítio já explica ", percent(confounding$share), " de “", effect,
-        "”, e tirar o efeito do sítio tiraria junto o que a pesquisa quer medir."
+        "”, e os efeitos dos dois não se separam com segurança."
       ),
       indicada = paste0(
         "Vale a pena harmonizar: ", found$any, " de ", found$measures, " medidas ", if (tv_param("correcao") == "nenhuma") {

@@ -127,7 +127,7 @@ participants <- function() {
   id <- tv_row_names(data, files$path, tv_param("sujeito"))
   group <- tv_labels(data[[column]])
   told <- !is.na(group) & nzchar(group)
-  if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
+  if (!all(told)) tv_warn("Linhas que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
   kept <- which(told & !is.na(id))
   twice <- kept[group[kept] != group[kept][match(id[kept], id[kept])]]
   if (length(twice)) tv_fail("“", id[twice[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")

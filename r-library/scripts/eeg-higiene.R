@@ -101,7 +101,7 @@ analysis <- function() {
   if (plan$reference != "manter" && any(electrode & !single)) {
     plan$reference <- beside_pairs(plan$reference, channels$label[electrode & !single], sum(single))
   }
-  bad <- bad_channels(inputs$quality, channels, electrode)
+  bad <- bad_channels(inputs$quality, recording, electrode)
   head <- tv_head(channels, tv_param("montagem") == "padrao_1020")
   head$places[!single, ] <- NA
 
@@ -286,7 +286,8 @@ beside_pairs <- function(reference, pairs, others) {
 }
 
 # Which channels are bad, by the table and by the list.
-bad_channels <- function(quality, channels, electrode) {
+bad_channels <- function(quality, recording, electrode) {
+  channels <- recording$channels
   bad <- rep(FALSE, nrow(channels))
   wanted <- tv_param("interpolar")
   list <- tv_param("canais_ruins")
@@ -306,7 +307,7 @@ bad_channels <- function(quality, channels, electrode) {
     }
     bad[found] <- TRUE
   }
-  if (wanted %in% c("lista", "marcados_e_lista") && !is.null(list)) bad[tv_listed_channels(list, channels$label)] <- TRUE
+  if (wanted %in% c("lista", "marcados_e_lista") && !is.null(list)) bad[tv_unwanted_channels(list, recording)] <- TRUE
   if (wanted == "lista" && is.null(list)) tv_warn("A lista de canais ruins está vazia, e nenhum canal foi reposto.")
   if (wanted %in% c("marcados", "nenhum") && !is.null(list)) {
     tv_warn("A lista de canais ruins não foi usada, porque “Canais a repor” não a inclui.")

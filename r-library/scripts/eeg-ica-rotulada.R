@@ -99,7 +99,7 @@ analysis <- function() {
 
   tell(table, rank, length(own), solution, path, unsought)
   draw_components(weights$maps, spectrum, head$places, highest(recording), channels$label[own])
-  name <- tools::file_path_sans_ext(basename(tv_file()))
+  name <- tools::file_path_sans_ext(c(tv_recording_name(recording), basename(tv_file()))[1])
   tv_save_tsv("Componentes para revisar", table, paste0(name, "-componentes.tsv"), paste(
     "Um por linha, com o escore de cada classe. São escores de uma regra, não probabilidades aprendidas."
   ), over = NA)
@@ -243,11 +243,14 @@ likeness <- function(recording, type, sources, step) {
 # What can't be told from the brain here, for want of a channel or of places: why, and the "components" that have its course.
 unsought_artefacts <- function(recording, own, weights, forward) {
   types <- tv_types_of(recording$channels)
+  lacks <- function(type, name) {
+    if (type %in% tv_types_of(recording$all)) paste("o canal", name, "tem outra taxa de amostragem") else paste("o registro não tem um canal", name)
+  }
   reasons <- list(
     piscadas = if (!"EOG" %in% types && !any(is_frontal(forward))) {
-      "o registro não tem um canal dos olhos (EOG), nem se sabe que eletrodos ficam na testa"
+      paste0(lacks("EOG", "dos olhos (EOG)"), ", nem se sabe que eletrodos ficam na testa")
     },
-    batimentos = if (!"ECG" %in% types) "o registro não tem um canal de ECG"
+    batimentos = if (!"ECG" %in% types) lacks("ECG", "de ECG")
   )
   reasons <- Filter(Negate(is.null), reasons)
   if (length(reasons) == 0) return(list())

@@ -56,8 +56,8 @@ analysis <- function() {
   recording <- tv_first_seconds(tv_in_microvolts(tv_chosen_signal(used = tv_is_electrode)), tv_param("duracao_maxima_s"))
   warn_of_history(recording)
   channels <- recording$channels
-  eyes <- find_eyes(channels)
-  corrected <- channels_to_correct(channels, eyes)
+  eyes <- find_eyes(recording)
+  corrected <- channels_to_correct(recording, eyes)
 
   tv_progress(5, "Lendo os olhos")
   ocular <- ocular_signals(recording, eyes)
@@ -119,7 +119,8 @@ warn_of_history <- function(recording) {
 
 # The ocular derivations: a data frame of name, direction, first and second (the numbers of channels; the second is NA
 # for a single channel).
-find_eyes <- function(channels) {
+find_eyes <- function(recording) {
+  channels <- recording$channels
   arrangement <- tv_param("arranjo_eog")
   written <- list(vertical = tv_param("eog_vertical"), horizontal = tv_param("eog_horizontal"))
   if (arrangement != "automatico" && is.null(written$vertical)) {
@@ -143,6 +144,14 @@ find_eyes <- function(channels) {
     }
   }
   if (is.null(found$vertical)) {
+    elsewhere <- recording$all[setdiff(ocular_channels(recording$all), which(recording$all$label %in% channels$label)), ]
+    if (nrow(elsewhere)) {
+      tv_fail(
+        "Os canais dos olhos têm outra taxa de amostragem que o EEG, de ", tv_number(recording$rate, 6), " Hz: ",
+        tv_enumeration(paste0(elsewhere$label, " (", tv_number(elsewhere$rate, 6), " Hz)")),
+        ". Exporte o registro com uma só taxa, ou escreva como derivação vertical um canal frontal, como Fp1."
+      )
+    }
     tv_fail(
       "O registro não tem um canal dos olhos que se reconheça. Escreva a derivação vertical; sem eletrodos nos olhos, um ",
       "frontal como Fp1 serve como canal isolado. Os canais são: ", tv_listed(channels$label), "."
@@ -178,9 +187,10 @@ ocular_channels <- function(channels) {
   if (length(typed)) typed else which(grepl("^(veog|eogv|io|so)[0-9]?$", channels$label, ignore.case = TRUE))
 }
 
-channels_to_correct <- function(channels, eyes) {
+channels_to_correct <- function(recording, eyes) {
+  channels <- recording$channels
   ignored <- tv_param("canais_ignorados")
-  out <- if (!is.null(ignored)) tv_listed_channels(ignored, channels$label)
+  out <- if (!is.null(ignored)) tv_unwanted_channels(ignored, recording)
   # A single electrode explains itself wholly: nothing would be left of it.
   own <- c(eyes$first[is.na(eyes$second)], ocular_channels(channels), out)
   corrected <- setdiff(which(tv_is_brain(channels)), own)
@@ -202,7 +212,24 @@ ocular_signals <- function(recording, eyes) {
   }
   still <- apply(signals, 2, function(signal) diff(range(signal)) == 0)
   if (any(still)) tv_fail("A derivação ", eyes$direction[still][1], " (", eyes$name[still][1], ") está sem sinal. Escolha outra.")
-  signals - rep(apply(signals[tv_good_samples(recording), , drop = FALSE], 2, stats::median), each = nrow(signals))
+  good <- tv_good_samples(recording)
+  less_level(signals, part_of(recording, seq_len(nrow(signals))), function(rows) {
+    apply(signals[if (any(good[rows])) rows[good[rows]] else rows, , drop = FALSE], 2, stats::median)
+  })
+}
+
+# In which unbroken part of the recording samples lie.
+part_of <- function(recording, samples) findInterval(samples, round(sort(recording$breaks) * recording$rate) + 1)
+
+# Signals less the level that each part has by itself: after a break, as between epochs, it is another. "level" gives that of some
+# rows, a number for each column.
+less_level <- function(signals, part, level) {
+  every <- seq_len(nrow(signals))
+  # A long recording mostly has one part, and splitting takes a while.
+  for (rows in if (min(part) == max(part)) list(every) else split(every, part)) {
+    signals[rows, ] <- signals[rows, , drop = FALSE] - rep(level(rows), each = length(rows))
+  }
+  signals
 }
 
 needed <- function(eyes) unique(stats::na.omit(c(eyes$first, eyes$second)))
@@ -230,8 +257,7 @@ near_blinks <- function(blinks, recording) {
   inside <- logical(recording$samples)
   half <- round(tv_param("janela_piscada_ms") / 2000 * recording$rate)
   places <- outer(-half:half, blinks, "+")
-  part <- function(samples) findInterval(samples, round(sort(recording$breaks) * recording$rate) + 1)
-  together <- part(places) == rep(part(blinks), each = 2 * half + 1)
+  together <- part_of(recording, places) == rep(part_of(recording, blinks), each = 2 * half + 1)
   inside[places[together & places >= 1 & places <= recording$samples]] <- TRUE
   inside
 }
@@ -248,11 +274,12 @@ estimate <- function(recording, eyes, ocular, blinking, corrected, good) {
   pick <- if (by_epoch) {
     epoch_picker(recording, repeated)
   } else {
-    list(read = function(channels) recording$read(recording$channels$column[channels], 0, recording$samples), at = TRUE)
+    list(read = function(channels) recording$read(recording$channels$column[channels], 0, recording$samples), at = seq_len(recording$samples))
   }
   regressors <- if (by_epoch) derive(pick$read(needed(eyes)), eyes) else ocular
   inside <- blinking[pick$at]
   good <- good[pick$at]
+  part <- part_of(recording, pick$at)
   separate <- tv_param("separar_piscada") && min(sum(inside & good), sum(!inside & good)) > 100
   sets <- if (separate) list(blink = inside & good, rest = !inside & good) else list(all = good)
 
@@ -263,7 +290,7 @@ estimate <- function(recording, eyes, ocular, blinking, corrected, good) {
     if (!all(is.finite(data))) {
       tv_fail("Faltam valores no registro. Passe-o antes pelo cartão de higiene, que liga as falhas.")
     }
-    for (set in names(sets)) factors[[set]][, some] <- regress(regressors, data, sets[[set]])
+    for (set in names(sets)) factors[[set]][, some] <- regress(regressors, data, sets[[set]], part)
   }
   list(
     blink = if (separate) factors$blink else factors$all, rest = if (separate) factors$rest else factors$all,
@@ -271,9 +298,9 @@ estimate <- function(recording, eyes, ocular, blinking, corrected, good) {
   )
 }
 
-regress <- function(regressors, data, rows) {
+regress <- function(regressors, data, rows, part) {
   e <- regressors[rows, , drop = FALSE]
-  e <- e - rep(colMeans(e), each = nrow(e))
+  e <- less_level(e, part[rows], function(rows) colMeans(e[rows, , drop = FALSE]))
   tryCatch(solve(crossprod(e), crossprod(e, data[rows, , drop = FALSE])), error = function(error) {
     tv_fail("As duas derivações dos olhos trazem o mesmo sinal. Deixe a horizontal vazia ou escolha outro canal.")
   })

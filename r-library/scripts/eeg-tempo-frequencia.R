@@ -335,11 +335,17 @@ check_room <- function(recording, plan) {
   if (length(recording$breaks) == 0 || all(room + 1.5 / recording$rate >= needed)) return(invisible())
   seen <- plan$frequencies[plan$reach <= min(room - abs(plan$window))]
   shorter <- floor(100 * (room - plan$padding)) / 100
+  outside <- any(shorter < c(-plan$base[1], plan$erd[2]))
   tv_fail(
     "Sem interrupção, o registro tem ", tv_number(room[1]), " s antes do evento e ", tv_number(room[2]), " s depois, e esta análise pede ",
     tv_number(needed[1]), " e ", tv_number(needed[2]), " s. Corte épocas desse tamanho",
-    if (length(seen)) paste0(", comece em ", tv_number(ceiling(10 * min(seen)) / 10), " Hz"),
-    if (all(shorter > 0)) paste0(", ou analise no máximo ", tv_number(shorter[1]), " s antes e ", tv_number(shorter[2]), " s depois"), "."
+    if (length(seen) > 1) paste0(", comece em ", tv_number(ceiling(10 * min(seen)) / 10), " Hz"),
+    if (all(shorter >= 0.2)) {
+      paste0(
+        ", ou analise no máximo ", tv_number(shorter[1]), " s antes e ", tv_number(shorter[2]), " s depois",
+        if (outside) ", com a linha de base e a janela de ERD/ERS dentro disso"
+      )
+    }, "."
   )
 }
 
@@ -535,7 +541,7 @@ report <- function(found, plan, trials) {
   }
   coupled <- if (!is.null(coupling)) {
     first <- coupling[which.max(coupling$z), ]
-    bands <- paste0("a amplitude de ", span(plan$fast), " Hz ", if (first$corrected < 0.05) "segue" else "não segue", " a fase de ", span(plan$slow), " Hz")
+    bands <- paste0("a amplitude de ", span(plan$fast), " Hz ", if (first$corrected < 0.05) "segue" else "siga", " a fase de ", span(plan$slow), " Hz")
     if (first$corrected < 0.05) {
       own <- coupling$channel[coupling$corrected < 0.05]
       c(
@@ -546,7 +552,7 @@ report <- function(found, plan, trials) {
         )
       )
     } else {
-      paste0("Acoplamento: ", bands, " mais do que ao acaso (", tv_p(first$corrected), " no canal mais forte).")
+      paste0("Acoplamento: não se mostrou que ", bands, " (", tv_p(first$corrected), " no canal mais forte).")
     }
   }
   c(

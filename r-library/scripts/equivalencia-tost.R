@@ -82,6 +82,8 @@ analysis <- function() {
   level <- tv_number(100 * (1 - 2 * alpha))
   interval <- sample$estimate + c(low = -1, high = 1) * stats::qt(1 - alpha, sample$df) * sample$error
   between <- tv_interval(interval, paste0("IC ", level, "%"))
+  # That interval leaves alfa on each side; a difference from 0 may lie on either.
+  differs <- 2 * stats::pt(-abs(sample$estimate / sample$error), sample$df) < alpha
 
   tv_metric(
     capitalised(GOALS[[hypothesis]], " demonstrada"), shown,
@@ -91,7 +93,7 @@ analysis <- function() {
   tv_metric("Valor de p", p, description = if (nrow(tests) == 2) "o maior dos dois testes unilaterais")
   tv_tell_participants(sample$n, nrow(data))
   tv_text("Resultado", c(
-    verdict(hypothesis, sample$sides, shown, interval, margin, level),
+    verdict(hypothesis, sample$sides, shown, differs, interval, margin, level),
     paste0(
       "Diferença: ", sample$difference, " = ", tv_number(sample$estimate), "; ", between, "."
     ),
@@ -166,7 +168,7 @@ two_measures <- function(data, variable) {
   used <- stats::complete.cases(data[c(variable, second)])
   both <- data[used, c(variable, second)]
   if (nrow(both) < nrow(data)) {
-    tv_warn("Participantes que ficaram de fora por não terem as duas medidas: ", nrow(data) - nrow(both), ".")
+    tv_warn("Linhas que ficaram de fora por não terem as duas medidas: ", nrow(data) - nrow(both), ".")
   }
   enough(nrow(both))
   differences <- both[[2]] - both[[1]]
@@ -230,7 +232,7 @@ one_sided <- function(sample, margin) {
   )
 }
 
-verdict <- function(hypothesis, sides, shown, interval, margin, level) {
+verdict <- function(hypothesis, sides, shown, differs, interval, margin, level) {
   goal <- GOALS[[hypothesis]]
   if (length(sides)) {
     sides <- paste0("“", sides, "”")
@@ -244,7 +246,7 @@ verdict <- function(hypothesis, sides, shown, interval, margin, level) {
     return(paste0(
       "Os dados demonstram ", goal, ": o intervalo de ", level, "% da diferença ",
       if (length(margin) == 2) "cabe inteiro na margem." else "não passa da margem.",
-      if (hypothesis == "equivalencia" && prod(interval) > 0) {
+      if (hypothesis == "equivalencia" && differs) {
         " Há uma diferença, mas irrelevante por essa margem."
       }
     ))

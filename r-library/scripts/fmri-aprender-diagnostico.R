@@ -192,7 +192,7 @@ in_brain <- function(data) {
 }
 
 # The connections of each series in a row, and beside them what tells of movement: the mean displacement ("moved", NA where no
-# table tells it) and what jumps_in() gives.
+# table tells it), the share of volumes that count as censored ("odd") and what jumps_in() gives.
 connectivity_of <- function(files, regions) {
   settings <- list(
     band = c(tv_param("banda_min"), tv_param("banda_max")), kind = tv_param("tipo"),
@@ -237,7 +237,7 @@ connectivity_of <- function(files, regions) {
   each <- function(name) vapply(found, `[[`, 0, name)
   list(
     connections = do.call(rbind, lapply(found, `[[`, "connections")), moved = each("moved"), jumps = each("jumps"),
-    unsteady = each("unsteady"), centred = each("centred") == 1
+    odd = 100 * odd / pmin(volumes, most), unsteady = each("unsteady"), centred = each("centred") == 1
   )
 }
 
@@ -291,6 +291,8 @@ motion_of <- function(measured, person) {
     if (length(unique(measured$centred)) == 1) {
       list(amount("jumps", jumps, if (measured$centred[1]) "% da variação da série" else "% do sinal"))
     },
+    # Jerks count here only: what follows leaves them out.
+    if (any(measured$odd > 0)) list(amount("odd", "em quantos volumes ficam longe do nível de sinal da série", "% dos volumes")),
     list(amount("unsteady", "em quão desiguais são os saltos do sinal, que crescem quando a cabeça se mexe", "% do salto médio"))
   )
 }

@@ -148,7 +148,7 @@ analysis <- function() {
   # The table belongs to the series that is saved.
   kept <- !censored | !(tv_param("salvar") && tv_param("remover_censurados"))
   tv_table("Confundidores por volume", data.frame(
-    volume = tv_volume_places(table, count), columns, Censurado = as.integer(censored), check.names = FALSE
+    volume = tv_numbers_of_volumes(series$volume, table), columns, Censurado = as.integer(censored), check.names = FALSE
   )[kept, ])
   if (tv_param("salvar")) {
     tv_progress(85, "Gravando")

@@ -139,7 +139,7 @@ analysis <- function() {
     )
   }
   volumes <- tv_volume_table(motion, displacement$power, dvars, censored)
-  volumes$volume <- tv_volume_places(table, count)
+  volumes$volume <- tv_numbers_of_volumes(series$volume, table)
   odd <- tv_odd_volumes(series$data, which(head & seen)) & !censored
   if (any(odd)) {
     tv_warn_first(
@@ -174,7 +174,7 @@ analysis <- function() {
     tv_draw_course(displacement$jenkinson, "Jenkinson (mm)", censored, tv_param("limiar_fd_jenkinson"))
     tv_draw_course(dvars, "DVARS (%)", censored)
   }, "Faixas claras são os volumes censurados; linhas tracejadas, os limites.")
-  tv_table("Movimento e censura por volume", volumes)
+  tv_table("Movimento e censura por volume", volumes, file = tv_companion_name(series$volume$path, "movimento"))
   # Apart, since the cards that follow take other columns of that table for regressors.
   tv_table("Deslocamento desde o volume anterior", data.frame(
     Volume = seq_len(count), `Power (mm)` = displacement$power, `Jenkinson (mm)` = displacement$jenkinson,

@@ -250,6 +250,8 @@ with_events <- function(runs) {
   conditions <- tv_labels(written)
   lapply(runs, function(run) {
     run$events$label <- conditions[match(run$events$label, written)]
+    # Of such rows, often only that of the answer has the modulator.
+    run$events <- run$events[order(rowSums(is.na(run$events))), ]
     again <- duplicated(run$events[c("onset", "duration", "label")])
     if (any(again)) {
       tv_warn_first(
@@ -417,9 +419,11 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
   censored <- tv_censor_odd(censored, odd, name, tv_param("picos_censura"))
   mean <- (colSums(series$data) - colSums(series$data[odd, , drop = FALSE])) / sum(!odd)
   nuisance <- cbind(confounds_of(table), drift(places, run$tr), constante = rep(1, count))
-  run$censored <- sum(censored)
   run$design <- cbind(task, nuisance, censored_columns(censored))
-  spent <- qr(scale(run$design, center = FALSE, scale = pmax(sqrt(colSums(run$design^2)), 1e-300)))$rank
+  directions <- qr(scale(run$design, center = FALSE, scale = pmax(sqrt(colSums(run$design^2)), 1e-300)))
+  spent <- directions$rank
+  # A volume with a column of its own no longer counts, also where that column is among the table's.
+  run$censored <- sum(rowSums(qr.Q(directions)[, seq_len(spent), drop = FALSE]^2) > 1 - 1e-8)
   if (count - spent < 10) {
     tv_fail(
       "Em “", name, "” sobrariam só ", max(0, count - spent), " graus de liberdade: o modelo gasta ", spent, " de ", count,
@@ -668,7 +672,7 @@ verdict <- function(runs, conditions, whole, peaks, unit) {
   paste0(
     "O modelo foi ajustado a ", if (length(runs) == 1) "uma corrida" else paste(length(runs), "corridas"), " com ",
     tv_enumeration(vapply(runs, function(run) as.character(nrow(run$design) - run$censored), "")), " volumes",
-    if (any(censored > 0)) paste0(" (além de ", tv_enumeration(censored), " censurados)"), ", TR de ", tv_number(first$tr), " s ",
+    if (any(censored > 0)) paste0(" (além dos censurados: ", tv_enumeration(censored), ")"), ", TR de ", tv_number(first$tr), " s ",
     if (tv_param("tr") > 0) "informado" else "do cabeçalho", ", em ", length(whole$inside), " voxels. ",
     "Condições: ", tv_enumeration(conditions$used), ". ",
     if (length(conditions$left)) paste0("Ficaram fora do modelo: ", tv_enumeration(conditions$left), ". "),

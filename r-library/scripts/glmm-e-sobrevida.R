@@ -432,6 +432,13 @@ choose_model <- function(outcome, design, cluster, curves) {
         "dentro deles: ", paste(design$label[same], collapse = "; "), ". Tire esses preditores ou inclua mais conjuntos."
       )
     }
+    # Then clusters seem to differ without end, and everything else is told in their terms.
+    if (outcome$kind == "binomial" && all(outcome$y == stats::ave(outcome$y + 0, cluster))) {
+      tv_fail(
+        "“", outcome$column, "” não muda dentro de nenhum conjunto de “", column, "”, e assim as linhas de um conjunto valem por uma. ",
+        "Deixe uma linha de cada conjunto, sem esse parâmetro, e execute de novo."
+      )
+    }
     endless <- fit_outcome(outcome, design$x)$infinite
     if (any(endless)) {
       tv_fail(
@@ -449,6 +456,7 @@ choose_model <- function(outcome, design, cluster, curves) {
   found <- fit(design$x, family)
   dispersion <- found$dispersion
   sentences <- NULL
+  too_wide <- FALSE
   if (family == "poisson") {
     df <- length(outcome$y) - ncol(design$x) - 1
     too_wide <- stats::pchisq(dispersion * df, df, lower.tail = FALSE) < 0.05
@@ -475,7 +483,10 @@ choose_model <- function(outcome, design, cluster, curves) {
     # A standard deviation can't lie below 0, and chance alone puts it there in half of the studies.
     p <- if (gain < 1e-6) 1 else stats::pchisq(gain, 1, lower.tail = FALSE) / 2
     spread <- paste0("desvio-padrão de ", tv_number(round(found$spread, 3)), " em escala logarítmica, ", tv_p(p))
-    sentences <- c(sentences, if (p < 0.05) {
+    sentences <- c(sentences, if (too_wide && family == "poisson") {
+      # What varies from row to row would pass for a difference between clusters.
+      paste0("Com a distribuição de Poisson não se sabe se os conjuntos de “", column, "” diferem: isso pede a binomial negativa.")
+    } else if (p < 0.05) {
       paste0(
         "Os conjuntos de “", column, "” diferem (", spread, "): um conjunto típico multiplica ou divide ",
         MULTIPLIED[[outcome$kind]], " por ", tv_number(exp(found$spread)), "."
@@ -642,7 +653,7 @@ show_all_together <- function(outcome, total) {
   tv_metric("Eventos", sum(outcome$y))
   tv_metric("Observações", length(outcome$y), description = tv_out_of(length(outcome$y), total))
   tv_text("Resultado", c(event_sentence(outcome), if (reached) {
-    paste0("Metade teve o evento até ", tv_number(median[["estimate"]]), ", na unidade de “", outcome$time_name, "”.")
+    paste0("Estima-se que metade tenha o evento até ", tv_number(median[["estimate"]]), ", na unidade de “", outcome$time_name, "”.")
   } else {
     "Mais da metade não teve o evento durante o seguimento, e por isso não há tempo mediano."
   }))

@@ -143,8 +143,8 @@ check_confounding <- function(study) {
   if (found$share >= limits$block) {
     tv_fail(
       "O sítio já explica ", percent(found$share), " de “", effect, "” (", found$name, "), e o limite é ",
-      percent(limits$block), ". Harmonizar tiraria junto o que a pesquisa quer medir. Use dados em que os sítios ",
-      "tenham todos os valores de “", effect, "”."
+      percent(limits$block), ": os efeitos dos dois não se separam com segurança. Use dados em que os sítios tenham todos os ",
+      "valores de “", effect, "”."
     )
   }
   if (effect %in% tv_told_by_site(study$site, cbind(study$covariates, study$wanted))) {

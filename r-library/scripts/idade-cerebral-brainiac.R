@@ -168,7 +168,7 @@ report <- function(scans, gap, meaning, unit, calibrated, more) {
         if (known) paste0(", e a pessoa tem ", tv_number(scans$age)), "."
       )
     } else if (sum(known) > 3) {
-      paste0("Metade das pessoas tem uma diferença entre ", paste(tv_number(stats::quantile(scans$gap[known], c(0.25, 0.75))), collapse = " e "), " anos.")
+      paste0("Metade dos volumes tem uma diferença entre ", paste(tv_number(stats::quantile(scans$gap[known], c(0.25, 0.75))), collapse = " e "), " anos.")
     },
     how, "É a estimativa de um modelo, não um diagnóstico.", more
   ))

@@ -65,10 +65,8 @@ analysis <- function() {
     description = paste(c(first$term, tv_interval(shown)), collapse = "; ")
   )
   tv_metric("Valor de p", first$p, description = first$term)
-  tv_metric("Imputações", tv_param("m"), description = paste("semente", tv_param("semente")))
-  tv_metric("Participantes", nrow(study$data), description = paste(
-    c(tv_out_of(nrow(study$data), study$all), paste("com algum dado ausente:", study$incomplete)), collapse = "; "
-  ))
+  tv_metric("Imputações", if (study$incomplete) tv_param("m") else 0, description = paste("semente", tv_param("semente")))
+  tv_tell_participants(nrow(study$data), study$all)
   tv_text("Resultado", report(pooled, study, logistic))
   if (length(filled$trace)) {
     plot_convergence(filled$trace, study)

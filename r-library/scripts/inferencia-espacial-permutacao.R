@@ -341,7 +341,7 @@ verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, 
         if (any(low)) {
           "mais do que o nível pedido. Os grupos podem ter dispersões diferentes; não confie em um p perto do limite."
         } else {
-          "de acordo com o nível pedido."
+          "não se mostrou que seja mais do que o nível pedido."
         }
       )
     }

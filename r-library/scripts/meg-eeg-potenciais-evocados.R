@@ -94,7 +94,7 @@ analysis <- function() {
     "A média de cada condição, canal e instante", if (nzchar(unit)) paste0(", em ", unit), ". O CSV tem todas as linhas. ",
     "Empilhadas, as tabelas de vários participantes entram no cartão de grupo."
   ))
-  save_averages(responses, conditions, recording$preprocessamento)
+  save_averages(responses, conditions, recording)
   if (nrow(responses$rejected)) {
     about <- "As épocas que saíram, com o canal que mais passou do limite."
     tv_save_events("Marcas das épocas rejeitadas", responses$rejected, tv_file(), about)
@@ -483,7 +483,7 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
 }
 
 # The averages as a recording, one condition behind the other, for the analyses that take one.
-save_averages <- function(responses, conditions, history) {
+save_averages <- function(responses, conditions, recording) {
   samples <- length(responses$time)
   channels <- responses$channels
   data <- matrix(aperm(responses$mean, c(1, 3, 2)), ncol = nrow(channels), dimnames = list(NULL, channels$label))
@@ -492,7 +492,8 @@ save_averages <- function(responses, conditions, history) {
   tv_save_signal("Médias como registro", list(
     data = data, rate = rate, start = 0, samples = nrow(data), channels = channels, breaks = begins[-1],
     units = stats::setNames(channels$unit, channels$label), types = stats::setNames(channels$type, channels$label),
-    events = data.frame(onset = begins - responses$time[1], duration = 0, label = conditions), preprocessamento = history
+    events = data.frame(onset = begins - responses$time[1], duration = 0, label = conditions),
+    preprocessamento = recording$preprocessamento, origin = tv_recording_name(recording)
   ), paste0(
     "Para localizar a fonte: uma condição atrás da outra, cada uma com ", tv_number(samples / rate), " s e uma marca no evento."
   ))

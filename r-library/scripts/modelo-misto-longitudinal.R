@@ -254,9 +254,8 @@ mixed_model <- function(visits) {
   if (visits$numeric) data$time <- data$trend
   fixed <- if (visits$grouped) "time * group" else "time"
   people <- length(unique(data$subject))
-  two_moments <- length(unique(data$trend)) == 2
-  pairs <- two_moments && nrow(data) == 2 * people
-  random <- random_part(data, fixed, two_moments)
+  pairs <- length(unique(data$trend)) == 2 && nrow(data) == 2 * people
+  random <- random_part(data, fixed)
   fit <- fit_mixed(data, fixed, random$formula, TRUE)
   spread <- stats::sigma(fit)
   if (spread < 1e-6 * stats::sd(data$value)) {
@@ -322,15 +321,15 @@ mixed_model <- function(visits) {
   )
 }
 
-# People differ in where they start and in how they change; without the latter, p would be too small. Of two moments it can't be
-# told from the noise, and p is right without. What the data don't bear is taken out.
-random_part <- function(data, fixed, two_moments) {
+# People differ in where they start and in how they change; without the latter, p would be too small. Where it can't be told from the
+# noise, p is right without. What the data don't bear is taken out.
+random_part <- function(data, fixed) {
   parts <- list(
     list(formula = "(1 + trend | subject)", told = "intercepto e inclinação aleatórios correlacionados"),
     list(formula = "(1 | subject) + (0 + trend | subject)", told = "intercepto e inclinação aleatórios sem correlação"),
     list(formula = "(1 | subject)", told = "intercepto aleatório")
   )
-  if (two_moments) parts <- parts[3]
+  if (!slopes_show(data)) parts <- parts[3]
   for (part in parts) {
     fit <- fit_mixed(data, fixed, part$formula, TRUE)
     sound <- !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0
@@ -348,6 +347,14 @@ random_part <- function(data, fixed, two_moments) {
     )
   }
   part
+}
+
+# Whether the visits tell how people differ in their change from the noise: some have a third one, or two lie at unequal distances.
+# Tried on 40 people with visits after 11 to 13 months, the noise came out anywhere between 3 and 110 % of what it was.
+slopes_show <- function(data) {
+  visits <- lapply(split(data$trend, data$subject), unique)
+  apart <- vapply(visits[lengths(visits) > 1], function(own) diff(range(own)), 0)
+  mean(lengths(visits) > 2) >= 0.1 || isTRUE(stats::sd(apart) > 0.2 * mean(apart))
 }
 
 # What lme4 warns of is looked at in random_part(). It would refuse two visits each, also where their distances tell how people

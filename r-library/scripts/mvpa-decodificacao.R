@@ -293,7 +293,7 @@ checks <- function(patterns, raw, class, run, method, null, chance) {
       c("Controle negativo: prever a corrida", 100 * told[1], 100 / max(run), if (mean(told >= told[1] - 1e-9) < 0.05) {
         "Os padrões trazem algo próprio de cada corrida: só a divisão por corrida é válida."
       } else {
-        "Os padrões não dizem de que corrida vêm."
+        "Não se mostrou que os padrões digam de que corrida vêm."
       })
     },
     c("Auditoria: divisão por corrida", 100 * by_run, 100 * chance, "O que vale, nestes voxels."),

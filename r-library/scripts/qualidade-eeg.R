@@ -77,7 +77,7 @@ analysis <- function() {
   tv_table("Qualidade por canal", table[shown], paste(
     "Junte esta tabela ao registro no cartão “Higiene de M/EEG”. A amplitude é o desvio-padrão mediano das janelas de 1 s",
     "entre 1 e 45 Hz, na unidade do canal; z é a distância à mediana dos canais do mesmo tipo, em logaritmos para as amplitudes abaixo dela."
-  ))
+  ), tv_companion_name(tv_recording_name(recording), "qualidade"))
 }
 
 HUM <- c(50, 60)

@@ -78,7 +78,10 @@ analysis <- function() {
     tv_draw_amounts(replace(series$volume, "data", list(series$mean)), replace(series$mean + NA, series$inside, tsnr))
   })
 
-  tv_table("Movimento e censura por volume", tv_volume_table(motion, moved, dvars, marked))
+  tv_table(
+    "Movimento e censura por volume", tv_volume_table(motion, moved, dvars, marked),
+    file = tv_companion_name(series$volume$path, "movimento")
+  )
   if (nrow(faulty)) {
     tv_table("Lista dos cortes com falhas", data.frame(
       Volume = faulty[, 1], Corte = faulty[, 2], `Diferença do sinal (%)` = faults[faulty], check.names = FALSE

@@ -157,7 +157,11 @@ measure_classes <- function(cases, yes, person) {
       if (!is.null(threshold)) {
         paste0(
           "Com o limiar de ", tv_number(threshold), ", o modelo acha ", tv_number(100 * found["sensibilidade", "estimate"]),
-          "% dos casos “", yes, "”, e ", tv_number(100 * found["precisao", "estimate"]), "% do que ele marca está certo."
+          "% dos casos “", yes, "”, e ", if (is.finite(found["precisao", "estimate"])) {
+            paste0(tv_number(100 * found["precisao", "estimate"]), "% do que ele marca está certo.")
+          } else {
+            "não marca ninguém."
+          }
         )
       }
     )

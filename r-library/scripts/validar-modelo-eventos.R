@@ -41,7 +41,8 @@ analysis <- function() {
 
 # Only their order tells the two tables apart.
 which_is_which <- function() {
-  paste0("A referência é “", basename(tv_file(1)), "”, e o modelo, “", basename(tv_file(2)), "”. Se for o contrário, troque a ordem dos arquivos.")
+  names <- tv_file_names()
+  paste0("A referência é “", names[1], "”, e o modelo, “", names[2], "”. Se for o contrário, troque a ordem dos arquivos.")
 }
 
 NOT_MEASURED <- list(sensibilidade = NULL, precisao = NULL, f1 = NULL, falsos_positivos_dia = NULL, kappa = NULL)
@@ -110,12 +111,14 @@ compare_events <- function(sides) {
 events_to_find <- function(reference, prediction) {
   kinds <- unique(reference$label)
   if (length(kinds) < 2) return(reference)
-  asked <- words_of(unique(prediction$label))
+  seizure <- names_seizure(kinds)
+  of_seizures <- names_seizure(prediction$label)
+  # The word alone would also find what lies before or after a seizure.
+  asked <- words_of(unique(prediction$label[!of_seizures]))
   named <- vapply(words_of(kinds), function(kind) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
-  seizure <- names_seizure(kinds)
-  if (any(names_seizure(prediction$label)) || !any(named)) named <- named | seizure
+  if (any(of_seizures) || !any(named)) named <- named | seizure
   if (!any(named)) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
@@ -135,10 +138,11 @@ words_of <- function(labels) {
   lapply(strsplit(plain, "[^a-z]+"), function(words) sub("s$", "", words[nchar(words) > 1]))
 }
 
-# Annotators also write codes that end in sz, such as fnsz. What lies before, between and after seizures is none.
+# Annotators also write codes that end in sz, such as fnsz. What lies before, between and after seizures is none, and neither is
+# one that isn't epileptic.
 names_seizure <- function(labels) {
   seizure <- "(crise|crisi|seizure|seiz|convul[a-z]*|ictal|[a-z]{0,2}sz)"
-  none <- paste0("\\b(sem|sin|nao|no|non|pre|pos|post|inter|fim|fin|final|end)( d[aeo]l?| of)* ", seizure, "\\b|", seizure, " (fim|fin|final|end|offset)\\b")
+  none <- paste0("\\b(sem|sin|nao|no|non|pre|pos|post|inter|anti|fim|fin|final|end)( d[aeo]l?| of)* ", seizure, "\\b|", seizure, " (fim|fin|final|end|offset)\\b|\\b(nao|non?) ?epil|\\bps(ico|ycho)gen")
   text <- vapply(words_of(labels), paste, "", collapse = " ")
   grepl(paste0("\\b", seizure, "\\b"), text) & !grepl(none, text)
 }

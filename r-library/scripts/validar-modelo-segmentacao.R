@@ -54,7 +54,7 @@ analysis <- function() {
   if (!is.null(summary$sensibilidade_lesao)) tv_metric("Lesões achadas", 100 * summary$sensibilidade_lesao$media, "%")
   if (!is.null(summary$falsos_positivos)) tv_metric("Lesões falsas por exame", summary$falsos_positivos$media)
   tv_metric("Exames medidos", sum(!failed), description = if (empty) paste("em", empty, "deles as duas máscaras estão vazias"))
-  tv_text("Resultado", report(summary, pairs$name[measures$case], measures$dice, several))
+  tv_text("Resultado", report(summary, pairs$name[measures$case], measures, several))
   worst <- order(measures$dice, na.last = NA)
   tv_plot_rows("Dice de cada exame", -measures$dice[worst], "os exames com o pior Dice", function(i) {
     rows <- worst[i]
@@ -235,7 +235,9 @@ over_structures <- function(structures) {
   })
 }
 
-report <- function(summary, names, dice, several) {
+report <- function(summary, names, measures, several) {
+  dice <- measures$dice
+  apart <- sum(!is.na(dice) & is.na(measures$hd95))
   worst <- which.min(dice)
   c(
     paste0(
@@ -245,7 +247,10 @@ report <- function(summary, names, dice, several) {
       paste0("Não entram nessa conta os pares em que as duas máscaras estão vazias: ", sum(is.na(dice)), " de ", length(dice), ".")
     },
     if (!is.null(summary$hd95)) {
-      paste0("Em 95% da superfície, as máscaras distam tipicamente até ", tv_typical(summary$hd95, "mm"), ".")
+      paste0(
+        "Em 95% da superfície, as máscaras distam tipicamente até ", tv_typical(summary$hd95, "mm"),
+        if (apart) paste0(", sem contar os exames em que só uma das duas marca algo (", apart, ")"), "."
+      )
     },
     if (!is.null(summary$sensibilidade_lesao)) {
       paste0(

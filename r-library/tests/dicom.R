@@ -82,7 +82,7 @@ for (name in list.files(folder, "^told")) {
   } else if (name == "told-map") {
     stopifnot(grepl("FA (", notes, fixed = TRUE), grepl("ADC (", notes, fixed = TRUE))
   } else {
-    stopifnot(!grepl("tipos|eco", notes))
+    stopifnot(!grepl("tipos|eco", notes), startsWith(name, "told-cut") == (dim(data)[4] == 2 && grepl("foi interrompido", notes)))
   }
   if (name == "told-echo") stopifnot(result$meta$echoTime == 30)
 }
@@ -90,7 +90,9 @@ for (name in list.files(folder, "^told")) {
 faults <- c(
   twins = "nem o tempo, nem o valor b", times = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
   missing = "Falta 1 corte.*depois do corte 5", incomplete = "8 cortes, 1 tem menos",
+  first = "8 cortes, 1 tem menos", second = "8 cortes, 1 tem menos", echo = "8 cortes, 1 tem menos", weighted = "8 cortes, 5 têm menos",
   numbers = "nem a numeração", between = "séries diferentes.*Series Number",
+  names = "séries diferentes.*Series Description",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )
 for (name in names(faults)) {

@@ -232,7 +232,7 @@ def told(name, change, volumes=3, numbers=np.random.default_rng(2).permutation(9
     """Volumes whose images have numbers at random, and another way to know their moment."""
     def with_number(image, slice, volume):
         image.InstanceNumber = int(numbers[volume * voxels.shape[2] + slice])
-        change(image, slice, volume)
+        return change(image, slice, volume)
     series(f'told-{name}', 'axial', volumes, change=with_number, **common)
 
 
@@ -261,8 +261,11 @@ told(
     'echo', lambda image, slice, volume: setattr(image, 'EchoTime', '30.0000991821289' if slice + volume == 3 else 30),
     numbers=np.arange(99),
 )
-# The last volume was cut short.
-told('cut-short', lambda image, slice, volume: volume < 2 or slice < 5, numbers=np.arange(99))
+# The last volume was cut short; slices may be numbered by their place though they were taken in another order.
+told('cut-short', lambda image, slice, volume: volume < 2 or slice < 5, numbers=np.arange(1, 99))
+told('cut-between', lambda image, slice, volume: setattr(
+    image, 'AcquisitionTime', time_of(slice, volume)
+) if volume < 2 or slice * 5 % 8 < 4 else False, numbers=np.arange(1, 99))
 # Two mosaics are two images at one place.
 os.mkdir(f'{folder}/told-mosaics')
 for i in range(2):
@@ -307,6 +310,13 @@ def lacking_others(image, slice, volume):
 
 
 faulty('moments', lacking_others, volumes=3)
+# Without it, the second volume's first slice would follow the others of the first.
+# Of two echoes one lacks an image, and of a weighted volume only some were copied, which are no b0 measured again.
+faulty('echo', lambda image, slice, volume: setattr(image, 'EchoTime', 5 + volume) if slice + volume < 8 else False, volumes=2)
+faulty('weighted', lambda image, slice, volume: standard(image, slice, volume) if volume == 0 or slice in (0, 4, 5) else False, volumes=2)
+faulty('first', lambda image, slice, volume: slice + volume > 0, volumes=3)
+# Rather than seven slices measured again.
+faulty('second', lambda image, slice, volume: (slice, volume) != (3, 1), volumes=2)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
 
 
@@ -314,13 +324,16 @@ numbers = iter(np.random.default_rng(3).permutation(99))
 faulty('numbers', lambda image, *_: setattr(image, 'InstanceNumber', int(next(numbers))), volumes=3)
 
 
-def between(image, slice, volume):
-    """Two series under one UID."""
-    image.ImagePositionPatient = [-90, -100, 20 + 3 * slice + 1.5 * volume]
-    image.SeriesNumber = 4 + volume
+def between(name, key, values):
+    """Two series under one UID, which differ in one element."""
+    def change(image, slice, volume):
+        image.ImagePositionPatient = [-90, -100, 20 + 3 * slice + 1.5 * volume]
+        setattr(image, key, values[volume])
+    faulty(name, change, plane='axial', volumes=2)
 
 
-faulty('between', between, plane='axial', volumes=2)
+between('between', 'SeriesNumber', [4, 5])
+between('names', 'SeriesDescription', ['T1', 'T2'])
 
 
 def lacking_a_time(image, slice, volume):

@@ -102,10 +102,10 @@ fa(changed(function(data) {
   data
 }))
 stopifnot(grepl("volume 1: 64 \\(\u221230%\\)", tv_warnings()[1]))
-# Without one of its own b0, the b value that both share tells; a drift is none.
+# Without one of its own b0, the b value that both share tells, also where most fibres lead the same way; a drift is none.
 fa(changed(function(data) {
   data[, , , 41:63] <- 0.7 * data[, , , 41:63]
-  data
+  data * rep(exp(-table$b / 2000 * table$directions[, 1]^2), each = length(data) / 64)
 }))
 stopifnot(grepl("A partir do volume 41, .* têm 30% menos sinal", tv_first_words()))
 fa(changed(function(data) data * rep(seq(1, 1.03, length.out = 64), each = length(data) / 64)))

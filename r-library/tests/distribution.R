@@ -23,6 +23,6 @@ phase <- runif(1e4, -4096, 4095)
 stopifnot(
   tv_in_hounsfield(as.vector(tv_read_nifti("../../examples/implante_ct.nii.gz")$data)),
   tv_in_hounsfield(c(rnorm(400, -1000, 10), rep(-3024, 600), rnorm(3000, 35, 12), runif(400, 200, 1500))),
-  !tv_in_hounsfield(phase), !tv_in_hounsfield(c(phase, numeric(1e5))), !tv_in_hounsfield(rnorm(1e4, 0, 700)),
+  !tv_in_hounsfield(phase), !tv_in_hounsfield(c(phase, rnorm(5000, 0, 100))), !tv_in_hounsfield(c(phase, numeric(1e5))), !tv_in_hounsfield(rnorm(1e4, 0, 700)),
   !tv_in_hounsfield(as.vector(tv_read_nifti("../../examples/cabeca-t1.nii.gz")$data) - 1000)
 )

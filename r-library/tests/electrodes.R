@@ -8,17 +8,29 @@ close_to(places(tv_read_signal(at("cap.set"))), judge$set, 1e-3)
 simple <- tv_read_signal(at("cap.vhdr"))
 close_to(places(simple)[1:6], judge$vhdr, 1e-9)
 stopifnot(is.na(simple$channels$x[3]))
+# Decimal commas part a place into other numbers.
+writeLines(sub("^Ch2=1,45,0", "Ch2=1,0,45,0,0,0", tv_read_lines(at("cap.vhdr"))), at("parted.vhdr"), useBytes = TRUE)
+stopifnot(is.na(tv_read_signal(at("parted.vhdr"))$channels$x) == c(FALSE, TRUE, TRUE))
 
 # Names alone give the places of a cap made by nearly the same rule: its ring lies 2° lower.
 names <- raw$channels$label
 close_to(t(tv_standard_positions(names)) / 95, judge$easycap, 0.06)
 stopifnot(
-  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'", "C4-A1")), c("Fp1", "T7", "Cz", "FCz", "C4")),
+  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'", "C4-A1", "C3A2")), c("Fp1", "T7", "Cz", "FCz", "C4", "C3")),
   # What lies between two electrodes has no place of its own, and a sensor with another number is another sensor.
   is.na(tv_standard_positions(c("EOG", "Fp1-F7"))), is.na(tv_find_channels("MEG 0112", c("MEG 0111", "MEG 0113"))),
   # A1 and C3 of a BioSemi cap aren't those of the 10-20 system.
   is.na(tv_standard_positions(c("A1", "A3", "B7", "C3")))
 )
+# The signal viewer is held to the same table.
+pairs <- utils::read.delim("electrode-pairs.tsv", quote = "", encoding = "UTF-8")
+for (i in seq_len(nrow(pairs))) {
+  stopifnot(tv_is_pair(strsplit(pairs$labels[i], "|", fixed = TRUE)[[1]]) == (pairs$pairs[i] == "all"))
+}
+# What is to be left out may be out already, for its rate.
+every <- data.frame(label = c("T7", "C3", "Cz"))
+stopifnot(tv_unwanted_channels("C3, Cz", list(all = every, channels = every[-2, , drop = FALSE])) == 2)
+
 # Positions may come in metres, centimetres, millimetres or on a model head.
 for (size in c(0.095, 9.5, 95, 1)) close_to(as.matrix(tv_positions(0, size, 0)), c(0, 95, 0), 1e-9)
 

@@ -24,5 +24,8 @@ stopifnot(nrow(none$pairs) == 0, identical(none$missed, 1:2), none$sensitivity =
 # Beside "good", "bad" is an answer; what is marked as bad stays a mark, and so do pauses and the joints of epochs.
 stopifnot(
   tv_is_remark(c("good", "bad", "BAD mexeu", "bad_muscle", "edge", "boundary", "Época 2")) == c(FALSE, FALSE, rep(TRUE, 5)),
-  tv_is_remark(c("bad", "som")) == c(TRUE, FALSE)
+  tv_is_remark(c("bad", "som")) == c(TRUE, FALSE),
+  # Epochs of BrainVision mark their event twice, unless it has no name; joined recordings mark where the next one begins.
+  tv_is_remark(c("New Segment", "Time 0", "S 1")) == c(TRUE, TRUE, FALSE), !tv_is_remark(c("New Segment", "Time 0"))[2],
+  tv_marked_pauses(data.frame(onset = c(0, 5, 5), label = c("New Segment", "BAD boundary", "EDGE boundary"))) == 5
 )

@@ -181,11 +181,13 @@ if (tv_has("hdf5r")) {
   late <- tv_read_signal(at("light.snirf"), data = FALSE)
   stopifnot(all.equal(c(late$rate, late$breaks, late$events$onset), c(12.5, 0.64, 0.8)))
   # Times that are rounded until most neighbours are equal.
-  file <- hdf5r::H5File$new(at("light.snirf"), "a")
-  file[["nirs/data1/time"]][] <- 1000 * (38 + floor((0:49) / 12.5 * 5 + 1e-9) / 5)
-  file$close_all()
-  rounded <- tv_read_signal(at("light.snirf"), data = FALSE)
-  stopifnot(abs(rounded$rate - 12.5) < 0.3, length(rounded$breaks) == 0)
+  for (times in list(floor((0:49) / 12.5 * 5 + 1e-9) / 5, 0.16 * round((0:49) / 2))) {
+    file <- hdf5r::H5File$new(at("light.snirf"), "a")
+    file[["nirs/data1/time"]][] <- 1000 * (38 + times)
+    file$close_all()
+    rounded <- tv_read_signal(at("light.snirf"), data = FALSE)
+    stopifnot(abs(rounded$rate - 12.5) < 0.3, length(rounded$breaks) == 0)
+  }
 
   # The same recording of HOMER's, as MATLAB stores it today.
   old <- tv_read_matlab(at("homer.nirs"))

@@ -72,7 +72,7 @@ stopifnot(tv_read_signal(tv_write_signal(table, tempdir()))$breaks == 1.5)
 mixed <- tv_read_signal(written("tempo_s,O2 [%],ECG [bpm],Cz [\u00b5V],C3 [passos]", "0,97,60,1,1", "0.5,96,61,2,2"), data = FALSE)
 stopifnot(identical(tv_types_of(mixed$channels), c("MISC", "MISC", "EEG", "EEG")))
 # Eyes and heart are no brain in a table either; of what has another name nobody knows it.
-brain <- tv_read_signal(written("tempo,EOG L [\u00b5V],ECG,Cz,sonda", "0,9,9,1,1", "0.5,8,8,2,2"), types = "EEG")
+brain <- tv_read_signal(written("tempo,EOG L [\u00b5V],ECG,olho_d,Heart,Cz,sonda", "0,9,9,9,9,1,1", "0.5,8,8,8,8,2,2"), types = "EEG")
 stopifnot(colnames(brain$data) == c("Cz", "sonda"))
 milliseconds <- written("ms,Cz", "0,1", "4,2", "8,3")
 stopifnot(tv_read_signal(milliseconds, time = "ms", rate = 250)$rate == 250)

@@ -3,7 +3,6 @@ import { useJobs } from '../runs'
 import { forgetParams, isCovered, takeLabRequest, useRoute } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
-import { addInputs } from './inputs'
 import { cancelar, executar } from './run'
 import { useLab } from './state'
 
@@ -24,7 +23,8 @@ export function useArrival() {
     useLab.setState({ handledRoute: route })
     const { card, files, added, ...run } = takeLabRequest(route)
     if (files) useLab.setState({ entradas: files })
-    if (added) addInputs(added)
+    // The card that they are for may be chosen next: none makes room for them yet.
+    if (added) useLab.setState(({ entradas }) => ({ entradas: [...new Set([...entradas, ...added])] }))
     // Who merely comes back finds the desk as it was, the run included.
     const isBack = route.revisited && card === useLab.getState().requestedCard
     if (card && (run.params || !isBack)) selecionarScript(card, run.params && run)

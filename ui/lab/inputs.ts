@@ -62,7 +62,7 @@ export function textOfTooMany(tn: TranslatePlural, count: number): string | null
 }
 
 /** Adds files behind those already there. When the card names how many it takes, the oldest make room. */
-export function addInputs(chosen: string[]) {
+function addInputs(chosen: string[]) {
   const { entradas, meta } = useLab.getState()
   const { min = 0, max = null } = meta?.inputs ?? {}
   const merged = [...new Set([...entradas, ...chosen])]

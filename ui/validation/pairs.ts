@@ -9,11 +9,22 @@ const SUFIXOS_DE_PAPEL = [
   ...['modelo', 'model', 'ref', 'referencia', 'reference', 'manual', 'gt', 'groundtruth', 'truth'],
   // A mask that is revised again gets a number.
   ...['revisada(?:-\\d+)?', 'revisao', 'corrigida'],
-  // What the models' cards write ends in the model and what it is: "-wmh-lesoes", "_desc-synthstrip_mask".
-  ...['lesao', 'lesoes', 'lesion', 'lesions', 'segmentacao', 'segmentation', 'metastases', 'tumor-inteiro'],
-  ...['wmh', 'avc', 'em', 'glioma', 'aurora', 'encefalo', 'desc-[a-z0-9]+'],
+  // What cards write ends in the model or method and what it is: "-wmh-lesoes", "_desc-synthstrip_mask".
+  ...[
+    'lesao',
+    'lesoes',
+    'lesion',
+    'lesions',
+    'segmentacao',
+    'segmentation',
+    'metastases',
+    'tumor-inteiro',
+    'nucleo',
+    'realce',
+  ],
+  ...['wmh', 'avc', 'em', 'glioma', 'aurora', 'encefalo', 'synthstrip', 'limiar', 'tecido', 'desc-[a-z0-9]+'],
 ]
-const ROLE = new RegExp(`[_-](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
+const ROLE = new RegExp(`[_ -](?:${SUFIXOS_DE_PAPEL.join('|')})$`, 'i')
 
 const SUFIXO_DA_TABELA = '-pares-validacao.csv'
 export const COLUNAS_DA_TABELA = ['exame', 'referencia', 'predicao'] as const
@@ -75,9 +86,16 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
   }
 
   joinOnly(isSameCase, ({ key, person }) => key !== '' || person !== null)
+  // The other visit of the same person may be the one without a reference.
+  joinOnly((one, other) => areOne(one.person, other.person) && saySame(one, other), saySame)
   joinOnly((one, other) => areOne(one.person, other.person), saySame)
   joinInOrder(isSameCase)
-  joinInOrder((one, other) => !areOthers(one.person, other.person))
+  const unnumbered = alone.length
+  joinOnly(haveSameNumber, haveSameNumber)
+  const numbersCount = alone.length < unnumbered
+  joinInOrder(
+    (one, other) => !areOthers(one.person, other.person) && !(numbersCount && areNumbered(one, other)),
+  )
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
     predicoesSozinhas: alone.map(({ path }) => path),
@@ -92,6 +110,12 @@ function caseOf(path: string): CaseFile {
 }
 
 const isSameCase: Fits = (one, other) => one.key === other.key && !areOthers(one.person, other.person)
+
+/** "img07" and "label07" have words for what they are, and a number for the case. */
+const areNumbered: Fits = (...both) =>
+  both.every(({ key, person }) => person?.isWord && key.includes(person.code.toLowerCase()))
+const haveSameNumber: Fits = (one, other) =>
+  areNumbered(one, other) && one.person?.forms.at(-1) === other.person?.forms.at(-1)
 
 /** Beside the person one name may say more than the other, but not something else, such as another visit. */
 const saySame: Fits = (one, other) => {

@@ -76,6 +76,20 @@ test('files that name different people are never paired, and one person may be w
   expect(pairsOf(['LMC 017_FLAIR-wmh-lesoes.nii', 'LMC 018_V1.nii'], ['18_V2.nii', '17_manual.nii'])).toEqual(
     ['LMC 017_FLAIR-wmh-lesoes.nii = 17_manual.nii', 'LMC 018_V1.nii ? 18_V2.nii'],
   )
+  // The other visit keeps its own reference, and a word for the file doesn't hide its number.
+  expect(
+    pairsOf(['sub-01_ses-1_FLAIR.nii', 'sub-01_ses-2_FLAIR.nii'], ['sub-01_ses-2_desc-manual_mask.nii']),
+  ).toEqual(['sub-01_ses-2_FLAIR.nii = sub-01_ses-2_desc-manual_mask.nii', 'sub-01_ses-1_FLAIR.nii'])
+  expect(pairsOf(['img12.nii', 'img13.nii', 'img14.nii'], ['label12.nii', 'label14.nii'])).toEqual([
+    'img12.nii = label12.nii',
+    'img14.nii = label14.nii',
+    'img13.nii',
+  ])
+  expect(pairsOf(['ana-synthstrip-mascara.nii', 'bia-glioma-mascara-nucleo.nii'], ['bia_gt.nii'])).toEqual([
+    'bia-glioma-mascara-nucleo.nii = bia_gt.nii',
+    'ana-synthstrip-mascara.nii',
+  ])
+  expect(pairsOf(['/p/P05/a.nii'], ['/r/C05/b.nii'])).toEqual(['/p/P05/a.nii ? /r/C05/b.nii'])
   const inFolders = pairsOf(['/p/P05/a.nii', '/p/P06/a.nii'], ['/r/P06/a.nii', '/r/P07/a.nii'])
   expect(inFolders).toEqual(['/p/P06/a.nii = /r/P06/a.nii', '/p/P05/a.nii', '/r/P07/a.nii'])
 })

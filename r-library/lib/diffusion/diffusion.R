@@ -51,7 +51,7 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL, whol
     inside <- which(mask$data & b0 > 0)
   }
   if (!name_uneven_b0(data, which(table$shell == 0 & !empty), inside)) {
-    name_uneven_runs(data, replace(table$shell, empty, 0), inside)
+    name_uneven_runs(data, replace(table$shell, empty, 0), sqrt(table$b) * table$directions, inside)
   }
   signals <- data[inside, , drop = FALSE]
   if (whole) {
@@ -102,8 +102,8 @@ name_uneven_b0 <- function(data, which, inside) {
 }
 
 # Where only one of the runs has volumes without diffusion, those that share a b value tell: from one volume on their signal has
-# another level, beside what drifts.
-name_uneven_runs <- function(data, shell, inside) {
+# another level, beside what drifts and what one tensor for the whole brain explains. "gradients" are as long as the root of b.
+name_uneven_runs <- function(data, shell, gradients, inside) {
   volumes <- which(shell > 0)
   if (length(volumes) < 10 || length(inside) < 100) return(invisible())
   shell <- shell[volumes]
@@ -112,19 +112,24 @@ name_uneven_runs <- function(data, shell, inside) {
     level[shell == one] <- log(apply(beside_mean(data, volumes[shell == one], inside), 2, stats::median, na.rm = TRUE))
   }
   if (!all(is.finite(level))) return(invisible())
-  base <- cbind(outer(shell, unique(shell), "==") + 0, volumes)
+  base <- cbind(
+    outer(shell, unique(shell), "==") + 0, volumes, gradients[volumes, c(1, 2, 1, 1, 2)] * gradients[volumes, c(1, 2, 2, 3, 3)]
+  )
   steps <- outer(seq_along(volumes), seq_along(volumes), ">=")
   # What a few volumes tell may be their directions.
-  enough <- apply(steps, 2, function(after) any(pmin(tapply(after, shell, sum), tapply(!after, shell, sum)) >= 3))
+  fit <- stats::lm.fit(base, level)
+  freedom <- fit$df.residual - 1
+  enough <- freedom > 0 & apply(steps, 2, function(after) any(pmin(tapply(after, shell, sum), tapply(!after, shell, sum)) >= 3))
   found <- vapply(which(enough), function(at) {
-    fit <- stats::lm.fit(cbind(base, steps[, at]), level)
-    c(at, utils::tail(fit$coefficients, 1), sum(fit$residuals^2))
+    stepped <- stats::lm.fit(cbind(base, steps[, at]), level)
+    c(at, utils::tail(stepped$coefficients, 1), sum(stepped$residuals^2))
   }, numeric(3))
   if (length(found) == 0) return(invisible())
   best <- found[, which.min(found[3, ])]
-  left <- sum(stats::lm.fit(base, level)$residuals^2)
+  explained <- sum(fit$residuals^2) - best[3]
   # Among so many places chance finds one that explains some of it.
-  if (!isTRUE(abs(best[2]) > 0.05 && best[3] < 0.5 * left)) return(invisible())
+  chance <- ncol(found) * stats::pf(freedom * explained / best[3], 1, freedom, lower.tail = FALSE)
+  if (!isTRUE(abs(best[2]) > 0.05 && chance < 0.01)) return(invisible())
   tv_warn_first(
     "A partir do volume ", volumes[best[1]], ", os volumes com difusão têm ", tv_number(100 * abs(expm1(best[2])), 2), "% ",
     if (best[2] > 0) "mais" else "menos", " sinal que os anteriores de mesmo b. Corridas juntadas com ganhos diferentes mudam a FA e fazem ",

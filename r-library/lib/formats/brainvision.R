@@ -158,9 +158,10 @@ describe_channels <- function(header, number) {
 # around it.
 describe_places <- function(header, number) {
   lines <- vapply(paste0("ch", seq_len(number)), function(key) value_of(header, "coordinates", key, ""), "")
-  parts <- strsplit(paste0(lines, ",,,"), ",", fixed = TRUE)
+  parts <- strsplit(paste0(lines, ",,,,"), ",", fixed = TRUE)
   part <- function(k) tv_leading_number(trimws(vapply(parts, `[`, "", k)))
-  radius <- part(1)
+  # Decimal commas have parted the numbers: names tell more than wrong places.
+  radius <- ifelse(is.na(part(4)), part(1), NA)
   down <- part(2) * pi / 180
   around <- part(3) * pi / 180
   tv_positions(radius * sin(down) * cos(around), radius * sin(down) * sin(around), radius * cos(down))

@@ -35,6 +35,12 @@ tv_proposal_name <- function(path, model, what) {
   paste0(stem_of(path), "-", model, "-", what, ".nii.gz")
 }
 
+# The name of a table that other cards ask for beside its scan or recording, so that everybody sees whose it is:
+# P05_rest-qualidade.csv. NULL where nobody knows the recording's name.
+tv_companion_name <- function(path, word) {
+  if (!is.null(path)) paste0(tools::file_path_sans_ext(tv_name_with_person(path), TRUE), "-", word, ".csv")
+}
+
 stem_of <- function(path) sub("\\.(nii|hdr|img)(\\.gz)?$", "", tv_name_with_person(path), ignore.case = TRUE)
 
 # The template space that a name declares, also a template's own name.

@@ -4,11 +4,12 @@
 # Gives
 #
 #   images   a data frame with a row for each image: file (its place in "files"), frame (its place there), the columns of
-#            NUMBERS, and type (what the file calls such images). Directions are those of DICOM, towards left, back and top.
+#            NUMBERS, type (what the file calls such images) and seriesDescription. Directions are those of DICOM, towards
+#            left, back and top.
 #   files    for each file a list of path, syntax (how its pixels are stored), endian and pixels (where they begin)
 #   used     how many files these images come from, copies included
 tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NULL) {
-  files <- images <- types <- vector("list", length(paths))
+  files <- images <- types <- descriptions <- vector("list", length(paths))
   seen <- new.env()
   used <- 0
   for (i in seq_along(paths)) {
@@ -26,9 +27,11 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
     files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
     images[[i]] <- cbind(file = i, numbers)
     types[[i]] <- rep_len(type, nrow(numbers))
+    descriptions[[i]] <- rep_len(paste(tv_dicom_value(set, "seriesDescription"), collapse = " "), nrow(numbers))
   }
   images <- as.data.frame(do.call(rbind, images))
   images$type <- unlist(types)
+  images$seriesDescription <- unlist(descriptions)
   images$echoTime <- tv_settle(images$echoTime)
   list(images = images, files = files, used = used)
 }

@@ -143,8 +143,8 @@ check_one_series <- function(images) {
     !anyDuplicated(values$level) && length(rle(values$value)$lengths) > length(unique(values$value))
   }
   fields <- list(
-    `Series Number (0020,0011)` = images$seriesNumber, `Echo Time (0018,0081)` = images$echoTime,
-    `Diffusion b-value (0018,9087)` = images$b,
+    `Series Number (0020,0011)` = images$seriesNumber, `Series Description (0008,103E)` = images$seriesDescription,
+    `Echo Time (0018,0081)` = images$echoTime, `Diffusion b-value (0018,9087)` = images$b,
     # Where nothing else differs, both series count their images from 1.
     `Acquisition Time (0008,0032)` = stats::ave(seq_along(images$level), images$instance, FUN = seq_along)
   )
@@ -186,21 +186,31 @@ whole_volumes <- function(images, moments) {
   in_time <- do.call("order", unname(images[c(moments, "frame")]))
   moment <- do.call(paste, images[in_time, c(moments, "frame"), drop = FALSE])
   time <- match(moment, unique(moment))[order(in_time)]
+  numbers <- if (skip_numbers(images)) images$instance
   # First within what the files call one volume, then among all volumes of a kind.
   for (columns in list(c(SETS, "temporalPosition", GRADIENTS), SETS)) {
     if (length(unique(tabulate(images$level[kept]))) == 1) break
     for (some in split(kept, do.call(paste, images[kept, columns]))) {
       least <- min(tabulate(images$level[some], places))
       if (least != 1 && !identical(columns, SETS)) next
-      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places)])
+      alike <- nrow(unique(images[some, GRADIENTS])) == 1
+      kept <- setdiff(kept, some[too_many(images$level[some], time[some], places, numbers[some], alike)])
     }
   }
   kept
 }
 
+# Whether numbers are missing where images are.
+skip_numbers <- function(images) {
+  counts <- tabulate(images$level)
+  skipped <- max(images$instance) - nrow(images)
+  !anyDuplicated(images$instance) && isTRUE(skipped > 0 && skipped <= sum(max(counts) - counts))
+}
+
 # Which images are too many among those of one kind: all but the last of a slice that was measured again, or those of a last
-# volume that was cut short.
-too_many <- function(level, time, places) {
+# volume that was cut short. "numbers" are given where some are missing: the scanner left these out, or the images were lost. Only
+# what is "alike" shows the same again, and where most places have more images the others rather lack some.
+too_many <- function(level, time, places, numbers, alike) {
   counts <- tabulate(level, places)
   least <- min(counts)
   most <- max(counts)
@@ -210,18 +220,25 @@ too_many <- function(level, time, places) {
   times <- matrix(NA_real_, places, most)
   times[cbind(level[in_turn], volume)] <- time[in_turn]
   more <- sum(counts > least)
-  if (most == least + 1 && is_cut_short(times)) {
+  ended <- least > 0 && most == least + 1 && is_cut_short(times)
+  if (ended && (is.null(numbers) || are_planned(numbers[in_turn], volume, places))) {
     tv_warn("O último volume foi interrompido e ficou de fora: tem ", more, " de ", places, " cortes.")
     return(in_turn[volume > least])
   }
-  if (least != 1 || any(times[, -1] == times[, -most], na.rm = TRUE)) {
+  if (ended || !alike || least != 1 || 2 * more >= places || any(times[, -1] == times[, -most], na.rm = TRUE)) {
     tv_fail(
-      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos que as ", most,
-      " imagens dos outros. Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
+      "Faltam imagens na série: de ", places, " cortes, ", tv_counted(sum(counts < most), "tem", "têm"), " menos imagens que os outros, que têm ",
+      most, ". Copie a série inteira da origem; se a aquisição foi interrompida, retire as imagens do último volume."
     )
   }
   tv_warn(tv_counted(more, "corte foi medido", "cortes foram medidos"), " mais de uma vez: conta a última imagem de cada lugar.")
   in_turn[volume < counts[level[in_turn]]]
+}
+
+# Whether the images were numbered before they were taken: volume after volume, or slice after slice.
+are_planned <- function(numbers, volume, places) {
+  block <- ceiling(numbers / places)
+  all(block - min(block) + 1 == volume) || all((numbers - 1) %% max(volume) + 1 == volume)
 }
 
 # Whether the last of some volumes lacks places because it ended early. "times" has a row for each place and a column for each

@@ -25,9 +25,10 @@ tv_open_fif <- function(path) {
   date <- seconds_of(value(tags, 101, 204))
   # How many samples the measurement had before the first one: those of epochs and averages come from all over it.
   first <- if (is.na(pieces$stride[1])) c(value(tags, CONTINUOUS, 208), 0)[1] + before else 0
+  events <- events_of(tags, pieces, rate, date, first)
   list(
-    path = path, events = events_of(tags, pieces, rate, date, first),
-    breaks = if (is.na(pieces$stride[1])) numeric(0) else pieces$start[-1] / rate,
+    path = path, events = events,
+    breaks = if (is.na(pieces$stride[1])) unique(tv_marked_pauses(events)) else pieces$start[-1] / rate,
     channels = data.frame(
       channels[c("label", "unit", "type", "x", "y", "z")], rate = rate, samples = sum(pieces$samples)
     ),

@@ -50,7 +50,8 @@ clock_of <- function(time) {
   # Of rounded times only those that change are near the true ones.
   known <- if (length(changes) < length(steps)) seq_along(steps) > changes[1] & seq_along(steps) <= max(changes, 0) else TRUE
   step <- mean(steps[!paused & known])
-  time <- time + (sequence(rle(time)$lengths) - 1) * step
+  # So many may be equal that they reach the next time.
+  time <- cummax(time + (sequence(rle(time)$lengths) - 1) * step)
   list(
     rate = 1 / step, breaks = which(paused) * step,
     in_samples = function(moments) {

@@ -134,13 +134,20 @@ tv_unplaced <- list(header = list(qform = 0, sform = 0))
 # Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like. "note" is what
 # its header says of it, and "unit" that of its values, which a JSON file beside it tells, as other cards read it.
 tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL,
-                          description = NULL, over = like$path, sizes = dim(data), note = title, unit = NULL) {
+                          description = NULL, over = like$path, sizes = dim(data), note = note_on(title, sizes, like),
+                          unit = NULL) {
   path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, note, sizes = sizes)
   tv_save_file(title, path, description, over)
   if (is.null(unit)) return(invisible())
   beside <- sub("(\\.nii)?(\\.gz)?$", ".json", path)
   tv_write_file(beside, tv_to_json(list(Units = unit)))
   tv_save_file(paste0(title, ", unidade"), beside)
+}
+
+# A series made of another one keeps telling what was taken from that.
+note_on <- function(title, sizes, like) {
+  words <- c(like$header$description, "")[1]
+  if (length(sizes) == 4 && isTRUE(sizes[4] == like$volumes) && tv_tells_cleaning(words)) words else title
 }
 
 # Stops unless the volumes lie on one grid: same size, and affines that differ by at most "tolerance".
@@ -260,19 +267,26 @@ header_and_image <- function(path) {
   list(header = partner("hdr"), image = partner("img"))
 }
 
+# Stops at the first of some files that is a scanner's image.
+tv_refuse_dicom <- function(files) {
+  for (file in files[which(file.size(files) > 0 & !dir.exists(files))]) {
+    is_marked <- identical(readBin(file, "raw", 132)[129:132], charToRaw("DICM"))
+    if (!is_marked && is.null(tv_read_dicom(file))) next
+    tv_fail(
+      "“", basename(file), "” é uma imagem DICOM, e esta análise lê volumes NIfTI. Abra a série no Visualizador, escolha “Converter com R” e ",
+      "use o volume que resulta."
+    )
+  }
+}
+
 read_header <- function(path, name) {
   con <- gzfile(path, "rb")
   on.exit(close(con))
   bytes <- tryCatch(readBin(con, "raw", 540), error = function(e) raw(0), warning = function(e) raw(0))
   size <- function(endian) if (length(bytes) >= 348) readBin(bytes, "integer", 1, 4, endian = endian) else 0
   endian <- if (size("little") %in% c(348, 540)) "little" else if (size("big") %in% c(348, 540)) "big"
-  if (is.null(endian) && identical(bytes[129:132], charToRaw("DICM"))) {
-    tv_fail(
-      "“", name, "” é uma imagem DICOM, e esta análise lê volumes NIfTI. Abra a série no Visualizador, escolha “Converter com R” e use o ",
-      "volume que resulta."
-    )
-  }
   if (is.null(endian)) {
+    tv_refuse_dicom(path)
     tv_fail("“", name, "” não é um volume NIfTI ou está danificado. Copie o arquivo de novo da origem.")
   }
 

@@ -143,6 +143,14 @@ tv_volume_places <- function(table, count) {
   if (told[1] == 0) told + 1 else told
 }
 
+# The same for a series that was read: where volumes were removed before, the table beside it tells when the one given doesn't, and
+# NULL says that neither does.
+tv_numbers_of_volumes <- function(volume, table) {
+  if (!tv_lacks_volumes(volume) || "volume" %in% names(table)) return(tv_volume_places(table, volume$volumes))
+  beside <- tv_volume_table_beside(volume$path, volume$volumes)
+  if (!is.null(beside)) tv_volume_places(tv_read_volume_table(beside, volume$volumes), volume$volumes)
+}
+
 # What realignment programs write: numbers between blanks, without a line of names. NULL for any other file. FSL's .par
 # files begin with the turns, SPM's with the shifts.
 bare_numbers <- function(path) {

@@ -56,7 +56,8 @@ tv_in_hounsfield <- function(values) {
   # Outside a mask there may be nothing but zeros.
   values <- values[values != 0]
   share <- function(from, to) mean(values > from & values < to)
-  length(values) > 0 && mean(values < -900) > 0.02 && share(-150, 150) > max(0.02, 2 * share(-800, -200))
+  # Phases are spread over all numbers where there is only noise.
+  length(values) > 0 && min(share(-1100, -900), share(-150, 150)) > max(0.02, 2 * share(-800, -200))
 }
 
 # The intensity below which a voxel counts as background: a tenth of the 98th percentile of what is not empty.

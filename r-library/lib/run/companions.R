@@ -1,4 +1,5 @@
-# The files that go with the one at hand: masks, tables, gradients, transforms, fields.
+# What a run looks for in all its files before the card reads them: images of a scanner, and companions (masks, tables, gradients,
+# transforms, fields) of another person than the one at hand.
 
 # Tells first when a file that the run was given names another person than the first one that names somebody. A card that takes any
 # number of files is about several people.
@@ -23,10 +24,16 @@ called <- function(file, name) {
   paste0("“", basename(file), "”", if (name != basename(file)) paste0(" (", name, ")"))
 }
 
-takes_many <- function() {
+takes_many <- function() any(grepl("^[^|]*\\|[^|]*\\| *\\* *(\\||$)", declared_inputs()))
+
+# Stops when a card that reads volumes is given a scanner's images. Most would miss a series or a table, and not say what they got.
+tv_check_images <- function() if (any(grepl("^[^|]*nifti", declared_inputs()))) tv_refuse_dicom(tv_files())
+
+# What the card's header says of its files.
+declared_inputs <- function() {
   script <- c(tv_input("script"), tv_script())[1]
   lines <- if (file.exists(script)) tv_read_lines(script, n = 100, warn = FALSE)
-  any(grepl("^#' inputs:[^|]*\\|[^|]*\\| *\\* *(\\||$)", lines))
+  sub("^#' inputs:", "", grep("^#' inputs:", lines, value = TRUE))
 }
 
 # The parameters that are files.

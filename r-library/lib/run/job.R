@@ -11,6 +11,7 @@ tv_run <- function(expr) {
     withCallingHandlers(
       {
         tv_check_parameters()
+        tv_check_images()
         tv_warn_of_companions()
         force(expr)
         tv_finish()

@@ -43,17 +43,18 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
 }
 
 # The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's
-# "boundary".
+# "boundary". Where recordings were joined, MNE writes "EDGE boundary".
 tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & events$onset > 0]
 
-tv_is_pause <- function(labels) grepl("^(New Segment|boundary)", labels)
+tv_is_pause <- function(labels) grepl("^(New Segment|(EDGE )?boundary)", labels)
 
 # Marks that are no events: pauses, where epochs begin, and what was marked as bad or as the edge of a cut, as MNE does. Beside
-# "good", "bad" is a condition.
+# "good", "bad" is a condition. "Time 0" says around what epochs were cut: where that has a name, it is no other event.
 tv_is_remark <- function(labels) {
   other_answer <- sub("^BAD", "GOOD", sub("^Bad", "Good", sub("^bad", "good", labels)))
   bad <- grepl("^bad([ _]|$)", labels, ignore.case = TRUE) & !other_answer %in% labels
-  bad | tv_is_pause(labels) | grepl("^Época [0-9]+$", labels) | grepl("^edge([ _]|$)", labels, ignore.case = TRUE)
+  remark <- bad | tv_is_pause(labels) | grepl("^Época [0-9]+$", labels) | grepl("^edge([ _]|$)", labels, ignore.case = TRUE)
+  remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
 }
 
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the

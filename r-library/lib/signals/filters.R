@@ -11,9 +11,9 @@ tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL, edges =
   kernel <- fir_kernel(fir_edges(rate, low, high), rate, open = is.null(high))
   if (length(notch)) {
     reach <- notch / 400 + 0.5
-    edges <- data.frame(frequency = c(notch - reach, notch + reach), width = 1, sign = rep(c(1, -1), each = length(notch)))
+    stop <- data.frame(frequency = c(notch - reach, notch + reach), width = 1, sign = rep(c(1, -1), each = length(notch)))
     # One after the other: a notch above the band would bring back with the opposite sign what is gone already.
-    kernel <- stats::convolve(kernel, rev(fir_kernel(edges, rate, open = TRUE)), type = "open")
+    kernel <- stats::convolve(kernel, rev(fir_kernel(stop, rate, open = TRUE)), type = "open")
   }
   starts <- starts_of_parts(data, edges)
   if (max(diff(c(starts, nrow(data) + 1))) < length(kernel)) {

@@ -173,6 +173,8 @@ analytic <- function(signals, rate, low, high, every, width = pmax(2, c(low, hig
   found <- matrix(0i, length(kept), ncol(signals))
   for (i in seq_len(ncol(signals))) {
     signal <- tv_fill_gaps(signals[, i])
+    # Beyond the mirror lies 0, and an amplifier's offset would ring there.
+    signal <- signal - mean(signal)
     signal <- c(signal[before], signal, signal[after])
     spectrum <- stats::fft(c(signal, numeric(size - length(signal))))[own] * response
     found[, i] <- stats::fft(c(spectrum, complex(size / every - length(own))), inverse = TRUE)[margin / every + seq_along(kept)]

@@ -23,6 +23,8 @@ tv_electrode <- function(labels) {
   names <- sub("[.]+$", "", sub("\\s*\\[.*", "", trimws(tolower(labels))))
   names <- sub("^(eeg|seeg|ieeg|ecog|meg)[ _-]+", "", names)
   names <- gsub("['`\u2019]", "", sub("[-_ /](ref|le|re|av|avg|ar|car|[am][12]|a1\\+?a2|m1\\+?m2)$", "", names))
+  # Sleep laboratories write C4A1 for C4 against the ear.
+  names <- sub("^([a-z]+[0-9])[am][12]$", "\\1", names)
   old <- c(t3 = "t7", t4 = "t8", t5 = "p7", t6 = "p8")
   replaced <- names %in% names(old)
   names[replaced] <- old[names[replaced]]
@@ -197,15 +199,16 @@ find_ends <- function(pair, labels) {
 }
 
 # Which channels of a recording are differences between two electrodes, such as "EEG Fp1-F7". What most are measured against,
-# as Cz in Fp1-Cz and C3-Cz, is their reference, and they are no pairs.
+# as Cz in Fp1-Cz and C3-Cz, is their reference, and they are no pairs. The signal viewer goes by the same rule.
 tv_is_pair <- function(labels) {
   # A name that stands there twice has a number at its end.
-  ends <- strsplit(sub("-[0-9]+$", "", tv_electrode(labels)), "\\s*[-–]\\s*")
-  two <- vapply(ends, function(names) length(names) == 2 && all(grepl("^[A-Z]+[0-9Z]+$", names, ignore.case = TRUE)), NA)
-  second <- toupper(vapply(ends, function(names) names[2], ""))
-  common <- names(which(table(second[two]) > length(labels) / 2))
-  two & !(second %in% common & length(labels) > 1)
+  names <- sub("-[0-9]+$", "", gsub("['`\u2019]|\\s*\\[.*|[.]+$", "", trimws(tolower(labels))))
+  second <- ifelse(grepl(TWO_ELECTRODES, names, perl = TRUE), sub(TWO_ELECTRODES, "\\1", names, perl = TRUE), NA)
+  common <- names(which(table(second) > length(labels) / 2))
+  !is.na(second) & !second %in% c("a1", "a2", "m1", "m2", if (length(labels) > 1) common)
 }
+
+TWO_ELECTRODES <- "^(?:(?:[si]?eeg|ecog|meg)[ _-]+)?[a-z]+[0-9z]+h?\\s*[-\u2013:/_]\\s*(?:eeg[ _-]+)?([a-z]+[0-9z]+h?)$"
 
 # Whether most EEG channels are such pairs.
 tv_is_bipolar <- function(labels) isTRUE(mean(tv_is_pair(labels[tv_channel_type(labels) == "EEG"])) > 0.5)
@@ -222,6 +225,12 @@ tv_listed_channels <- function(text, labels) {
     )
   }
   found
+}
+
+# The numbers of a recording's channels that a text names to be left out. Those of another rate are out already.
+tv_unwanted_channels <- function(text, recording) {
+  every <- recording$all$label
+  which(recording$channels$label %in% every[tv_listed_channels(text, every)])
 }
 
 # The numbers of channels by their names, as people write them: T3 also finds "EEG T7-Ref". NA for what isn't there.

@@ -105,7 +105,16 @@ tv_source_data <- function(recording, window, base) {
     c(stretch[1], min(stretch[2], seconds))
   }
   window <- check(window, "janela de interesse")
-  if (!is.null(base)) base <- check(base, "linha de base")
+  if (!is.null(base)) {
+    base <- check(base, "linha de base")
+    joint <- recording$breaks[recording$breaks > min(window[1], base[1]) + 1e-6 & recording$breaks < max(window[2], base[2]) - 1e-6]
+    if (length(joint)) {
+      tv_fail(
+        "Entre a linha de base e a janela de interesse o registro foi interrompido, em ", tv_number(joint[1], 6), " s. Escolha as duas na ",
+        "mesma parte, ou na mesma época."
+      )
+    }
+  }
   if (diff(window) * recording$rate * nrow(recording$channels) > 3e7) {
     tv_fail("A janela de interesse é longa demais para um mapa de fonte. Escolha o trecho em que a atividade aparece.")
   }

@@ -38,6 +38,8 @@ refuse_other_units <- function(table, person) {
   if (is.na(column)) return(invisible())
   unit <- trimws(tv_as_text(table[[column]]))
   unit[is.na(unit)] <- ""
+  # "uV", "μV" and "µV" are one.
+  unit[tv_microvolts(unit) %in% 1] <- "µV"
   people <- tapply(person, unit, function(own) length(unique(own)))
   if (length(people) == 1) return(invisible())
   told <- tv_enumeration(paste0(ifelse(nzchar(names(people)), names(people), "sem unidade"), " (", tv_counted(people, "participante", "participantes"), ")"))

@@ -2,8 +2,9 @@
 
 # What one unit of a signal is in microvolts: 1000 for "mV"; NA for what is no voltage.
 tv_microvolts <- function(units) {
-  plain <- sub("^(µ|\u03bc|micro)", "u", tolower(trimws(units)))
-  unname(c(nv = 1e-3, uv = 1, mv = 1e3, v = 1e6)[sub("olts?$", "", plain)])
+  plain <- sub("^mill?i", "m", sub("^(µ|\u03bc|micro)", "u", tolower(trimws(units))))
+  # EDF has room for eight letters: "Millivol".
+  unname(c(nv = 1e-3, uv = 1, mv = 1e3, v = 1e6)[sub("ol(ts?)?$", "", plain)])
 }
 
 # The unit of channels by what the person chose ("v", "mv" or "uv"), else by what the file declares for them (a channel

@@ -21,15 +21,19 @@ tv_people_beside <- function(files, beside, alike = FALSE) {
 # letters, and whether these may be any word.
 named_in <- function(files) {
   subject <- tv_named_people(files)
-  own <- ifelse(is.na(subject), code_in(basename(files)), subject)
+  own <- ifelse(is.na(subject), own_code(files), subject)
   code <- ifelse(is.na(own), tv_folder_code(files), own)
+  # "Paciente 07" is person 07.
+  is_person <- is.na(subject) & tells("person", code)
+  code <- ifelse(is_person, sub("^\\D+", "", code), code)
   data.frame(
     code, letters = gsub("[-_ ]*[0-9-]+$", "", tolower(sub("^sub-", "", code))),
-    subject = !is.na(subject), word = is.na(subject) & (is.na(own) | tells("file", code))
+    subject = !is.na(subject), word = is.na(subject) & !is_person & (is.na(own) | tells("file", code))
   )
 }
 
-# Whether letters and a number tell something "other" than a person, or by the letters what the "file" is.
+# Whether letters and a number tell something "other" than a person, or by the letters what the "file" is, or surely a "person", or
+# perhaps what lies "within" a person's folder, such as a "visit".
 tells <- function(what, codes) {
   pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells == what], collapse = "|"), ")$")
   grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
@@ -41,23 +45,33 @@ NUMBERED <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "numbe
 tv_name_with_person <- function(files) {
   name <- basename(files)
   folder <- gsub(" ", "", tv_folder_code(files))
-  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(code_in(name)) | is.na(folder)
+  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(own_code(files)) | is.na(folder)
   ifelse(known, name, paste0(folder, "_", name))
 }
 
-# The code of the nearest folder that is called by one.
+# The code in each file's own name. In P05/V01_T1.nii there is only the visit's.
+own_code <- function(files) {
+  code <- code_in(basename(files))
+  ifelse(tells("visit", code) & !is.na(tv_folder_code(files)), NA, code)
+}
+
+# The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it. Whose
+# computer it is says nothing.
 tv_folder_code <- function(files) {
   code <- tv_named_people(dirname(files))
+  doubtful <- NA
   for (level in 1:4) {
     files <- dirname(files)
     folder <- basename(files)
-    is_code <- grepl(FOLDER, folder, perl = TRUE) & !is.na(code_in(folder))
-    code <- ifelse(is.na(code) & is_code, folder, code)
+    is_person <- tells("person", folder)
+    is_account <- tolower(basename(dirname(files))) %in% c("home", "users")
+    is_code <- (is_person | grepl("^\\p{L}{1,4}[-_ ]?\\d{2,}$", folder, perl = TRUE)) & !is.na(code_in(folder)) & !is_account
+    is_sure <- is_person | !tells("within", folder) & !tells("file", folder)
+    code <- ifelse(is.na(code) & is_code & is_sure, folder, code)
+    doubtful <- ifelse(is_code & !is_sure, folder, doubtful)
   }
-  code
+  ifelse(is.na(code), doubtful, code)
 }
-
-FOLDER <- "(?i)^(\\p{L}{1,4}|pacien[a-z]+|patient|particip[a-z]+|subject|suje[a-z]+|volunt[a-z]+)[-_ ]?\\d{2,}$"
 
 # The first number of each name that may be a person's, with the letters before it: no date, visit, sequence or the like.
 code_in <- function(names) {

@@ -12,7 +12,7 @@
 #   why      a sentence on what follows from it
 tv_warn_of_unlike_groups <- function(people, kinds = list(), amounts = list()) {
   class <- factor(people$names[people$class], people$names)
-  sites <- setdiff(names(people$data)[tv_names_site(names(people$data))], people$column)
+  sites <- setdiff(names(people$data)[tell_site(names(people$data))], people$column)
   kinds <- c(lapply(people$data[sites], tv_labels), kinds)
   # Often the site tells the device, too.
   partition <- vapply(kinds, function(values) paste(match(values, unique(values)), collapse = " "), "")
@@ -46,6 +46,14 @@ tv_warn_of_unlike_groups <- function(people, kinds = list(), amounts = list()) {
     )
   }
   unlike || length(differ) > 0
+}
+
+# Whether columns tell a site or a device, also by its purpose or kind: "scan_site", "Centro de coleta", "modelo do aparelho".
+tell_site <- function(names) {
+  purpose <- "acquisition|aquisicao|coleta|exame|imaging|mri|origem|recruitment|recrutamento|rm|scan|study|estudo"
+  kind <- "model|modelo|type|tipo"
+  added <- paste0("(^|_)((de|do|da|of)_)?(", purpose, "|", kind, ")(?=_|$)")
+  tv_names_site(names) | tv_names_site(gsub(added, "", tv_column_key(names), perl = TRUE))
 }
 
 # The same for volumes, whose voxels tell of the scanner too. "people" comes from tv_diagnosed_files().

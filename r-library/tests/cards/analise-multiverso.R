@@ -54,6 +54,8 @@ stopifnot(
   grepl("positivos", rows$Situação[rows$desfecho == "z" & rows$transformacao == "log" & rows$subamostra == "todos"])
 )
 expect_near(all$metrics$`p < 0,05 (%)`, 100 * mean(rows$p < 0.05, na.rm = TRUE))
+used <- range(rows$Usados[!is.na(rows$p)])
+stopifnot(endsWith(all$artifacts[[1]]$description, paste(used[1], "a", used[2], "de 80 participantes")))
 
 # Without an effect p is uniform, although the specifications resemble each other and the groups differ in a covariate
 # that matters.

@@ -62,6 +62,10 @@ uneven$grupo <- ifelse(stats::runif(120) < ifelse(people$sitio == "Sul", 0.9, 0.
 found <- table_named(audit(uneven, sitio = "sitio"), "Auditoria")[5, ]
 stopifnot(found[["Situação"]] == "acusou", grepl("reconhecer o sítio, e não o grupo", found[["O que se viu"]]))
 
+# A model that knows nothing can't lose it at another site, however large the study.
+noise <- table_named(audit(data.frame(people, matrix(stats::rnorm(120 * 5), 120)), sitio = "sitio", n_embaralhamentos = 0), "Auditoria")
+stopifnot(grepl("não há acerto que ele pudesse perder", noise[5, 3]))
+
 # Leaks in the declared order, and the marks that each leaves in the table.
 accuses <- function(exam, pattern, data, ...) {
   table <- table_named(audit(data, n_embaralhamentos = 20, ...), "Auditoria")
@@ -113,14 +117,16 @@ stopifnot(
   length(pending[[1]]) > 10, !grepl("[{}]|\\bNA\\b", unlist(sheets))
 )
 
-# Without a column of people the sheet vouches neither for how many they are nor for the folds.
-nobody <- audit(clean[names(clean) != "participant_id"], n_embaralhamentos = 0, idiomas_relatorio = "todos")
+# Without a column of people the sheet vouches neither for how many they are nor for the folds, and what rests on people whom the
+# model hasn't seen is neither shown nor refuted.
+nobody <- audit(with_measures(scanner)[-1], sitio = "sitio", n_embaralhamentos = 20)
 told <- vapply(c("português", "inglês", "espanhol"), function(language) {
   lines <- readLines(file_named(nobody, paste0("Ficha TRIPOD+AI (", language, ")")), encoding = "UTF-8")
   any(grepl("120 (linhas|rows|filas)\\. ", lines)) && any(grepl("(mesma dobra|same fold|mismo pliegue): (se|if|si)", lines)) &&
     !any(grepl("120 particip", lines))
 }, NA)
-stopifnot(told, startsWith(text_named(nobody), "Nenhuma coluna diz de quem é cada linha"))
+stopifnot(names(table_named(nobody, "Um sítio de fora"))[2] == "Linhas")
+stopifnot(told, states(nobody)[3:5] == "em aberto", startsWith(text_named(nobody), "Nenhuma coluna diz de quem é cada linha"))
 
 # Measures of very different units count alike.
 units <- measures

@@ -34,19 +34,44 @@ expect_near(
 # scipy's ttest_ind() on values and on ranks.
 few <- stats::qnorm(stats::ppoints(12))
 many <- stats::qnorm(stats::ppoints(40))
-unequal <- function(a, b) {
-  found <- compare(as_csv(data.frame(x = c(a, b), g = rep(c("a", "b"), c(length(a), length(b))))), variavel = "x", grupo = "g")
-  c(table_named(found, "Teste")[c("Teste", "p")], first = grepl("^O valor de p diz.*o grupo menor varia mais", text_named(found)))
+by_group <- function(groups, ...) {
+  compare(as_csv(data.frame(x = unlist(groups), g = rep(names(groups), lengths(groups)))), variavel = "x", grupo = "g", ...)
 }
 cases <- list(
   list(few + 0.8, many, "t de Student", 0.01819414904), list(2 * few + 1.5, many, "t de Welch", 0.025523525),
-  list(exp(2 * few + 1.5), exp(many), "t de Welch dos postos", 0.02998457251, TRUE), list(exp(few + 1), exp(many), "Mann-Whitney", 0.004923864921)
+  list(exp(2 * few + 1.5), exp(many), "t de Welch dos postos", 0.02998457251), list(exp(few + 1), exp(many), "Mann-Whitney", 0.004923864921)
 )
 for (case in cases) {
-  found <- unequal(case[[1]], case[[2]])
-  stopifnot(found$Teste == case[[3]], found$first == (length(case) > 4))
+  found <- table_named(by_group(list(a = case[[1]], b = case[[2]])), "Teste")
+  stopifnot(found$Teste == case[[3]])
   expect_near(found$p, case[[4]])
 }
+
+# Ranks find something where values only spread in unlike ways: the first line names the means or the medians that weren't shown to
+# differ, with their p. Clear differences bring no such line, and pairs of groups are named below their table.
+skewed <- stats::qexp(stats::ppoints(100))[c(51:100, 1:50)]
+three <- list(a = skewed, b = 2.1 - skewed, c = 1.2 * skewed[seq(1, 100, 2)])
+p_of_means <- tv_p(stats::oneway.test(x ~ g, data.frame(x = unlist(three), g = rep(1:3, lengths(three))))$p.value)
+cases <- list(
+  list(list(a = skewed, b = 2 - skewed), "^Não se mostrou diferença de médias \\(p = [0-9,]+\\)\\. O teste só diz"),
+  list(list(a = skewed, b = 2 * log(2) - skewed), "^Não se mostrou diferença de medianas \\(p = [0-9,]+\\)\\. O teste só diz"),
+  list(three, paste0("^Não se mostrou diferença de médias \\(", p_of_means, "\\)")),
+  list(list(a = 2 * few + 2.5, b = stats::qexp(stats::ppoints(40))), "^O grupo menor varia mais\\. O teste só diz"),
+  list(list(a = rep(skewed, 3), b = rep(1, 300)), "^Não se mostrou diferença média \\(p = [0-9,]+\\)\\. O teste só diz", pareado = TRUE),
+  list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Medianas")
+)
+for (case in cases) {
+  found <- text_named(do.call(by_group, c(case[1], case[-(1:2)])))
+  if (!grepl(case[[2]], found)) stop("expected ", case[[2]], ", found ", found)
+}
+
+found <- by_group(list(a = skewed, b = 2 - skewed, c = skewed + 3))
+below <- Filter(function(artifact) artifact$title == "Comparações entre pares", found$artifacts)[[1]]$description
+stopifnot(grepl("^Medianas", text_named(found)), grepl("^Pares com p baixo.*: a \u2212 b\\.$", below))
+
+# Groups whose values are all one and the same still have a row among the pairs.
+found <- table_named(by_group(list(a = numeric(9), b = c(0, 0, 1, 2, 5, 9, 3), c = numeric(8), d = rep(1, 5))), "Comparações entre pares")
+stopifnot(is.na(found$p) == (found$Par == "a \u2212 c"), found[found$Par == "a \u2212 d", 2] == -1)
 
 # Paired measures belong together by their order; a pair without one of them falls out whole.
 before <- c("5.1,antes", "4.9,antes", "6.2,antes", "5.8,antes", ",antes")

@@ -32,6 +32,10 @@ absolute <- agreement(long(matrix(differing, 40)))
 expect_near(table_named(absolute, "Concordância")[1, 5:6], c(0.327055552979, 0.839844948757))
 stopifnot(grepl("valem para estes avaliadores", text_named(absolute)))
 
+# Who always sees more agrees least, however steadily.
+steady <- matrix(rep(1:30, 3), 30) + cbind(stats::rnorm(30), stats::rnorm(30), 9 + stats::rnorm(30, 0, 0.1))
+stopifnot(grepl("O par que menos concorda: c − ", text_named(agreement(long(steady))), fixed = TRUE))
+
 # The limits hold what varies between people and within them; values from nlme. Two equal sessions
 # tell no more than one.
 differences <- function(results) table_named(results, "Diferenças entre avaliadores")

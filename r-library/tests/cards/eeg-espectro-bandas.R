@@ -48,6 +48,8 @@ for (high in list(NULL, 45)) {
   hum <- tv_filter(sin(2 * pi * 10 * time) + sin(2 * pi * 60 * time), 250, high = high, notch = 60)
   stopifnot(max(abs(hum - sin(2 * pi * 10 * time))[1000:4000]) < 0.01)
 }
+# A notch knows where something new begins, too.
+stopifnot(max(abs(tv_filter(rep(c(0, 300), each = 2000), 250, 1, notch = 60, edges = 2001))) < 1e-9)
 
 refuses <- function(pattern, file, ...) expect_refusal(pattern, "eeg-espectro-bandas", file, ...)
 refuses("não tem o canal “O9”.*EEG O1", "repouso.edf", canais = "O9")

@@ -96,3 +96,8 @@ refuses("seis incógnitas", canais = "Cz")
 refuses("linha de base vai de 0,2 a 0,1 s", base_inicio = 0.2, base_fim = 0.1)
 refuses("janela de interesse vai de 5 a 6 s", janela_inicio = 5, janela_fim = 6)
 refuses("Use os mesmos nomes", posicoes_eletrodos = written("nome,x,y,z\nE1,1,2,3\nE2,3,4,5\n"))
+cut <- rewritten(function(recording) {
+  recording$breaks <- 0.8
+  recording
+})
+refuses("interrompido, em 0,8 s", cut)

@@ -68,6 +68,9 @@ expect_near(double$Amplitude, 2 * events$Amplitude, 1e-5)
 both <- run(cbind(T7 = spikes, C3 = 2 * spikes, Cz = signals[, "Cz"]))
 stopifnot(startsWith(both$artifacts[[1]]$description, "C3;"), grepl("Por minuto: C3 .* e T7", text_named(both)))
 
+# An amplifier's offset is no ripple where a recording begins and ends.
+stopifnot(max(Mod(environment(tv_find_fast_oscillations)$analytic(matrix(300, 20000), 1000, 80, 250, 1))) < 1e-6)
+
 # Rates count the minutes of each stage in which the channel had a signal.
 rates <- table_named(results, "Taxa por canal e estágio")
 minutes <- function(channel) with(rates[rates$Canal == channel, ], stats::setNames(`Minutos analisados`, `Estágio`))

@@ -58,6 +58,13 @@ stopifnot(
   !any(vapply(failed$results$artifacts, `[[`, "", "title") == "Sinal corrigido")
 )
 
+# Each epoch of a recording that was cut has a level of its own: the eyes' signal counts from that of its epoch.
+parted <- tv_read_signal(as_csv(data.frame(VEOG = blink + rnorm(length(time)), Cz = 0.2 * blink + rnorm(length(time)))), rate = 100)
+parted$data <- parted$data + matrix(rnorm(200, 0, 300), 100)[rep(seq_len(100), each = 200), ]
+parted$breaks <- seq(2, 198, by = 2)
+cut <- clean(tv_write_signal(parted, tempdir()))
+stopifnot(abs(cut$factors[1, 2] - 0.2) < 0.01, cut$results$metrics$`Piscadas detectadas` == 24)
+
 # Derivations as people write them.
 pairs <- clean(example, arranjo_eog = "par", eog_vertical = "Fp1-F3", eog_horizontal = "F7-F8", canais_ignorados = "O1, O2")
 stopifnot(nrow(pairs$factors) == 17, any(grepl("EEG Fp1, EEG F7, EEG F3 e EEG F8", pairs$warnings)))

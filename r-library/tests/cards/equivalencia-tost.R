@@ -41,6 +41,15 @@ for (labels in list(c("Placebo", "Intervenção"), c("Tratamento padrão", "Exer
   )
 }
 
+# The interval of 90 % lies beside 0 where a difference isn't shown yet.
+for (t in c(1.8, 2.5)) {
+  table <- as_csv(data.frame(x = drop(scale(sin(1:30))) + t / sqrt(30)))
+  told <- text_named(run_card(
+    "equivalencia-tost", table, variavel = "x", desenho = "uma_amostra", margem_inferior = -1, margem_superior = 1, margem_origem = "a"
+  ))
+  stopifnot(grepl("Há uma diferença, mas irrelevante", told) == (t > 2))
+}
+
 refuses <- function(pattern, ...) {
   defaults <- list(
     variavel = "idade (anos)", grupo = "sexo", margem_superior = 2, margem_origem = "protocolo"

@@ -20,18 +20,26 @@ in_front <- at(strongest[["Região A"]], 2) > 0 & at(strongest[["Região B"]], 2
 across <- at(strongest[["Região A"]], 1) * at(strongest[["Região B"]], 1) < 0
 stopifnot(in_front, across, strongest[["Diferença (desvios-padrão)"]] < 0)
 
-# Nobody moved more there. Where the patients' series have more noise, that may be what the model found.
+# Nobody moved more there. Where the patients' series have more noise, that may be what the model found; so may a few jerks, though
+# these volumes are left out.
 stopifnot(grepl("O achado se sustenta", text_named(results)), !grepl("diferem", text_named(results)))
 set.seed(1)
-noisy <- vapply(vapply(files, existing, ""), function(file) {
-  series <- tv_read_nifti(file)
-  inside <- series$data > 0.3 * max(series$data)
-  noise <- if (grepl(paste(people$participant_id[people$diagnostico == "paciente"], collapse = "|"), file)) 0.02 else 0
-  series$data <- series$data + inside * stats::rnorm(length(inside), 0, noise * mean(series$data[inside]))
-  tv_write_nifti(series$data, file.path(folder, basename(file)), series, type = "float32")
-}, "")
-told <- text_named(learn(noisy, coluna_rotulo = "diagnostico", arquivo_tabela = existing("coorte/participants.tsv")))
-stopifnot(grepl("^Os grupos já diferem em quanto o sinal salta.*compare pessoas que se moveram", told), !grepl("se sustenta", told))
+patients <- people$diagnostico == "paciente"
+told_with <- function(change) {
+  changed <- vapply(seq_along(files), function(i) {
+    series <- tv_read_nifti(existing(files[i]))
+    inside <- series$data > 0.3 * max(series$data)
+    if (patients[i]) series$data <- series$data + inside * change(series$data, mean(series$data[inside]))
+    tv_write_nifti(series$data, file.path(folder, basename(files[i])), series, type = "float32")
+  }, "")
+  text_named(learn(changed, coluna_rotulo = "diagnostico", arquivo_tabela = existing("coorte/participants.tsv")))
+}
+noisy <- told_with(function(data, level) stats::rnorm(length(data), 0, 0.02 * level))
+jerky <- told_with(function(data, level) (slice.index(data, 4) %in% c(9, 30)) * 0.1 * level)
+stopifnot(
+  grepl("^Os grupos já diferem em quanto o sinal salta.*compare pessoas que se moveram", noisy),
+  grepl("^Os grupos já diferem em quantos volumes ficam longe", jerky), !grepl("se sustenta", c(noisy, jerky))
+)
 
 # scikit-learn comes to the same scores from the same connections, also for three unequal diagnoses and when a person has
 # two series.

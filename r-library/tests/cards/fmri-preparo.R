@@ -53,6 +53,10 @@ results <- run_card(
 )
 table <- table_named(results, "Movimento e censura por volume")
 stopifnot(saved(results)$volumes == 75, table$volume == setdiff(1:80, c(25, 26, 55, 68, 70)))
+# Who goes on from there without that table takes the volumes' numbers from it if it lies beside the series, else has none.
+stopifnot(is.null(tv_numbers_of_volumes(saved(results), NULL)))
+utils::write.csv(table, file.path(dirname(saved(results)$path), "tabela.csv"), row.names = FALSE)
+stopifnot(tv_numbers_of_volumes(saved(results), NULL) == table$volume)
 
 # A head that stands still while its signal swings, read slice by slice: afterwards all slices swing together.
 small <- tv_coarser(replace(grid, "data", volumes[1]), 2)
@@ -77,6 +81,7 @@ for (order in names(orders)) {
 }
 
 expect_refusal("série 4D", "fmri-preparo", "cabeca-t1.nii.gz")
+expect_refusal("Converter com R", "fmri-preparo", "formatos/corte.dcm")
 expect_refusal("80 volumes", "fmri-preparo", c("tarefa_bold.nii.gz", "clinica.tsv"))
 expect_refusal("Junte a tabela", "fmri-preparo", "tarefa_bold.nii.gz", criterio_censura = "tabela")
 expect_refusal("A censura deixaria", "fmri-preparo", "tarefa_bold.nii.gz", limiar_fd_power = 0.05, niveis = 1, amostragem = 1000)

@@ -37,6 +37,12 @@ for (base in c("dupla_gama_td", "fir")) {
   stopifnot(found$Contraste == c("mao", "visual"), sqrt(rowSums(away^2)) < 12)
 }
 
+# Censored is also who has a column of its own among the confounds.
+motion$motion_outlier00 <- as.integer(seq_len(80) == 12)
+utils::write.csv(motion, table, row.names = FALSE)
+told <- text_named(run_card("fmri-tarefa-glm", files, confundidores = "todas"))
+stopifnot(grepl("com 78 volumes (além dos censurados: 2)", told, fixed = TRUE))
+
 # Without confounds and drift only the constant is left beside the task. Events without a duration are told.
 events_only <- file.path(folder, "sem-duracao.tsv")
 writeLines(sub("^([^\t]+)\t[^\t]+\t", "\\1\tn/a\t", readLines(existing("tarefa_events.tsv"))), events_only)
@@ -105,6 +111,10 @@ other <- data.frame(onset = other$onset, Duration = other$duration, trial_type =
 other$Condition[1:2] <- toupper(other$Condition[1:2])
 same <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(rbind(other, other[3:4, ]))), contrastes = "x = MAO - visual")
 stopifnot(length(tv_warnings()) == 1, grepl("^Em .* 2 linhas repetem", text_named(same)))
+# A row for the stimulus and one for the answer to it, which alone tells the modulator.
+answered <- rbind(transform(trials, rt = NA), trials)
+again <- run_card("fmri-tarefa-glm", c(beside, text(answered)), modulador = "rt", escala = "bruto")
+expect_near(table_named(again, "Contrastes")$Efeito, table_named(results, "Contrastes")$Efeito)
 plain <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", "tarefa_events.tsv"), contrastes = "x = mao - visual")
 expect_near(same$metrics, unlist(plain$metrics))
 

@@ -24,8 +24,11 @@ centres$t <- stats::rexp(480, exp(level))
 centres$e <- stats::rbinom(480, 1, 0.7)
 clustered <- function(...) card(as_csv(centres), preditores = "grupo", grupo_aleatorio = "centro", ...)$metrics$`Valor de p`
 # Whether centres differ is said with its p.
-told <- function(y) text_named(card(as_csv(cbind(centres, y2 = y)), analise = "glmm_contagem", desfecho = "y2", preditores = "grupo", grupo_aleatorio = "centro"))
+told <- function(y, ...) text_named(card(as_csv(cbind(centres, y2 = y)), analise = "glmm_contagem", desfecho = "y2", preditores = "grupo", grupo_aleatorio = "centro", ...))
 stopifnot(grepl("Os conjuntos de “centro” diferem .*p < 0,001", told(centres$y)), grepl("Não se mostrou que os conjuntos", told(stats::rpois(480, 3))))
+# Where rows vary more than the distribution allows, that would pass for a difference between centres.
+uneven <- stats::rnbinom(480, size = 0.5, mu = 3)
+stopifnot(!grepl("“centro” diferem (", told(uneven, familia_contagem = "poisson"), fixed = TRUE))
 means <- log(tapply(centres$y, rep(1:12, each = 40), mean))
 expect_near(
   clustered(analise = "glmm_contagem", desfecho = "y"),
@@ -78,10 +81,12 @@ for (labels in list(c("sim", "não"), c(1, 0))) {
 }
 
 # Visits count as people until their column is chosen.
-seen <- data.frame(id = rep(sprintf("%03d", 1:30), 3), y = rep(0:1, 45), x = (1:90 * 37) %% 11)
+seen <- data.frame(id = rep(sprintf("%03d", 1:30), 3), y = (1:90 * 7) %% 4 %/% 2, x = (1:90 * 37) %% 11, always = rep(0:1, 45))
 seen$id[1:30] <- 1:30
 first <- function(...) text_named(card(as_csv(seen), desfecho = "y", preditores = "x", ...))
 stopifnot(grepl("^90 linhas são de 30 pessoas \\(coluna “id”\\), e cada linha conta.*Escolha “id”", first()), !grepl("30 pessoas", first(grupo_aleatorio = "id")))
+# An outcome that never changes within a person makes people differ without end.
+expect_refusal("“always” não muda dentro de nenhum", "glmm-e-sobrevida", as_csv(seen), desfecho = "always", preditores = "x", grupo_aleatorio = "id")
 stopifnot(tv_interval(c(low = 1.42, high = 201), ratios = TRUE) == "IC 95% de 1,42 a 201")
 
 # Two predictors that together tell all outcomes apart have no ratio, neither of them.

@@ -48,6 +48,7 @@ stopifnot(
 units <- function(some) as_csv(transform(stacked, unidade = ifelse(participante == participante[1], some, "µV")))
 expect_refusal("mistura unidades: mV \\(1 participante\\) e µV \\(7 participantes\\)", "meg-eeg-grupo", units("mV"))
 stopifnot(startsWith(text_named(test(units(""), metodo = "maxt")), "Parte da tabela não diz a unidade"))
+stopifnot(test(units("uV"), metodo = "maxt")$metrics$Participantes == 8)
 
 # Between groups, with people who came in pairs, t is that of a linear model.
 people <- unique(stacked$participante)

@@ -21,13 +21,13 @@ for (limit in c(60, 0)) {
   stopifnot(mine$metrics$`Canais com diferença` == sum(colSums(q <= 0.05) > 0))
 }
 
-# The averages follow one another as a recording, with a mark at each event.
+# The averages follow one another as a recording, with a mark at each event and the name of the one that they come from.
 written <- tv_read_signal(file.path(tv_out_dir(), "sinal.json"))
 marks <- written$events[!tv_is_remark(written$events$label), ]
 pz <- written$data[, "EEG Pz"]
 stopifnot(
   identical(marks$label, c("alvo", "padrao")), nrow(written$data) == 402, length(tv_marked_pauses(written$events)) == 1,
-  max(abs(pz - long$valor[long$canal == "EEG Pz"])) < 1e-5
+  max(abs(pz - long$valor[long$canal == "EEG Pz"])) < 1e-5, endsWith(tv_recording_name(written), "estimulos.edf")
 )
 
 # A target raises Pz by 12 µV after 0.38 s, all else by 3. The dead electrode stays out, and says so.
@@ -88,7 +88,7 @@ in_unit <- function(scale, unit) {
   responses(average(as_csv(table), arquivo_eventos = events, limiar_rejeicao = 60))
 }
 usual <- in_unit(1, " [µV]")
-for (table in list(in_unit(1e-3, " [mV]"), in_unit(1e-3, ""), in_unit(1e-6, " [V]"))) {
+for (table in list(in_unit(1e-3, " [Millivol]"), in_unit(1e-3, ""), in_unit(1e-6, " [V]"))) {
   expect_near(table$valor, usual$valor)
   stopifnot(table$unidade == "µV", !grepl("V\\]", table$canal) | table$canal == usual$canal)
 }

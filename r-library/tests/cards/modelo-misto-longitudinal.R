@@ -92,7 +92,11 @@ stopifnot(any(grepl("O modelo foi simplificado", tv_warnings())))
 
 # Of two visits, some of them missed, nobody can tell how people differ in their change.
 twice <- visits[visits$t %in% sort(unique(visits$t))[1:2], ][-3, ]
-stopifnot(grepl("e intercepto aleatório por participante", text_named(model(as_csv(twice)), "Para a seção de métodos")))
+# Nor where the second one came some weeks sooner or later.
+dated <- transform(twice, t = t * stats::runif(nrow(twice), 0.9, 1.1))
+for (each in list(twice, dated)) {
+  stopifnot(grepl("e intercepto aleatório por participante", text_named(model(as_csv(each)), "Para a seção de métodos")))
+}
 
 refuses <- function(pattern, data, ...) {
   table <- if (is.data.frame(data)) as_csv(data) else data

@@ -134,6 +134,10 @@ score <- function(...) {
 stopifnot(
   is.null(score()$sensibilidade), is.null(score()$brier), score()$auc$media > 0, score(limiar = 5)$sensibilidade$media > 0
 )
+unmarked <- run_card(
+  "validar-modelo-escore", "clinica.tsv", modelo = "x", coluna_referencia = "converteu", coluna_predicao = "depressao (pontos)", limiar = 99
+)
+stopifnot(grepl("acha 0% dos casos “1”, e não marca ninguém", text_named(unmarked)))
 
 # --- Events ---
 
@@ -159,7 +163,8 @@ stopifnot(none[["sensibilidade"]] == 0, is.na(none[["precisao"]]), none[["falsos
 # Beside the seizures a reference marks other things, which nobody looks for; an alarm over them is false.
 kinds <- functions_of("validar-modelo-eventos")
 labels <- c(
-  "Crise focal", "crises", "Seizure 2", "fnsz", "Convulsão sem febre", "Olhos fechados", "pré-crise", "Fim da crise", "interictal", "sem crises", "Seizure end"
+  "Crise focal", "crises", "Seizure 2", "fnsz", "Convulsão sem febre", "Olhos fechados", "pré-crise", "Fim da crise", "interictal", "sem crises", "Seizure end",
+  "Crise não epiléptica", "nonepileptic seizure", "Anti-seizure drug"
 )
 stopifnot(kinds$names_seizure(labels) == (seq_along(labels) <= 5))
 compared <- function(labels, model) {
@@ -170,6 +175,7 @@ compared <- function(labels, model) {
 }
 clinic <- c("Crise", "Crise", "Olhos fechados", "Hiperventilação", "Foto 10 Hz")
 for (case in list(
+  list(c("Crise", "Crise", "Fim da crise"), "crise", 1, 2 / 3, "^Contaram como eventos a achar: Crise. Não contaram: Fim"),
   list(clinic, "crise proposta", 1, 2 / 3, "^Contaram como eventos a achar: Crise. Não contaram: Olhos fechados, Hip"), list(clinic, "", 1, 2 / 3, "^Contaram"),
   list(c("Espículas", "Fuso", "Crise"), "espícula/C3", 1, 1 / 3, "achar: Espículas. Não contaram: Fuso, Crise"),
   list(c("T1", "T2", "T1", "T2"), "alarme", 3 / 4, 1, "^A referência tem marcas de 2 tipos"), list(rep("T1", 4), "alarme", 3 / 4, 1, "^A referência é “tabela.*O modelo achou 3 de 4")

@@ -108,7 +108,9 @@ expect_refusal(
 pet <- run_card("reamostrar-volume", "captacao_pet.nii.gz", tamanho_voxel = "6")
 cleaned <- tv_write_nifti(array(rnorm(640), c(4, 4, 4, 10)), tempfile(fileext = ".nii"), affine = affine, description = "Serie preparada; faltam volumes")
 moved <- run_card("aplicar-transformacao", cleaned, translacao = "1, 0, 0", fonte = "parametros")
+halved <- run_card("operacoes-entre-volumes", c(cleaned, cleaned), operacao = "media")
 stopifnot(
   tv_sidecar(file_named(pet, "Volume reamostrado"))$Units == "Bq/mL",
-  tv_lacks_volumes(tv_read_nifti(file_named(moved, "Volume transformado"), data = FALSE))
+  tv_lacks_volumes(tv_read_nifti(file_named(moved, "Volume transformado"), data = FALSE)),
+  tv_lacks_volumes(tv_read_nifti(file_named(halved, "Resultado"), data = FALSE))
 )

@@ -364,9 +364,9 @@ export default textos({
     'Marcas falsas por día',
   ],
   'validar.metrica.pares_vazios': [
-    'Pares de máscaras vazias, fora das medidas',
-    'Pairs of empty masks, outside the measures',
-    'Pares de máscaras vacías, fuera de las medidas',
+    'Pares de máscaras vazias, fora do Dice',
+    'Pairs of empty masks, outside the Dice',
+    'Pares de máscaras vacías, fuera del Dice',
   ],
   'validar.metrica.taxa_falha': [
     'Fração dos casos sem medida',

@@ -138,9 +138,8 @@ function Files({ files }: Pick<AssistantContext, 'files'>) {
           <li key={relPath} title={relPath}>
             <Icon>{kindIcon(kind as ImageKind)}</Icon>
             <span className="cut">{relPath}</span>
-            {resumo && <span className="cut faint">{resumo}</span>}
-            <span className="spacer" />
             <span className="dim">{fileSize(sizeBytes)}</span>
+            {resumo && <p className="faint">{resumo}</p>}
           </li>
         ))}
       </ul>

@@ -11,6 +11,9 @@ export function Alerts() {
   const marcacoes = useSignalState((state) => state.marcacoes)
   const isBipolar = useSignalState((state) => state.montagem === 'bipolar')
   const omitted = useSignalState(() => view.tracos().omitidos)
+  const pairs = useSignalState(({ montagem, selected }) =>
+    montagem === 'original' ? 0 : selected.filter((index) => view.pairs.has(index)).length,
+  )
   return (
     <div className="notices">
       {view.recording.avisos?.map((notice) => (
@@ -53,6 +56,7 @@ export function Alerts() {
       {isBipolar && omitted > 0 && (
         <Alert title={t('sinal.bipolar.titulo')}>{tn('sinal.bipolar.mensagem', omitted)}</Alert>
       )}
+      {pairs > 0 && <Alert title={t('sinal.pares.titulo')}>{tn('sinal.pares.mensagem', pairs)}</Alert>}
     </div>
   )
 }

@@ -35,6 +35,20 @@ test('a common average only concerns the channels of the brain, in one unit', ()
   expect(made('media-comum', [0, 2], [0]).lines[0]).toMatchObject({ rotulo: 'Fp1', less: null })
 })
 
+test('what was recorded as a difference between two electrodes stays one in every montage', () => {
+  const own = channels.map((channel, i) => ({
+    ...channel,
+    label: ['Fp1-F7', 'F7-T7', 'SpO2', 'Cz', 'Pz'][i]!,
+  }))
+  const all = new Map(kinds).set(4, 'EEG')
+  for (const montagem of ['media-comum', 'bipolar'] as const) {
+    const { lines } = arrange(own, all, { montagem, drawn: [0, 1, 3, 4], averaged: [3, 4] }, t)
+    expect(lines.map(({ less }) => less !== null)).toEqual(
+      montagem === 'bipolar' ? [false, false, true] : [false, false, true, true],
+    )
+  }
+})
+
 test('bipolar pairs are neighbours of one kind', () => {
   const { lines, omitidos, montage } = made('bipolar', [0, 1, 2, 3])
   expect(lines).toMatchObject([

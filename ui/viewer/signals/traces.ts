@@ -1,3 +1,4 @@
+import { areElectrodePairs } from '../../../shared/electrode-pairs'
 import {
   type DisplayFilters,
   type MontageLine,
@@ -92,6 +93,7 @@ export function arrange(
   { montagem, drawn, averaged }: Arrangement,
   t: Translate,
 ): Lines {
+  const pairs = recordedPairs(channels, kinds)
   const present = drawn.map((index): Line => {
     const channel = channels[index]!
     const tipo = kinds.get(index)!
@@ -104,7 +106,8 @@ export function arrange(
       less: null,
     }
   })
-  if (montagem === 'bipolar') return chain(present)
+  const isReferenceable = ({ tipo, origem }: Line) => TIPOS[tipo].referenciavel && !pairs.has(origem[0]!)
+  if (montagem === 'bipolar') return chain(present, isReferenceable)
   // Less itself, a single channel would be flat.
   if (montagem === 'original' || averaged.length < 2) return { lines: present, omitidos: 0 }
   const lines = present.map((line) =>
@@ -120,12 +123,12 @@ export function arrange(
 }
 
 /** Each channel less its neighbour, within runs of one kind: n channels give n - 1 traces. */
-function chain(present: Line[]): Lines {
+function chain(present: Line[], isReferenceable: (line: Line) => boolean): Lines {
   let omitidos = 0
   const lines = present.flatMap((line, i): Line[] => {
     if (!isReferenceable(line)) return [line]
     const next = present[i + 1]
-    if (next?.tipo !== line.tipo) {
+    if (next?.tipo !== line.tipo || !isReferenceable(next)) {
       omitidos++
       return []
     }
@@ -158,8 +161,11 @@ function pairLabel(first: string, second: string): string {
     : `${a}–${b}`
 }
 
-function isReferenceable({ tipo }: { tipo: ChannelKind }): boolean {
-  return TIPOS[tipo].referenciavel
+/** Channels that are differences between two electrodes already: they stay what they are in every montage. */
+export function recordedPairs(channels: readonly SignalChannel[], kinds: Kinds): ReadonlySet<number> {
+  const electrodes = [...kinds.keys()].filter((index) => TIPOS[kinds.get(index)!].referenciavel)
+  const isPair = areElectrodePairs(electrodes.map((index) => channels[index]!.label))
+  return new Set(electrodes.filter((_, i) => isPair[i]))
 }
 
 /** What the back end makes the lines of. */

@@ -30,6 +30,7 @@ import {
   type DisplayTrace,
   type Montage,
   montageOf,
+  recordedPairs,
 } from './traces'
 
 /** More are kept selected, but not drawn. */
@@ -106,6 +107,8 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   drawn(): readonly number[]
   /** The channels that may enter a common average, and those of them that do: the selected ones. */
   readonly referenceable: readonly number[]
+  /** Channels that were recorded as differences between two electrodes. */
+  readonly pairs: ReadonlySet<number>
   referencia(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
   arrangement(): Arrangement
@@ -140,7 +143,9 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   const tipos = new Map(classified.tipos.entries())
   const contagemPorTipo = new Map<ChannelKind, number>()
   for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
-  const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
+  const pairs = recordedPairs(channels, tipos)
+  const isReferenceable = (index: number) =>
+    TIPOS[tipos.get(index) ?? 'MISC'].referenciavel && !pairs.has(index)
   const referenceable = [...tipos.keys()].filter(isReferenceable)
   const ordem = drawingOrder(channels, tipos)
 
@@ -285,6 +290,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     tiposPresentes: ORDEM_TIPOS.filter((kind) => contagemPorTipo.has(kind)),
     drawn,
     referenceable,
+    pairs,
     referencia: reference,
     corPorCanal: () => coloursOf(drawn()),
     arrangement,

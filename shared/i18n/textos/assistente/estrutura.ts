@@ -22,6 +22,16 @@ export default textos({
     'names of the first {limite} columns',
     'nombres de las primeras {limite} columnas',
   ],
+  'assistente.estrutura.colunas_retidas.um': [
+    '{n} nome de coluna não foi enviado, porque pode ser o de uma pessoa',
+    '{n} column name was not sent, since it may be a person’s',
+    '{n} nombre de columna no se envió, porque puede ser el de una persona',
+  ],
+  'assistente.estrutura.colunas_retidas.outros': [
+    '{n} nomes de coluna não foram enviados, porque podem ser de pessoas',
+    '{n} column names were not sent, since they may be people’s',
+    '{n} nombres de columna no se enviaron, porque pueden ser de personas',
+  ],
   'assistente.estrutura.duracao': ['{segundos} s', '{segundos} s', '{segundos} s'],
   'assistente.estrutura.formas': [
     'qform {qform} · sform {sform}',

@@ -150,6 +150,21 @@ export default textos({
     '{n} channels end their chains and only appear as the partner of the one before, where there is one.',
     '{n} canales cierran sus secuencias y solo aparecen como par del anterior, cuando lo hay.',
   ],
+  'sinal.pares.titulo': [
+    'Já são diferenças entre dois eletrodos',
+    'Already differences between two electrodes',
+    'Ya son diferencias entre dos electrodos',
+  ],
+  'sinal.pares.mensagem.um': [
+    '{n} canal escolhido fica como foi gravado: não há referência a mudar nele.',
+    '{n} chosen channel stays as it was recorded: it has no reference to change.',
+    '{n} canal elegido queda como se grabó: no hay referencia que cambiar en él.',
+  ],
+  'sinal.pares.mensagem.outros': [
+    '{n} canais escolhidos ficam como foram gravados: não há referência a mudar neles.',
+    '{n} chosen channels stay as they were recorded: they have no reference to change.',
+    '{n} canales elegidos quedan como se grabaron: no hay referencia que cambiar en ellos.',
+  ],
 
   'sinal.filtros.rotulo': ['Filtros', 'Filters', 'Filtros'],
   'sinal.filtros.rotulo_titulo': [
