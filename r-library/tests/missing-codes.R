@@ -10,7 +10,8 @@ income <- round(rlnorm(60, 8, 0.8))
 cases <- list(
   list(some(0:3), c(9, 9, 9)), list(some(1:2), 9), list(some(0:3, 12), c(8, 9, 9)), list(some(8:30), c(88, 95, 97, 98, -4, -4)), list(age, 999),
   list(age, c(-1, -1)), list(income, c(99999, 99999)), list(round(rlnorm(60, 3.25, 0.18), 1), 99.9), list(some(0:20), c(77, 88, 99)),
-  list(some(4:10), c(-1, -3, -3)), list(rep(0:27, 4), rep(-1, 8)), list(some(0:1), c(-1, -1, -3, -3)), list(round(rnorm(60), 2), 99), list(some(1930:1990), 9999), list(c(0, 3, 5), -9), list(some(0:10), c(-9, 99))
+  list(some(4:10), c(-1, -3, -3)), list(rep(0:27, 4), rep(-1, 8)), list(some(0:1), c(-1, -1, -3, -3)), list(round(rnorm(60), 2), 99), list(some(1930:1990), 9999), list(c(0, 3, 5), -9), list(some(0:10), c(-9, 99)),
+  list(rep(1:7, 13), rep(9, 6)), list(rep(c(0, 0, 0, 0, 1, 2, 3, 6, 10), 10), rep(-1, 7)), list(rep(41:57, 3), rep(99, 80))
 )
 for (case in cases) {
   found <- without(c(case[[1]], case[[2]]))
@@ -35,5 +36,12 @@ days <- c(some(0:7), -1, -1)
 stopifnot(
   !anyNA(without(days)), which(is.na(without(days, sleep = c(some(5:9), -1, -1)))) == 61:62,
   which(is.na(without(c(days, -8, -9)))) == 61:64, !anyNA(tv_without_codes(data.frame(centro = c(some(1:3), 9, 9)), "centro"))
+)
+# The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
+answers <- c(1:6, 1:6, 1:3, 9)
+stopifnot(
+  !anyNA(without(answers)), !anyNA(tv_without_codes(data.frame(q1 = answers, q2 = c(4:9, 4:9, 5:8)), "q1")$q1),
+  which(is.na(tv_without_codes(data.frame(q1 = answers, q2 = rev(answers), q3 = answers, q4 = answers), "q1")$q1)) == 16,
+  which(is.na(without(answers, age = c(21:34, 99, 99)))) == 16
 )
 stopifnot(identical(without(c("M", "F", "F", "9")), c("M", "F", "F", NA)), identical(without(c("998", "999", "x")), c("998", "999", "x")))

@@ -33,6 +33,10 @@ stopifnot(
   which(is.na(data$sexo)) == 19:20
 )
 
+# Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, not beside II.
+data <- read(c("id;x;altura (cm);sexo;grau", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20])))
+stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
+
 # Lines of units and explanations are no rows, nor are totals; a person's first measure that is missing is one.
 people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6", "g7", "h8"), ";", c("caso", "controle"), ";", 11:18, ",5")
 data <- read(c("Código;Grupo;Hemoglobina", ";;(g/dL)", people, "Total;;120", ";;120"))
@@ -43,6 +47,7 @@ stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people)
 below <- c("Média;;14,5", "DP;;2,4", ";;", "Fonte: laboratório", "* valores revistos")
 data <- read(c("Código;Grupo;Hemoglobina", people, below))
 stopifnot(nrow(data) == 8, sum(grepl("1 linha de total (9 da tabela)", tv_warnings(), fixed = TRUE)) == 1)
+stopifnot(nrow(read(c("Código;Idade;Hemoglobina", sub("caso|controle", "40", people), ";;", "DP;8;2,4", "N;8;8,0"))) == 8)
 for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {
   if (nrow(read(c("Código;Grupo;Hemoglobina", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }

@@ -71,8 +71,8 @@ codes_among_numbers <- function(answers, known) {
 }
 
 # The chance below which a number is no value but a code.
-SURE <- 0.0003
-ALONE <- 0.001
+SURE <- 0.0002
+ALONE <- 0.0005
 IN_COMPANY <- 0.12
 
 last_digit <- function(codes) sign(codes) * (abs(codes) %% 10)
@@ -132,7 +132,8 @@ chance_of <- function(answers, from, side) {
   if (!apart && !(below_zero && few)) return(1)
 
   # So many fewer are left from one place to the next as between the middle and here; of skewed measures the logarithms tell it.
-  scale <- if (edge - middle > 2 * (middle - lowest)) function(value) log1p(pmax(0, value - lowest)) else identity
+  skewed <- length(places) > 4 && edge - middle > 2 * (middle - lowest)
+  scale <- if (skewed) function(value) log1p(pmax(0, value - lowest)) else identity
   step <- stats::median(diff(places))
   reach <- scale(edge) - scale(min(middle, edge - step))
   left <- function(from, to) (1 + n / 2 / n_far)^(-max(0, scale(to) - scale(from)) / reach)
