@@ -34,7 +34,9 @@ export function headingsOf(line: string[], below: string[][]): string[] | null {
   // An unknown word is rather a measure's, but not where half of the columns have one and hold the same.
   const areOfPeople =
     unclear.length * 2 >= columns.filter(({ heading }) => heading).length && areAlike(unclear)
-  return line.map((cell) => (mayNameSomebody(cell) || (areOfPeople && mayHoldName(cell)) ? '' : cell.trim()))
+  return line
+    .map(startOf)
+    .map((cell) => (mayNameSomebody(cell) || (areOfPeople && mayHoldName(cell)) ? '' : cell))
 }
 
 /** Null for lines of other widths than the first. */
@@ -135,7 +137,7 @@ const VALUES = [
   /\d\s*[年月]/u,
   /^\d{1,2}:\d\d/,
   // Telephones, documents and records, but not variants of genes as "rs1800497".
-  /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}/,
+  /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}|\d{3}-\d\d-\d{4}/,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
   /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
   // "Paciente: Maria", but not "Measure:volume".

@@ -9,8 +9,8 @@ export function hasGivenName(text: string): boolean {
   return (
     text
       .split(/[^\p{L}\p{M}]+/u)
-      // "EVA" is a scale, and Eva somebody.
-      .some((word) => GIVEN.has(comparavel(word)) && (word.length > 3 || /^\p{Lu}\p{Ll}/u.test(word)))
+      // "EVA" and "SARA" are scales, and Eva and Sara somebody.
+      .some((word) => GIVEN.has(comparavel(word)) && (word.length > 4 || /^\p{Lu}\p{Ll}/u.test(word)))
   )
 }
 

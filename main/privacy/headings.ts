@@ -26,7 +26,7 @@ const TELLING = [
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
       municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
-      target alvo association файла`),
+      target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла`),
   },
   {
     words:
@@ -43,7 +43,7 @@ const TELLING = [
       direccion domicilio logradouro anschrift indirizzo telefonnummer telefoon puhelin adresa adres телефон адрес τηλεφωνο διευθυνση هاتف טלפון`),
     others:
       list(`por by via uso use usage time tempo tiempo hour hora frequency frequencia frecuencia addiction dependencia vicio mirada gaze
-      movimiento movimento gradiente giro lectura viento memory recall count contagem recuento model ip`),
+      movimiento movimento gradiente giro lectura viento memory recall count contagem recuento model ip no na en`),
   },
   {
     words:
@@ -61,7 +61,7 @@ const CODES = list('id codigo cod code identifier identificador identificacao')
 const PEOPLE =
   list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
   persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
-  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor avaliador avaliadora evaluador
+  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who

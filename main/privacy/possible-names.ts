@@ -1,6 +1,6 @@
 import { canBeGivenName, hasGivenName } from './given-names'
 import words from './heading-words.txt?raw'
-import { isHeadingOfPeople } from './headings'
+import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
 import { comparavel } from './placeholders'
 
@@ -31,6 +31,7 @@ const JOINED = /^\p{Ll}{4,}(?:[_.]\p{Ll}{4,})+$/u
 export function mayNameSomebody(heading: string): boolean {
   if (isHeadingOfPeople(heading)) return false
   if (hasGivenName(heading) || SIGNED.test(heading)) return true
+  if (speaksOfPeople(heading) && mayHoldName(heading)) return true
   if (JOINED.test(heading) && !heading.split(/[_.]/).some(isKnown)) return true
   const initials = heading.match(INITIALS) ?? []
   return initials.some((letters) => !MEASURES.has(comparavel(letters))) || phrasesOf(heading).some(mayBeName)
@@ -56,6 +57,8 @@ function mayBeName(phrase: string): boolean {
   if (/^\p{Lo}{2,}$/u.test(phrase)) return !isKnown(phrase)
   const [first, ...others] = wordsOf(phrase)
   if (!first || others.length === 0 || !(isPlain(phrase) || others.every(isWrittenAsName))) return false
+  // "CKD-EPI" is no name, but "ANA LIMA" is.
+  if (/^(\P{L}*\p{Lu}{1,4}(?!\p{L}))+$/u.test(phrase)) return canBeGivenName(first)
   // "Rosa Campos" and "Dr. Campos" are people, "Rosa" and "Campos" may be flowers and fields.
   return canBeGivenName(first) || isTitle(first) || ![first, ...others].some(isKnown)
 }
