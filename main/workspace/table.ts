@@ -440,9 +440,11 @@ function partsThousands(cell: string, mark: string | null): boolean {
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
 function withPointedNumbers(cells: string[], separator: number, mark: ',' | '.' | null): (string | null)[] {
-  const withPoint = pointWriter(cells.filter(isSomeNumber), separator, mark)
+  const numbers = cells.filter(isSomeNumber)
   // Beside 007 the others are codes as well.
-  if (!withPoint || cells.some((cell) => /^0\d+$/.test(cell))) return cells.map(() => null)
+  const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
+  const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)
+  if (!withPoint) return cells.map(() => null)
   return cells.map((cell) => {
     const number = /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
     return isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null
