@@ -25,7 +25,7 @@ const WHOLE = /^[+-]?\d+$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58.
 const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
-const WITH_GAPS = /^\D*[1-9]\d{0,2}([ \u00a0\u202f'’]\d{3})+(\D|$)/
+const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
 type Cell = string | number | null
 
@@ -369,7 +369,8 @@ async function typedRows(
 
 /** "1 485" and "8'158" without what parts their thousands. */
 function withoutGaps(cell: string): string {
-  return WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
+  // Most cells are too short, and looking at each takes a while.
+  return cell.length > 4 && WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
 }
 
 /** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
