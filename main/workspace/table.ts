@@ -370,7 +370,9 @@ async function typedRows(
 /** "1 485" and "8'158" without what parts their thousands. */
 function withoutGaps(cell: string): string {
   // Most cells are too short, and looking at each takes a while.
-  return cell.length > 4 && WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
+  return cell.length > 4 && WITH_GAPS.test(cell)
+    ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '')
+    : cell
 }
 
 /** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
