@@ -131,7 +131,7 @@ chance_of <- function(answers, from, side) {
   if (below_zero && few && (length(places) == 2 || max(far) - centre < (centre - lowest) / 4)) return(0)
   # A gap like others tells nothing, but a few need none below 0.
   middle <- median_of(places, counts)
-  apart <- from - edge > max(0, diff(places)[places[-1] >= middle], diff(far))
+  apart <- from - edge > max(0, diff(places)[places[-1] >= middle]) && from - edge >= max(0, diff(far))
   if (!apart && !(below_zero && few)) return(heap)
 
   # So many fewer are left from one place to the next as between the middle and here; of skewed measures the logarithms tell it.

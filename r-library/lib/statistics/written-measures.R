@@ -181,21 +181,24 @@ tell_totals <- function(data, total) {
   total
 }
 
-# Marks the last row where it leaves cells empty and its numbers are the sums or means of those above, and says so first.
+# Marks the last row where its numbers are the sums of those above, or where it is nameless and they are means, and says so first.
 tv_sum_row <- function(data) {
   last <- nrow(data)
   total <- logical(last)
   if (last < 6) return(total)
   filled <- !vapply(data[last, , drop = FALSE], is.na, NA)
   numbers <- filled & vapply(data, is.numeric, NA)
-  # A single number may be a mean, or somebody's sum, by chance.
-  single <- sum(numbers) == 1
-  if (all(filled) || !any(numbers) || single && any(filled & !numbers)) return(total)
+  nameless <- !all(filled) && !any(filled & !numbers)
+  # A single number may be somebody's by chance.
+  several <- sum(numbers) > 1
+  if (!several && !(nameless && any(numbers))) return(total)
   own <- unlist(data[last, numbers])
   above <- data[-last, numbers, drop = FALSE]
-  is_sum <- function(sums) own != 0 & abs(own - sums) <= 1e-6 * abs(sums)
-  means <- colMeans(above, na.rm = TRUE)
-  is_mean <- Reduce(`|`, lapply(0:4, function(places) is_sum(round(means, places))))
-  total[last] <- isTRUE(all(is_sum(colSums(above, na.rm = TRUE))) || !single && all(is_mean))
+  are <- function(figures) own != 0 & abs(own - figures) <= 1e-6 * abs(figures)
+  are_means <- function() {
+    means <- colMeans(above, na.rm = TRUE)
+    any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
+  }
+  total[last] <- isTRUE(all(are(colSums(above, na.rm = TRUE))) || nameless && several && are_means())
   tell_totals(data, total)
 }
