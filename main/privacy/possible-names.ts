@@ -25,8 +25,8 @@ const SIGNED = /(?<!\p{L})\p{Lu}\.\s?\p{Lu}\p{M}*\p{Ll}|\p{Ll},\s\p{Lu}\./u
 const JOINED = /^\p{Ll}{4,}(?:[_.]\p{Ll}{4,})+$/u
 
 /**
- * Whether a heading may be somebody's name, of several words. No rule tells "Yorrana Prado" from "Bombus Terrestris", so one of them
- * has to be known from tables; but nobody is written as "Mata ciliar" and "Classe NYHA" are.
+ * Whether a heading may be somebody's name: a usual one, or several words of which none is known from tables. Nothing else tells
+ * "Yorrana Prado" from "Escala Analógica"; but nobody is written as "Mata ciliar" and "Classe NYHA" are.
  */
 export function mayNameSomebody(heading: string): boolean {
   if (isHeadingOfPeople(heading)) return false
