@@ -16,7 +16,7 @@ export async function readClinicalTable(
   path: string,
   use: Omit<TableUse, 'arquivo'>,
 ): Promise<ParticipantTable> {
-  const read = await readTable(path, MAX_LINHAS_TABELA)
+  const read = await readTable(path, MAX_LINHAS_TABELA, true)
   if (!read.ok) return recusar('erro.coorte.tabela_falhou', { detalhe: read.error }, read.code ?? 'ETABLE')
   const arquivo = basename(path)
   requireWhole(read.data, arquivo)

@@ -145,7 +145,7 @@ async function readParticipants(root: string, maxRows: number): Promise<TableDat
   for (const name of ['participants.tsv', 'participants.csv']) {
     const path = join(root, name)
     if (!(await statOrNull(path))?.isFile()) continue
-    const table = await readTable(path, maxRows)
+    const table = await readTable(path, maxRows, true)
     if (table.ok) return table.data
     log.warn('[bids] falha ao ler', name, table.error)
   }

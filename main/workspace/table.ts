@@ -4,6 +4,7 @@ import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
+import { betweenNumbers, isRow, MISSING, partedByBlanks, ROWS_BELOW } from './table-without-headings'
 import { utf8Of } from './utf16'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
@@ -18,22 +19,25 @@ const QUOTE = 34
 const COMMA = 44
 const SEMICOLON = 59
 
-const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58.
 const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
+const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
 type Cell = string | number | null
 
-/** A TSV or CSV file: its header, and at most so many rows. */
-export function readTable(path: string, maxRows?: number): Promise<IpcResult<TableData>> {
+/**
+ * A TSV or CSV file: its header, and at most so many rows. With `pointed` numbers in columns of texts get a decimal point
+ * too: what is written of them beside "24.1" must not say "1,089".
+ */
+export function readTable(path: string, maxRows?: number, pointed = false): Promise<IpcResult<TableData>> {
   const limit =
     Number.isFinite(maxRows) && maxRows! > 0 ? Math.min(Math.trunc(maxRows!), MAX_ROWS) : DEFAULT_ROWS
   return envelope(
-    () => read(requireAbsolutePath(path), limit),
+    () => read(requireAbsolutePath(path), limit, pointed),
     (error) => {
       log.warn('[workspace] falha ao ler tabela', path, fileReasonOf(error))
       return new Refusal('EREAD', t('erro.arquivo.ler_tabela', { detalhe: fileReasonOf(error) }))
@@ -89,7 +93,7 @@ export async function readCells(path: string): Promise<{ columns: string[]; rows
   return { columns: header, rows }
 }
 
-async function read(path: string, maxRows: number): Promise<TableData> {
+async function read(path: string, maxRows: number, pointed: boolean): Promise<TableData> {
   const file = await stat(path)
   if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
   const cut = file.size > MAX_TABLE_BYTES
@@ -99,7 +103,7 @@ async function read(path: string, maxRows: number): Promise<TableData> {
   }
   const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
   refuseBinary(bytes)
-  const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows)
+  const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows, pointed)
   return cut ? { ...table, truncated: true } : table
 }
 
@@ -138,13 +142,20 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  * Separators and quotes are the same bytes in every encoding we read, so records are found in the
  * bytes, and only the rows that are kept become text.
  */
-async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
-  const { header, rows, totalRows, separator } = await separateCells(file, maxRows)
+async function parseTable(file: Buffer, maxRows: number, pointed: boolean): Promise<TableData> {
+  const { header, rows, totalRows, separator } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
+  const lines = partedByBlanks([header, ...rows])
+  const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
+  const headings = hasHeadings ? lines.shift()! : new Array<string>(widestOf(lines)).fill('')
   return {
-    columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(rows, header.length, separator),
-    totalRows,
+    columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
+    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
+    totalRows: hasHeadings ? totalRows : totalRows + 1,
   }
+}
+
+function widestOf(lines: string[][]): number {
+  return lines.reduce((widest, { length }) => Math.max(widest, length), 0)
 }
 
 async function separateCells(file: Buffer, maxRows: number) {
@@ -153,7 +164,9 @@ async function separateCells(file: Buffer, maxRows: number) {
   // A first line that tells Excel the separator is no part of the table.
   const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
   const bytes = told ? text.subarray(told[0].length) : text
-  const separator = told ? told[1]!.charCodeAt(0) : detectSeparator(bytes)
+  const separator = told
+    ? told[1]!.charCodeAt(0)
+    : (betweenNumbers(firstLine(bytes)) ?? detectSeparator(bytes))
   const decode = decoderFor(bytes)
   const scanner = new RecordScanner(bytes, separator)
 
@@ -178,6 +191,11 @@ async function separateCells(file: Buffer, maxRows: number) {
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   return { header, rows, totalRows, separator }
+}
+
+function firstLine(bytes: Buffer): string {
+  const end = bytes.findIndex((byte) => byte === LF || byte === CR)
+  return bytes.toString('latin1', 0, end < 0 ? bytes.length : end)
 }
 
 /** The separator that the first line holds most of; tab before comma before semicolon. */
@@ -311,36 +329,48 @@ function splitQuoted(record: string, separator: string): string[] {
 }
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
-async function typedRows(texts: string[][], width: number, separator: number): Promise<Cell[][]> {
+async function typedRows(
+  texts: string[][],
+  width: number,
+  separator: number,
+  pointed: boolean,
+): Promise<Cell[][]> {
   const rows: Cell[][] = []
-  const numeric = new Uint8Array(width).fill(1)
   let mayHaveCommas = separator === SEMICOLON
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = cells[column]?.trim() ?? ''
-      if (text.length <= 4 && MISSING.test(text)) {
-        row[column] = null
-      } else {
-        row[column] = text
-        if (numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
-        if (!numeric[column] && !mayHaveCommas) mayHaveCommas = text.includes(',')
-      }
+      row[column] = text.length <= 4 && MISSING.test(text) ? null : text
+      if (!mayHaveCommas) mayHaveCommas = text.includes(',')
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
   const presentIn = (column: number) => rows.filter((row) => row[column] !== null)
-  const cellsOf = (present: Cell[][], column: number) => present.map((row) => row[column] as string)
-  const columns = mayHaveCommas ? [...numeric.keys()].map((column) => cellsOf(presentIn(column), column)) : []
+  const cellsOf = (present: Cell[][], column: number) =>
+    present.map((row) => withoutGaps(row[column] as string))
+  const columns = mayHaveCommas
+    ? Array.from({ length: width }, (_, column) => cellsOf(presentIn(column), column))
+    : []
   const mark = decimalMark(columns)
   for (let column = 0; column < width; column++) {
     const present = presentIn(column)
-    const withPoint = pointWriter(cellsOf(present, column), numeric[column] === 1, separator, mark)
-    if (withPoint) for (const row of present) row[column] = Number(withPoint(row[column] as string))
+    const cells = cellsOf(present, column)
+    const withPoint = pointWriter(cells, separator, mark)
+    const written = withPoint
+      ? cells.map((cell) => Number(withPoint(cell)))
+      : pointed && withPointedNumbers(cells, separator, mark)
+    if (written) for (const [i, row] of present.entries()) row[column] = written[i] ?? row[column]!
     await pause.ifDue()
   }
   return rows
+}
+
+/** "1 485" and "8'158" without what parts their thousands. */
+function withoutGaps(cell: string): string {
+  // Most cells are too short, and looking at each takes a while.
+  return cell.length > 4 && WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
 }
 
 /** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
@@ -364,13 +394,12 @@ function isSomeNumber(cell: string): boolean {
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
 function pointWriter(
   cells: string[],
-  isNumeric: boolean,
   separator: number,
   mark: ',' | '.' | null,
 ): ((cell: string) => string) | null {
   const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
   if (areThousands(cells, separator, mark)) return withoutThousands
-  if (isNumeric) return (cell) => cell
+  if (cells.every(isNumericLiteral)) return (cell) => cell
   // English programs write 1,480.58.
   const isEnglish = separator !== SEMICOLON && cells.some((cell) => cell.includes(','))
   if (isEnglish && areThousands(cells.map(swapMarks), separator, mark && swapMarks(mark))) {
@@ -408,6 +437,19 @@ function partsThousands(cell: string, mark: string | null): boolean {
   const whole = mark === ',' ? /^[+-]?([1-9]\d*|0)$/ : /^[+-]?([1-9]\d{0,2}|0)$/
   if (WITH_THOUSANDS.test(cell) || whole.test(cell)) return true
   return cell.includes(',') && WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
+}
+
+/** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
+function withPointedNumbers(cells: string[], separator: number, mark: ',' | '.' | null): (string | null)[] {
+  const numbers = cells.filter(isSomeNumber)
+  // Beside 007 the others are codes as well.
+  const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
+  const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)
+  if (!withPoint) return cells.map(() => null)
+  return cells.map((cell) => {
+    const number = /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
+    return isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null
+  })
 }
 
 function swapMarks(cell: string): string {

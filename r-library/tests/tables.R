@@ -19,7 +19,7 @@ table_of <- function(text, ...) {
 
 # Of columns that are called alike the first counts: a card would take it for the others too.
 twice <- table_of("a;b;a\n1;2;3\n")
-stopifnot(identical(names(twice), c("a", "b")), twice$a == 1, grepl("mais de uma", tv_warnings()))
+stopifnot(identical(names(twice), c("a", "b")), twice$a == 1, any(grepl("mais de uma", tv_warnings())))
 
 refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)
 stopifnot(

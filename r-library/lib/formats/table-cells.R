@@ -3,7 +3,7 @@
 # list(header, cells, separator): the names of the columns, a matrix of texts with a row for each line below them, and what parts
 # the columns.
 #
-# With "whole" a file without a header, or whose columns only blanks part, is read too.
+# Columns without a heading are called coluna_1, coluna_2 and so on, in files without any headings too. "whole" as in tv_read_table().
 tv_table_cells <- function(path, whole = FALSE) {
   name <- basename(path)
   if (!file.exists(path)) {
@@ -21,11 +21,11 @@ tv_table_cells <- function(path, whole = FALSE) {
   separator <- if (told) rawToChar(bytes[5])
   if (told) bytes <- bytes[-(1:5)]
   first <- first_line(bytes)
-  if (!told) separator <- c(if (whole) between_numbers(first), find_separator(first))[1]
+  if (!told) separator <- c(between_numbers(first), find_separator(first))[1]
   lines <- split_lines(bytes, separator)
   lines <- lines[nzchar(tv_trim(lines)) | grepl(separator, lines, fixed = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
-  if (whole) lines <- with_header(lines, separator, name)
+  lines <- with_header(lines, separator, name, whole)
 
   header <- cells_of(lines[1], separator)
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
@@ -68,17 +68,20 @@ between_numbers <- function(first) {
 }
 
 # The lines of any table with a first one that names every column.
-with_header <- function(lines, separator, name) {
+with_header <- function(lines, separator, name, whole) {
   if (!any(grepl(separator, lines, fixed = TRUE))) {
     parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
     widths <- lengths(strsplit(parted, separator, fixed = TRUE))
-    if (widths[1] > 1 && all(widths == widths[1])) lines <- parted
+    numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
+    if (widths[1] > 1 && all(widths == widths[1]) && any(numbers)) lines <- parted
   }
   first <- cells_of(lines[1], separator)
-  widths <- vapply(strsplit(lines, separator, fixed = TRUE), length, 0L)
+  row <- is_row(first, split_cells(utils::head(lines[-1], 1000), separator, length(first)), whole)
+  if (!row && !whole) return(lines)
+  widths <- lengths(strsplit(lines, separator, fixed = TRUE))
   width <- max(length(first), widths)
   made <- paste0("coluna_", seq_len(width))
-  if (is_row(first, split_cells(utils::head(lines[-1], 1000), separator, length(first)))) {
+  if (row) {
     lines <- c(paste(made, collapse = separator), lines)
   } else if (width > length(first)) {
     # R itself writes the names of the rows first, and no name above them.
@@ -91,11 +94,13 @@ with_header <- function(lines, separator, name) {
   lines
 }
 
-# Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below.
-is_row <- function(first, below) {
+# Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below. Whole numbers alone may
+# be headings, such as years.
+is_row <- function(first, below, whole) {
   number <- grepl(NUMBER, first)
+  words <- which(!number & !tolower(first) %in% c("", ".", "na", "n/a", "nan", "null", "nil"))
   alike <- function(j) gsub("[0-9]", "0", first[j]) %in% gsub("[0-9]", "0", tv_trim(below[, j]))
-  any(number) && all(vapply(which(!number & !tolower(first) %in% c("", ".", "na", "n/a", "nan", "null", "nil")), alike, NA))
+  any(number) && all(vapply(words, alike, NA)) && (whole || length(words) > 0 || any(grepl("[.,]", first[number])))
 }
 
 # The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.

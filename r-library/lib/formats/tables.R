@@ -4,8 +4,8 @@
 # because people choose columns there by name. Names stay as they are written ("idade (anos)"). Empty cells, n/a, NA, NaN, null, nil
 # and a mere point become NA. A column is one of numbers when all its other cells are.
 #
-# "whole" is for the interactive session, where nobody has chosen columns by name: every row and column is read, also of
-# files without a header, or whose columns only blanks part.
+# "whole" is for the interactive session, where nobody has chosen columns by name: columns that the first line doesn't name are read
+# too, and a first line of whole numbers is a row.
 tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whole))$data
 
 # The same for a table of people and what was measured in them, as spreadsheets and registers write it: "ND" and "?" are missing,
@@ -95,20 +95,28 @@ written <- function(table) {
     text <- tv_trim(values)
     short <- which(nchar(text, "bytes") <= 4)
     text[short[tolower(text[short]) %in% MISSING]] <- NA
-    list(text = text, place = match(cells, values))
+    list(text = text, number = tv_join_thousands(text), place = match(cells, values))
   })
-  mark <- decimal_mark(lapply(columns, `[[`, "text"), table$separator)
-  data <- lapply(columns, function(column) typed(column$text, column$place, table$separator, mark)[column$place])
+  mark <- decimal_mark(lapply(columns, `[[`, "number"), table$separator)
+  data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = mark)
 }
 
-typed <- function(text, place, separator, mark) {
+typed <- function(column, separator, mark) {
+  text <- column$text
   present <- which(!is.na(text))
   if (length(present) == 0) return(text)
-  numbers <- with_point(text[present], separator, mark, function() sum(!is.na(text[place])))
+  numbers <- with_point(column$number[present], separator, mark, function() sum(!is.na(text[column$place])))
   if (is.null(numbers)) return(text)
   replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
+}
+
+# "1 485" and "8'158" without what parts their thousands.
+tv_join_thousands <- function(cells) {
+  parted <- grepl("^\\D*[1-9][0-9]{0,2}([ \u00a0\u202f'\u2019][0-9]{3})+(\\D|$)", cells, perl = TRUE)
+  cells[parted] <- gsub("(?<=\\d)[ \u00a0\u202f'\u2019](?=\\d{3}(\\D|$))", "", cells[parted], perl = TRUE)
+  cells
 }
 
 # A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes

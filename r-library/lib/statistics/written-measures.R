@@ -48,9 +48,8 @@ NOTHING <- paste0(
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
 # than the heading has in brackets, or is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count, heading) {
-  # Word processors have a minus of their own, keyboards an "\u00ba" for degrees, and some people part thousands with a blank.
-  plain <- sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE)
-  plain <- gsub("(?<=\\d)[ \u00a0\u202f'](?=\\d{3}(\\D|$))", "", plain, perl = TRUE)
+  # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
+  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE))
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   found <- lengths(parts) > 0
   number <- unit <- rep(NA_character_, length(values))

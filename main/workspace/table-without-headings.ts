@@ -1,0 +1,40 @@
+export const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
+/** Whatever its decimal mark. */
+const NUMBER = /^[+-]?\d*[.,]?\d+([eE][+-]?\d+)?$/
+/** Those that tell whether the first line is a row as well. */
+export const ROWS_BELOW = 1000
+
+/** The separator of a first line of numbers with decimal commas, as in "1,5;2"; null where they have none. */
+export function betweenNumbers(line: string): number | null {
+  for (const mark of ['\t', ';', ' ']) {
+    const cells = line.trim().split(mark)
+    const withComma = cells.map((cell) => cell.trim()).filter((cell) => cell.includes(','))
+    const areNumbers = withComma.length > 0 && withComma.every((cell) => NUMBER.test(cell))
+    // Lines that only blanks part are cut once they are read.
+    if (cells.length > 1 && areNumbers) return (mark === ' ' ? '\t' : mark).charCodeAt(0)
+  }
+  return null
+}
+
+/** The cells of lines that only blanks part: each has as many, and some are numbers. */
+export function partedByBlanks(lines: string[][]): string[][] {
+  if (lines.some((line) => line.length > 1)) return lines
+  const parted = lines.map(([line]) => line!.trim().split(/[ \u00a0]+/))
+  const width = parted[0]!.length
+  const isTable = width > 1 && parted.every((cells) => cells.length === width)
+  return isTable && parted.at(-1)!.some((cell) => NUMBER.test(cell)) ? parted : lines
+}
+
+/**
+ * Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below. Whole numbers
+ * alone may be headings, such as years.
+ */
+export function isRow(first: string[], below: string[][]): boolean {
+  const cells = first.map((cell) => cell.trim())
+  const numbers = cells.filter((cell) => NUMBER.test(cell))
+  if (numbers.length === 0) return false
+  const shape = (cell = '') => cell.trim().replace(/\d/g, '0')
+  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !MISSING.test(cells[i]!))
+  if (!words.every((i) => below.some((row) => shape(row[i]) === shape(cells[i])))) return false
+  return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
+}
