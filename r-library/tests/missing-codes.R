@@ -11,7 +11,9 @@ cases <- list(
   list(some(0:3), c(9, 9, 9)), list(some(1:2), 9), list(some(0:3, 12), c(8, 9, 9)), list(some(8:30), c(88, 95, 97, 98, -4, -4)), list(age, 999),
   list(age, c(-1, -1)), list(income, c(99999, 99999)), list(round(rlnorm(60, 3.25, 0.18), 1), 99.9), list(some(0:20), c(77, 88, 99)),
   list(some(4:10), c(-1, -3, -3)), list(rep(0:27, 4), rep(-1, 8)), list(some(0:1), c(-1, -1, -3, -3)), list(round(rnorm(60), 2), 99), list(some(1930:1990), 9999), list(c(0, 3, 5), -9), list(some(0:10), c(-9, 99)),
-  list(rep(1:7, 13), rep(9, 6)), list(rep(c(0, 0, 0, 0, 1, 2, 3, 6, 10), 10), rep(-1, 7)), list(rep(41:57, 3), rep(99, 80))
+  list(rep(1:7, 13), rep(9, 6)), list(rep(c(0, 0, 0, 0, 1, 2, 3, 6, 10), 10), rep(-1, 7)), list(rep(41:57, 3), rep(99, 80)),
+  list(rep(0:6, c(24, 26, 30, 31, 13, 5, 1)), rep(-1, 70)), list(some(70:125), c(555, 777, 777, 999)),
+  list(rep(1:5, c(24, 36, 66, 45, 21)), rep(c(7, 9), 4))
 )
 for (case in cases) {
   found <- without(c(case[[1]], case[[2]]))

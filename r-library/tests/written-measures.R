@@ -37,6 +37,16 @@ stopifnot(
 data <- read(c("id;x;altura (cm);sexo;grau", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20])))
 stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
 
+# What has a unit is no such number either where the others are far from it, or are years. Laboratories mark what is high and low.
+cases <- list(
+  list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
+  list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 H"), c(129, 151))
+)
+for (case in cases) {
+  found <- read(c(paste0("grupo;", case[[1]]), paste0("a;", c(case[[2]], case[[3]]))))[[2]]
+  if (!identical(found[-(1:20)], as.numeric(case[[4]]))) stop(case[[3]], " became ", toString(found[-(1:20)]))
+}
+
 # Lines of units and explanations are no rows, nor are totals; a person's first measure that is missing is one.
 people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6", "g7", "h8"), ";", c("caso", "controle"), ";", 11:18, ",5")
 data <- read(c("Código;Grupo;Hemoglobina", ";;(g/dL)", people, "Total;;120", ";;120"))
@@ -50,4 +60,9 @@ stopifnot(nrow(data) == 8, sum(grepl("1 linha de total (9 da tabela)", tv_warnin
 stopifnot(nrow(read(c("Código;Idade;Hemoglobina", sub("caso|controle", "40", people), ";;", "DP;8;2,4", "N;8;8,0"))) == 8)
 for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {
   if (nrow(read(c("Código;Grupo;Hemoglobina", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
+}
+# Sums and nameless means below the people are nobody, but somebody may be like the mean.
+people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6"), ";", c("caso", "controle"), ";", c(20, 30, 41), ";", 1:6)
+for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("Grand Total;caso;182;21", 6), list("g7;;30;", 7), list(";;30;4", 7))) {
+  if (nrow(read(c("Código;Grupo;Idade;Dor", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }

@@ -98,11 +98,11 @@ codes_above <- function(answers, side, limit) {
   if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
 
-# 7 to 9; 77, 88 and 95 to 99, and so on with more digits, also as 99.9; below 0 every digit.
+# 7 to 9; 77, 88 and 95 to 99, and so on with more digits, also as 99.9; three or more of any digit; below 0 every digit.
 looks_like_code <- function(value) {
   digits <- gsub("[^0-9]", "", vapply(abs(value), format, "", digits = 15, scientific = FALSE))
   whole <- value == trunc(value)
-  ifelse(whole, grepl("^(7+|8+|9+|9+[5-8])$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,})$", digits))
+  ifelse(whole, grepl("^(7+|8+|9+|9+[5-8]|(.)\\2\\2+)$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,})$", digits))
 }
 
 # The chance that a measure reaches these few values "from" on by itself.
@@ -120,7 +120,10 @@ chance_of <- function(answers, from, side) {
   # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers.
   beyond <- from - edge >= if (below_zero) 2 else edge - lowest
   if (beyond && (grepl("^(-9+|999+)$", side * from) || n_far > n && length(far) == 1)) return(0)
-  if (n_far > n) return(1)
+  # Measures thin out below 0: a heap there is a code, unless a short scale begins with it.
+  may_heap <- below_zero && length(far) == 1 && length(places) > 4
+  heap <- if (may_heap) stats::pbinom(n_far - 1, n_far + counts[length(counts)], 0.5, lower.tail = FALSE) else 1
+  if (n_far > n) return(heap)
 
   # Answers of yes and no, and what rises so far from 0 on as counts do, don't go below it by so little.
   few <- n_far <= n / 6
@@ -128,8 +131,8 @@ chance_of <- function(answers, from, side) {
   if (below_zero && few && (length(places) == 2 || max(far) - centre < (centre - lowest) / 4)) return(0)
   # A gap like others tells nothing, but a few need none below 0.
   middle <- median_of(places, counts)
-  apart <- from - edge > max(0, diff(places)[places[-1] >= middle], diff(far))
-  if (!apart && !(below_zero && few)) return(1)
+  apart <- from - edge > max(0, diff(places)[places[-1] >= middle]) && from - edge >= max(0, diff(far))
+  if (!apart && !(below_zero && few)) return(heap)
 
   # So many fewer are left from one place to the next as between the middle and here; of skewed measures the logarithms tell it.
   skewed <- length(places) > 4 && edge - middle > 2 * (middle - lowest)

@@ -29,7 +29,7 @@ says_nothing <- function(values, count, among_numbers) {
   # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
   if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
-  few <- grepl("^(n\\.?d\\.?|n\\.a\\.|k\\. ?a\\.|dk|(refused|recus[ao]\\w*|rehus[ao]\\w*)( to answer)?)$", text) |
+  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\.a\\.|k\\. ?a\\.|dk|(refused|recus[ao]\\w*|rehus[ao]\\w*)( to answer)?)$", text) |
     text == "i" & all(text %in% c("i", "m", "f", "s", "n"))
   few <- few & (among_numbers | count < 0.2 * sum(count))
   # "9 - Ignorado" and "(em branco)" say the same as the word.
@@ -48,24 +48,43 @@ NOTHING <- paste0(
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
 # than the heading has in brackets, or is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count, heading) {
-  # Word processors have a minus of their own.
-  plain <- tv_join_thousands(sub("^\u2212", "-", values))
+  # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
+  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE))
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   found <- lengths(parts) > 0
   number <- unit <- rep(NA_character_, length(values))
   number[found] <- vapply(parts[found], `[`, "", 2)
+  unit[found] <- vapply(parts[found], `[`, "", 3)
+  # Laboratories mark what is high and low.
+  if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # "ano" and "anos" are one.
-  unit[found] <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(vapply(parts[found], `[`, "", 3))), perl = TRUE)
-  units <- tapply(count[found & nzchar(unit)], unit[found & nzchar(unit)], sum)
+  unit <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
+  has_unit <- found & nzchar(unit)
+  bare <- found & !has_unit
+  if (sum(count[bare]) > sum(count[has_unit])) {
+    # Ages are in years, unless the heading says months.
+    age <- grepl("(^|_)(idade|edad|age|alter)(_(?!m)[a-z0-9]+)*$", tv_column_key(heading), perl = TRUE)
+    has_unit <- has_unit & are_near(number, number[bare]) & !(age & startsWith(unit, "m"))
+  }
+  units <- tapply(count[has_unit], unit[has_unit], sum)
   usual <- names(units)[which.max(units)]
-  told <- regmatches(heading, regexec("[(\\[](\\p{L}+)[)\\]]$", heading, perl = TRUE))[[1]][2]
-  if (!is.na(told) && length(usual) && !startsWith(tolower(told), usual)) usual <- tolower(told)
+  told <- tolower(regmatches(heading, regexec("[(\\[](\\p{L}+)[)\\]]$", heading, perl = TRUE))[[1]][2])
+  if (!is.na(told) && length(usual) && !startsWith(told, usual) && !startsWith(usual, told)) usual <- told
   replace(number, !unit %in% c("", usual), NA)
+}
+
+# Whether numbers may be of the same kind as others: "1,72" is not beside 150 to 190. The point of "1.720" may part thousands.
+are_near <- function(numbers, others) {
+  size <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\D|$))", "", texts, perl = TRUE), fixed = TRUE)))
+  smaller <- function(texts) size(texts) / ifelse(grepl("[.,][0-9]{3}$", texts), 1000, 1)
+  least <- min(smaller(others)) / 10
+  most <- max(size(others)) * 10
+  size(numbers) >= least & size(numbers) <= most | smaller(numbers) >= least & smaller(numbers) <= most
 }
 
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba])/?(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
+  "\\s*((?![\u00aa\u00ba]|[Oo]$)/?(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
 )
 
 # Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
@@ -148,7 +167,7 @@ tv_total_rows <- function(data) {
 
 TOTAL <- paste0(
   "^([\u03a3\u03c3\u2211]|((sub-? ?)?total|totais|totales|gesamt|insgesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|durchschnitt|mediana|",
-  "median|desvio[ -]padrao)\\b)"
+  "median|desvio[ -]padrao|moyenne|ecart[ -]type)\\b)"
 )
 
 tell_totals <- function(data, total) {
@@ -161,15 +180,24 @@ tell_totals <- function(data, total) {
   total
 }
 
-# Marks the last row where it has no texts and its numbers are the sums of those above, and says so first.
+# Marks the last row where its numbers are the sums of those above, or where it is nameless and they are means, and says so first.
 tv_sum_row <- function(data) {
   last <- nrow(data)
   total <- logical(last)
   if (last < 6) return(total)
   filled <- !vapply(data[last, , drop = FALSE], is.na, NA)
-  if (!any(filled) || all(filled) || !all(vapply(data[filled], is.numeric, NA))) return(total)
-  own <- unlist(data[last, filled])
-  sums <- colSums(data[-last, filled, drop = FALSE], na.rm = TRUE)
-  total[last] <- all(own != 0 & abs(own - sums) <= 1e-6 * abs(sums))
+  numbers <- filled & vapply(data, is.numeric, NA)
+  nameless <- !all(filled) && !any(filled & !numbers)
+  # A single number may be somebody's by chance.
+  several <- sum(numbers) > 1
+  if (!several && !(nameless && any(numbers))) return(total)
+  own <- unlist(data[last, numbers])
+  above <- data[-last, numbers, drop = FALSE]
+  are <- function(figures) own != 0 & abs(own - figures) <= 1e-6 * abs(figures)
+  are_means <- function() {
+    means <- colMeans(above, na.rm = TRUE)
+    any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
+  }
+  total[last] <- isTRUE(all(are(colSums(above, na.rm = TRUE))) || nameless && several && are_means())
   tell_totals(data, total)
 }
