@@ -8,7 +8,8 @@ tv_without_codes <- function(data, columns) {
   columns <- intersect(columns, names(data))
   codes <- lapply(stats::setNames(columns, columns), function(name) {
     values <- data[[name]]
-    if (is.numeric(values)) intersect(codes_among_numbers(answers_like(data, name), known), values) else codes_among_texts(values)
+    if (!is.numeric(values)) return(codes_among_texts(values))
+    union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
   })
   codes <- Filter(length, codes)
   if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
@@ -34,6 +35,22 @@ tv_without_codes <- function(data, columns) {
   }
   data
 }
+
+# Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes.
+below_amounts <- function(values, name) {
+  key <- tv_column_key(name)
+  if (!grepl(AMOUNTS, key) || grepl(CHANGES, key)) return(NULL)
+  below <- unique(values[which(values < 0)])
+  if (length(below) %in% 1:4 && all(looks_like_code(below))) below
+}
+
+CHANGES <- "mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|(^|_)(z|ate|hasta|until|to|para|for)(_|$)"
+AMOUNTS <- paste0(
+  "(^|_)(num|qtde?|idade|edad|age|anos?|years?|mes(es)?|months?|semanas?|weeks?|dias?|days?|horas?|hours?|vezes|veces|times|peso|weight|",
+  "altura|height|renda|income|ingresos?|salario|salary|wage)(_|$)|numero|number|quantidade|cantidad|quant[ao]s|cuant[ao]s|count|",
+  "filh[ao]s|hij[ao]s|children|irmaos|hermanos|sibling|cigar|drinks|doses|visit[as]|consultas|interna(co|ci)|admissions|cirurgias|surgeries|",
+  "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
+)
 
 codes_among_texts <- function(values) {
   numbers <- suppressWarnings(as.numeric(values))
