@@ -51,11 +51,14 @@ analysis <- function() {
   if (choice$test %in% c("t_student", "welch", "anova")) {
     if (paired) tell_deciding_pair(data, variable, group, groups) else tv_tell_deciding_value(data, variable, group, groups)
   }
-  if (!paired) warn_of_people(data, variable, group)
-
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
-  if (isTRUE(result$ranks) && result$p < 0.05) warn_of_ranks(groups, paired, choice$test, result$p)
+  if (isTRUE(result$ranks)) {
+    if (result$p < 0.05) warn_of_ranks(groups, paired, choice$test, result$p)
+  } else if (chosen == "automatico" && result$p < 0.05 && result$p >= 0.01) {
+    warn_of_few(lengths(groups), paired)
+  }
+  if (!paired) warn_of_people(data, variable, group)
 
   if (!is.null(result$difference)) {
     tv_metric(
@@ -164,6 +167,16 @@ warn_of_order <- function(data, variable, rows) {
       if (is.null(column)) ", ou ponha o código de cada participante na coluna “participant_id” e execute de novo", "."
     )
   }
+}
+
+# Few values don't show that they are skewed. Of studies without a difference whose small groups are, up to 11 % then have a p below
+# 0.05, and 6 % one below 0.01.
+warn_of_few <- function(n, paired) {
+  if (min(n) >= 15) return(invisible())
+  tv_warn_first(
+    "Com só ", min(n), if (paired) " pares" else paste0(" valores em “", names(n)[which.min(n)], "”"),
+    " não se vê se a medida foge da normal, e um p entre 0,01 e 0,05 pode vir do acaso mais vezes do que diz."
+  )
 }
 
 # Ranks tell that one group tends to have larger values, which is read as a difference of means or of medians. Groups whose values only

@@ -58,7 +58,7 @@ cases <- list(
   list(three, paste0("^Não se mostrou diferença de médias \\(", p_of_means, "\\)")),
   list(list(a = 2 * few + 2.5, b = stats::qexp(stats::ppoints(40))), "^O grupo menor varia mais\\. O teste só diz"),
   list(list(a = rep(skewed, 3), b = rep(1, 300)), "^Não se mostrou diferença média \\(p = [0-9,]+\\)\\. O teste só diz", pareado = TRUE),
-  list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Medianas")
+  list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Com só 8 valores em “a”")
 )
 for (case in cases) {
   found <- text_named(do.call(by_group, c(case[1], case[-(1:2)])))
