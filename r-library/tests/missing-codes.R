@@ -42,7 +42,8 @@ stopifnot(
 # Nor do days and cigarettes go below it, unless they tell of a change.
 stopifnot(
   which(is.na(tv_without_codes(data.frame(`dias de uso` = days, check.names = FALSE), "dias de uso")[[1]])) == 61:62,
-  !anyNA(tv_without_codes(data.frame(mudanca_dias = days), "mudanca_dias")), !anyNA(tv_without_codes(data.frame(dias_ate_exame = c(days, -12)), "dias_ate_exame"))
+  !anyNA(tv_without_codes(data.frame(mudanca_dias = days), "mudanca_dias")), !anyNA(tv_without_codes(data.frame(dias_ate_exame = days), "dias_ate_exame")),
+  !anyNA(tv_without_codes(data.frame(study_day = days), "study_day"))
 )
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)

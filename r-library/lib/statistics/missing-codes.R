@@ -36,7 +36,8 @@ tv_without_codes <- function(data, columns) {
   data
 }
 
-# Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes.
+# Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes. The day of
+# a study may lie before its first.
 below_amounts <- function(values, name) {
   key <- tv_column_key(name)
   if (!grepl(AMOUNTS, key) || grepl(CHANGES, key)) return(NULL)
@@ -44,9 +45,9 @@ below_amounts <- function(values, name) {
   if (length(below) %in% 1:4 && all(looks_like_code(below))) below
 }
 
-CHANGES <- "mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|(^|_)(z|ate|hasta|until|to|para|for)(_|$)"
+CHANGES <- "mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|lag|(^|_)(z|ate|hasta|until|to|from|para|for)(_|$)"
 AMOUNTS <- paste0(
-  "(^|_)(num|qtde?|idade|edad|age|anos?|years?|mes(es)?|months?|semanas?|weeks?|dias?|days?|horas?|hours?|vezes|veces|times|peso|weight|",
+  "(^|_)(num|qtde?|idade|edad|age|anos|years|meses|months|semanas|weeks|dias|days|horas|hours|vezes|veces|times|peso|weight|",
   "altura|height|renda|income|ingresos?|salario|salary|wage)(_|$)|numero|number|quantidade|cantidad|quant[ao]s|cuant[ao]s|count|",
   "filh[ao]s|hij[ao]s|children|irmaos|hermanos|sibling|cigar|drinks|doses|visit[as]|consultas|interna(co|ci)|admissions|cirurgias|surgeries|",
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
