@@ -19,6 +19,8 @@ export default defineConfig({
     silent: 'passed-only',
     reporters: ['default', './tools/closing-line.ts'],
     globalSetup: 'tools/test-folder.ts',
+    // A timer may still write to the console while its test file is being closed.
+    onUnhandledError: ({ message }) => !message.includes('Closing rpc while "onUserConsoleLog" was pending'),
     projects: [
       {
         test: {

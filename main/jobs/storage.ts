@@ -58,7 +58,10 @@ export function pruneJobs(): Promise<void> {
     now.waiting = null
     for (const job of allJobs()) if (isFinal(job.state) && storedSize(job) === null) measureLater(job)
     if (beyondLimits(new Set()).length === 0) return
-    const cut = beyondLimits(await jobsWithWork())
+    const withWork = await jobsWithWork()
+    // The history is another one by now: a test has gone on to the next application.
+    if (now !== state()) return
+    const cut = beyondLimits(withWork)
     if (cut.length === 0) return
     const freed = totalSize(cut)
     for (const { id } of cut) removeRecord(id)

@@ -18,9 +18,10 @@ export function jobsBehind({ id, inputFiles, params }: JobRecord): string[] {
  * know any more whom a blind review judged.
  */
 export async function jobsWithWork(): Promise<Set<string>> {
-  const found = new Set(jobsIn(await neighbours.volumesWithUnsavedWork()))
-  for (const job of allJobs())
-    if (!found.has(job.id) && (holdsKey(job) || (await holdsMoreThanResults(job)))) found.add(job.id)
+  const found = new Set<string>()
+  for (const job of allJobs()) if (holdsKey(job) || (await holdsMoreThanResults(job))) found.add(job.id)
+  // Last, since somebody may have begun to draw while thousands of folders were looked through.
+  for (const id of jobsIn(await neighbours.volumesWithUnsavedWork())) found.add(id)
   return found
 }
 
