@@ -111,6 +111,7 @@ tv_reader("conversor de DICOM", function(path, options) {
   acquisition <- tv_dicom_acquisition(if (is.null(first$frames)) first else first$frames[[1]], place$dim)
   echoes <- unique(images$echoTime)
   acquisition$echoTime <- if (length(echoes) == 1 && !is.na(echoes)) echoes
+  acquisition[place$own] <- NULL
   if (nrow(unique(images[c("kind", "type")])) > 1) acquisition$imageType <- type_of_all(found, acquisition$imageType)
 
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
