@@ -40,7 +40,7 @@ name_of <- function(path, acquisition) {
   series <- gsub("[^[:alnum:]]", "", c(acquisition$seriesDescription, acquisition$protocolName))
   series <- series[nzchar(series)]
   if (length(series) == 0) return(tv_converted_name(path, "nii.gz"))
-  person <- gsub(" ", "", tv_folder_code(path))
+  person <- tv_folder_codes(path)
   paste0(if (!is.na(person)) paste0(person, "_"), series[1], ".nii.gz")
 }
 
