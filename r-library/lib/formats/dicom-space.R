@@ -88,7 +88,8 @@ volumes_of <- function(images, along, distance) {
   images$level[upwards] <- cumsum(c(TRUE, diff(along[upwards]) > 0.01 * distance))
   for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
   images$acquired <- past_midnight(images$acquired)
-  check_one_series(images[upwards, ])
+  places <- along[upwards][!duplicated(images$level[upwards])]
+  check_one_series(images[upwards, ], any(diff(places) < 0.9 * distance))
   moments <- telling_moments(images)
   whole <- whole_volumes(images, moments)
   images <- images[whole, ]
@@ -145,8 +146,9 @@ with_even_settings <- function(images, settings = SETTINGS) {
   images
 }
 
-# Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro.
-check_one_series <- function(images) {
+# Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro. "crowded" says
+# that slices lie nearer to each other than the files say.
+check_one_series <- function(images, crowded) {
   to_and_fro <- function(values) {
     if (anyNA(values)) return(FALSE)
     values <- unique(data.frame(level = images$level, value = match(values, unique(values))))
@@ -163,14 +165,13 @@ check_one_series <- function(images) {
   if (length(telling)) stop_for_series(telling[1], "entre os")
   # Each series has one number.
   if (nrow(unique(images[c("level", "seriesNumber")])) > max(images$level)) stop_for_series(names(fields)[1], "no lugar dos")
-  # Slices of one volume may differ in these, as where the heart sets the pace, but aren't numbered by them.
+  # Slices of one volume may differ in these, as where the heart sets the pace.
   for (setting in Filter(function(setting) to_and_fro(images[[setting]]), c("repetitionTime", "inversionTime"))) {
     field <- FIELDS[[setting]]
-    values <- images[[setting]]
-    if (length(unique(images$file)) > 1 && isTRUE(one_after_another(images$instance, values))) stop_for_series(field[3], "entre os")
+    if (crowded) stop_for_series(field[3], "entre os")
     tv_warn(
-      "Os cortes do volume têm ", field[1], " diferentes (", tv_listed(told(sort(unique(values)), setting)), "). Se forem de séries ",
-      "diferentes, separe os arquivos em pastas pelo campo ", field[3], " e converta uma de cada vez."
+      "Os cortes do volume têm ", field[1], " diferentes (", tv_listed(told(sort(unique(images[[setting]])), setting)), "). Se forem de ",
+      "séries diferentes, separe os arquivos em pastas pelo campo ", field[3], " e converta uma de cada vez."
     )
   }
 }
@@ -180,13 +181,6 @@ stop_for_series <- function(field, where) {
     "São séries diferentes com o mesmo identificador, e os cortes de uma ficam ", where, " da outra. Separe os arquivos em pastas ",
     "pelo campo ", field, " e converta uma de cada vez."
   )
-}
-
-# Whether the numbers of each group end before those of the next begin.
-one_after_another <- function(numbers, groups) {
-  ends <- vapply(split(numbers, groups), range, c(0, 0))
-  ends <- ends[, order(ends[1, ], ends[2, ]), drop = FALSE]
-  all(ends[1, -1] >= ends[2, -ncol(ends)])
 }
 
 # What tells when images were taken. A number that some of them lack would shift the others, and numbers that follow neither the
@@ -201,8 +195,13 @@ telling_moments <- function(images) {
 }
 
 in_some_order <- function(numbers, level) {
+  one_after_another <- function(groups) {
+    ends <- vapply(split(numbers, groups), range, c(0, 0))
+    ends <- ends[, order(ends[1, ], ends[2, ]), drop = FALSE]
+    all(ends[1, -1] >= ends[2, -ncol(ends)])
+  }
   volume <- stats::ave(numbers, level, FUN = function(own) rank(own, ties.method = "first"))
-  one_after_another(numbers, volume) || one_after_another(numbers, level)
+  one_after_another(volume) || one_after_another(level)
 }
 
 # The rows of the images that make up whole volumes: where some places have more images than others, without those that are too
