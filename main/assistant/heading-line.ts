@@ -169,8 +169,8 @@ const VALUES = [
   /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}|\d{3}-\d\d-\d{4}/,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
   /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
-  // "Paciente: Maria", but not "Measure:volume".
-  /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|\d)/u,
+  // "Paciente: Maria" and "idade:34", but not "Measure:volume" and "preference.1:2".
+  /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|(?<!\d.)\d)/u,
 ]
 
 function isValue(cell: string): boolean {

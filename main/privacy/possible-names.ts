@@ -23,7 +23,7 @@ export function hasUsualName(text: string): boolean {
   const words = wordsOf(text)
   // "Dor (EVA)" speaks of a scale.
   return words.some(
-    (word) => isUsualName(word) && (words.length === 1 || word.length > 3 || isCapitalized(word)),
+    (word) => isUsualName(word) && (words.length === 1 || word.length > 4 || isCapitalized(word)),
   )
 }
 
@@ -52,7 +52,7 @@ function isNameAlone(text: string): boolean {
 /** "FC Yorrana", "Dr. Leão" and "Patient Yorrana", but not "Escala Borg". */
 function standsOut(text: string): boolean {
   const [first = '', ...others] = text.split(/[^\p{L}\p{M}]+/u).filter((word) => word && !isParticle(word))
-  const capitalized = others.filter(isCapitalized)
+  const capitalized = others.filter((word) => isCapitalized(word) && !/\p{Ll}\p{Lu}/u.test(word))
   // But "MS" is a disease.
   if (isCapitalized(first) && TITLES.has(first.toLowerCase())) return capitalized.length > 0
   return (!isCapitalized(first) || speaksOfPeople(text)) && capitalized.some(mayBeName)

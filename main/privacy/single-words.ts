@@ -66,7 +66,7 @@ export function isCapitalized(word: string): boolean {
   return /^\p{Lu}\p{M}*\p{Ll}/u.test(word)
 }
 
-/** A word of tables, be it shortened, with another ending, or two in one. */
+/** A word of tables, be it shortened, with another ending, two in one, or after a letter as in "hincome". */
 function isKnown(word: string): boolean {
   const { headings, beginnings } = lists()
   const text = plain(word)
@@ -74,7 +74,7 @@ function isKnown(word: string): boolean {
   return (
     beginnings.has(text) ||
     (text.length > 5 && beginnings.has(text.slice(0, -2))) ||
-    [text, text.replace(/s$/, '')].some((one) => headings.has(one)) ||
+    [text, text.replace(/s$/, ''), text.slice(1)].some((one) => headings.has(one)) ||
     halves.some(([, end]) => headings.has(`*${end}`)) ||
     // But "Applewhite" is somebody.
     (!isCapitalized(word) && halves.some((both) => both.every((half) => beginnings.has(half))))

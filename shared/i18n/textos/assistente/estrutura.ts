@@ -16,9 +16,9 @@ export default textos({
     '{n} claves en el nivel raíz',
   ],
   'assistente.estrutura.coluna_retida': [
-    'coluna {n} (nome não enviado)',
-    'column {n} (name not sent)',
-    'columna {n} (nombre no enviado)',
+    'coluna {n} (título não enviado)',
+    'column {n} (heading not sent)',
+    'columna {n} (título no enviado)',
   ],
   'assistente.estrutura.colunas.um': ['{n} coluna', '{n} column', '{n} columna'],
   'assistente.estrutura.colunas.outros': ['{n} colunas', '{n} columns', '{n} columnas'],
