@@ -106,7 +106,8 @@ best_reading <- function(values, others, find) {
     texts <- unique(reading$name[!is.na(reading$name)])
     found <- find(texts)
     first <- match(found$file, found$file)
-    row <- match(found$text[match(reading$name, texts)], found$file)
+    # A row that names nobody is not that of a file whose person the table lacks.
+    row <- match(found$text[match(reading$name, texts)], found$file, incomparables = NA)
     # Each person as first written.
     reading$name <- texts[found$text[match(reading$name, texts)]]
     c(reading, list(row = row, file = ifelse(first %in% row, first, NA), exact = found$exact, alike = found$alike, below = named$below))
