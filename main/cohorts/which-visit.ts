@@ -34,8 +34,9 @@ const FEW = 0.1
 const BY_CHANCE = 0.01
 
 /**
- * All rows are of known people, whose sessions are known, too, and the column that tells the visits is the one whose values are these, however they are written. Null
- * when none does. `people` holds each person's sessions. Cards do it in the same way: see which-visit.R and the cases of both.
+ * All rows are of known people, whose sessions are known, too, and the column that tells the visits is the one whose values are these,
+ * however they are written. Null when none does. `people` holds each person's sessions. Cards do it in the same way: see which-visit.R
+ * and the cases of both.
  */
 export async function findVisits(
   { columns, rows }: TableData,
@@ -79,13 +80,21 @@ export async function findTimes(
   for (const column of columns.keys()) {
     const labels = rows.map((row) => textOf(row[column]))
     const told = labels.filter((label) => label !== null)
-    if (told.length > 0 && chanceOfApart(labels, keys) < (isMoment(told) ? 1 : BY_CHANCE)) {
+    const isTime = isMoment(told) || CALLED.test(keyOf(columns[column]!))
+    const tells = isTime ? areApart(labels, keys) : chanceOfApart(labels, keys) < BY_CHANCE
+    if (told.length > 0 && tells) {
       const time = timesOf(labels)
       if (time.some((place) => place !== null)) return { column, time }
     }
     await pause.ifDue()
   }
   return null
+}
+
+/** Whether no two rows of a person have the same label. */
+function areApart(labels: (string | null)[], people: number[]): boolean {
+  const told = labels.flatMap((label, row) => (label === null ? [] : [`${people[row]} ${label}`]))
+  return new Set(told).size === told.length
 }
 
 function textOf(cell: CohortCell | undefined): string | null {

@@ -3,6 +3,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
+import { dates } from './moments'
 import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
@@ -42,8 +43,8 @@ const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
-/** As tables are read, and as R and Python write them. */
-const UNNAMED = /^(coluna_\d+|unnamed.*)$/i
+/** As people call the numbers of rows, and as programs leave them without a name. */
+const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
 const NOTHING_KEPT = { differs: false, chance: 1 }
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
 const WITH_VISIT = [
@@ -64,9 +65,9 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   const found: Candidate[] = []
   for (let column = 0; column < table.columns.length; column++) {
     const candidate = await candidateIn(table, column, people, traits)
-    // Numbers of rows fit people by chance: those without a name, and any beside a column that is called as people are.
-    const isUnnamed = UNNAMED.test(table.columns[column]!)
-    const isChance = candidate?.counts && (isUnnamed || (called.length > 0 && !called.includes(column)))
+    // Numbers of rows fit people by chance: those that are called so, and any beside a column that is called as people are.
+    const isCalledSo = NUMBERS_OF_ROWS.test(table.columns[column]!)
+    const isChance = candidate?.counts && (isCalledSo || (called.length > 0 && !called.includes(column)))
     if (candidate && !isChance) found.push(candidate)
     await pause.ifDue()
   }
@@ -114,57 +115,69 @@ async function candidateIn(
   people: KnownPeople,
   allTraits: Trait[],
 ): Promise<Candidate | null> {
-  const { columns, rows } = table
-  const name = columns[column]!
-  const cells = rows.map((row) => row[column] ?? null)
-  const traits = allTraits.filter((trait) => trait.column !== column)
+  const name = table.columns[column]!
+  const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
-  if (!areMostly(identifiers, cells)) return null
-  await pause.ifDue()
+  if (countOf(identifiers) < HALF * countOf(cells)) return null
+  const traits = allTraits.filter((trait) => trait.column !== column)
   const { texts, below } = await withMerged(identifiers, traits)
   await pause.ifDue()
-  const read = await bestReading(texts, people)
-  const named = new Set(read.meant.person.values()).size
+  const { names, visits, meant } = await bestReading(texts, people)
+  const named = new Set(meant.person.values()).size
   const isCalled = calledColumns([name]).length > 0
-  if (named === 0 && !(isCalled && read.meant.alike.length > 0)) return null
+  if (named === 0 && !(isCalled && meant.alike.length > 0)) return null
 
-  const distinct = new Set(read.names).size
+  const distinct = new Set(names).size
   const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
-  const isExact = named === 0 || read.meant.exact >= HALF * named
-  // Ages and scores are numbers, too.
-  if (!isExact && fitting < HALF && cells.every((cell) => typeof cell !== 'string')) return null
-  const filled = read.names.filter((text) => text !== null).length
+  const isExact = named === 0 || meant.exact >= HALF * named
+  // Dates fit a few people by chance, and so do ages and scores.
+  if (fitting < HALF && (areDates(identifiers) || (areNumbers(cells) && !isExact))) return null
+  const filled = countOf(names)
   const repeats = distinct < NEARLY_ALL * filled
   await pause.ifDue()
-  const kept = repeats ? await keptWithin(traits, read.names) : NOTHING_KEPT
+  const kept = repeats ? await keptWithin(traits, names) : NOTHING_KEPT
   if (kept.differs) return null
-  const proven = repeats && kept.chance * chanceOfVisits(table, read.names) < FAR_BEYOND_CHANCE
-  // So are sites and visits codes, such as S1 and V2.
-  if (!isExact && !isCalled && repeats && !proven && fitting < NEARLY_ALL) return null
+  const proven = repeats && kept.chance * chanceOfVisits(table, names) < FAR_BEYOND_CHANCE
+  // Codes of sites and visits, such as S1 and V2, fit many.
+  if (!isExact && fitting < NEARLY_ALL && repeats && !proven && !isCalled) return null
   await pause.ifDue()
-  return {
-    column,
-    person: Int32Array.from(read.names, (text) => (text === null ? -1 : (read.meant.person.get(text) ?? -1))),
-    visit: read.visits,
-    alike: read.meant.alike,
-    below,
-    named,
-    filled,
-    repeats,
-    proven,
-    counts: countsRows(cells, name),
-  }
+  const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
+  const counts = countsRows(cells, name)
+  return { column, person, visit: visits, alike: meant.alike, below, named, filled, repeats, proven, counts }
 }
 
-function areMostly(identifiers: (string | null)[], cells: CohortCell[]): boolean {
-  const count = (some: unknown[]) => some.reduce<number>((sum, one) => (one === null ? sum : sum + 1), 0)
-  return count(identifiers) >= HALF * count(cells)
+function countOf(cells: CohortCell[]): number {
+  return cells.reduce<number>((sum, cell) => (cell === null ? sum : sum + 1), 0)
 }
 
 /** As text; null for what is no identifier, such as 1.5. */
 function identifierIn(cell: CohortCell): string | null {
   if (typeof cell === 'number') return Number.isInteger(cell) && cell >= 0 ? String(cell) : null
   return cell?.trim() || null
+}
+
+function areNumbers(cells: CohortCell[]): boolean {
+  return cells.every((cell) => typeof cell !== 'string')
+}
+
+function areDates(identifiers: (string | null)[]): boolean {
+  return !dates([...new Set(identifiers)].filter((text) => text !== null)).includes(null)
+}
+
+/** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
+async function withMerged(texts: (string | null)[], traits: Trait[]) {
+  const filled = texts.filter((text) => text !== null)
+  const gaps = texts.length - filled.length
+  const unmerged = { texts, below: 0 }
+  if (gaps < 2 || texts[0] === null || new Set(filled).size < filled.length) return unmerged
+  let last: string | null = null
+  const merged = texts.map((text) => {
+    last = text ?? last
+    return last
+  })
+  const kept = await keptWithin(traits, merged)
+  if (kept.differs || (gaps < texts.length / 4 && kept.chance >= FAR_BEYOND_CHANCE)) return unmerged
+  return { texts: merged, below: gaps }
 }
 
 /** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
@@ -197,26 +210,10 @@ function withoutCommonEnd(names: string[]): string[] {
   return ends.size === 1 ? names.map((name) => name.replace(/[-_ ./]+[^-_ ./]+$/, '')) : names
 }
 
-/** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
-async function withMerged(texts: (string | null)[], traits: Trait[]) {
-  const filled = texts.filter((text) => text !== null)
-  const gaps = texts.length - filled.length
-  const unmerged = { texts, below: 0 }
-  if (gaps < 2 || texts[0] === null || new Set(filled).size < filled.length) return unmerged
-  let last: string | null = null
-  const merged = texts.map((text) => {
-    last = text ?? last
-    return last
-  })
-  const kept = await keptWithin(traits, merged)
-  if (kept.differs || (gaps < texts.length / 4 && kept.chance >= FAR_BEYOND_CHANCE)) return unmerged
-  return { texts: merged, below: gaps }
-}
-
-/** Each row's number is the one after that of the row before; in a column without a name they may have been put in another order. */
+/** Each row's number is the one after that of the row before; where they are called so they may have been put in another order. */
 function countsRows(cells: CohortCell[], name: string): boolean {
   const numbers = cells.filter((cell) => cell !== null).map(Number)
   if (!numbers.every(Number.isInteger)) return false
-  if (UNNAMED.test(name)) return new Set(numbers).size === numbers.length
+  if (NUMBERS_OF_ROWS.test(name)) return new Set(numbers).size === numbers.length
   return numbers.every((number, i) => number === numbers[0]! + i)
 }
