@@ -34,6 +34,7 @@ export function readAsSessions(
     if (reading === numbers && (isCount || (means.includes(0) && Math.min(...(of as number[])) === 1)))
       return []
     const places = new Map(of.map((value, place) => [value, place]))
+    if (!means.some((value) => places.has(value))) return []
     const sessionOf = new Map(distinct.map((label, i) => [label, places.get(means[i]) ?? -1]))
     const session = Int32Array.from(labels, (label) => sessionOf.get(label ?? '') ?? -1)
     return [{ session, reading: i, byOrder: false }]

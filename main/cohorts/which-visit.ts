@@ -58,10 +58,9 @@ export async function findVisits(
     const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(keyOf(columns[column]!))
     if (!mayTell) continue
     const labels = rows.map((row, i) => textOf(isIdentifier ? owners.visit![i] : row[column]))
-    const time = timesOf(labels)
     for (const read of readAsSessions(labels, sessions, rowsOf, columns[column]!)) {
       const placed = placedBy(read.session, told, people, sessions)
-      if (placed >= needed) found.push({ column, sessions, time, placed, ...read })
+      if (placed >= needed) found.push({ column, sessions, time: timesOf(labels), placed, ...read })
       await pause.ifDue()
     }
   }

@@ -130,8 +130,8 @@ async function candidateIn(
   const distinct = new Set(names).size
   const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
   const isExact = named === 0 || meant.exact >= HALF * named
-  // Dates fit a few people by chance, and so do ages and scores.
-  if (fitting < HALF && (areDates(identifiers) || (areNumbers(cells) && !isExact))) return null
+  // Ages, scores and dates fit a few people by chance.
+  if (fitting < HALF && ((areNumbers(cells) && !isExact) || areDates(identifiers))) return null
   const filled = countOf(names)
   const repeats = distinct < NEARLY_ALL * filled
   await pause.ifDue()
@@ -166,10 +166,11 @@ function areDates(identifiers: (string | null)[]): boolean {
 
 /** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
 async function withMerged(texts: (string | null)[], traits: Trait[]) {
-  const filled = texts.filter((text) => text !== null)
-  const gaps = texts.length - filled.length
   const unmerged = { texts, below: 0 }
-  if (gaps < 2 || texts[0] === null || new Set(filled).size < filled.length) return unmerged
+  const filled = countOf(texts)
+  const gaps = texts.length - filled
+  // The gap is one of the different values.
+  if (gaps < 2 || texts[0] === null || new Set(texts).size <= filled) return unmerged
   let last: string | null = null
   const merged = texts.map((text) => {
     last = text ?? last

@@ -64,8 +64,8 @@ candidate_in <- function(column, data, traits, find, is_chosen) {
   known <- read$name[!is.na(read$name)]
   fitting <- max(mean(!is.na(read$file)), if (is_called) read$named / length(unique(known)))
   is_exact <- read$exact || read$named == 0
-  # Dates fit a few people by chance, and so do ages and scores.
-  if (!is_chosen && fitting < 0.5 && (are_dates(identifiers) || is.numeric(cells) && !is_exact)) return(NULL)
+  # Ages, scores and dates fit a few people by chance.
+  if (!is_chosen && fitting < 0.5 && (is.numeric(cells) && !is_exact || are_dates(identifiers))) return(NULL)
   repeats <- length(unique(known)) < 0.9 * length(known)
   kept <- tv_kept_within(traits, read$name)
   if (!is_chosen && repeats && any(kept$differs & !kept$in_turn)) return(NULL)
