@@ -4,7 +4,7 @@ import { pause } from '../app'
 import { isMoment, placesInTime } from './moments'
 import { readAsSessions } from './session-labels'
 import { chanceOfApart, keyOf } from './traits'
-import type { Disagreement, Owners } from './whose-row'
+import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
 export interface Visits {
@@ -27,6 +27,8 @@ interface Candidate extends Visits {
 }
 
 const SUREST = 'session_id'
+/** Numbers under such a heading grow with time. */
+const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
@@ -54,11 +56,16 @@ export async function findVisits(
   const found: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
+    const key = keyOf(columns[column]!)
     // Where nobody comes back, only its name tells a visit from a group.
-    const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(keyOf(columns[column]!))
+    const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(key)
     if (!mayTell) continue
-    const labels = rows.map((row, i) => textOf(isIdentifier ? owners.visit![i] : row[column]))
-    for (const read of readAsSessions(labels, sessions, rowsOf, columns[column]!)) {
+    const cells = isIdentifier ? owners.visit! : rows.map((row) => row[column] ?? null)
+    const isTime = TIMES.test(key)
+    // Of numbers with decimals only ages and the like tell visits.
+    if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
+    const labels = cells.map(textOf)
+    for (const read of readAsSessions(labels, sessions, rowsOf, isTime)) {
       const placed = placedBy(read.session, told, people, sessions)
       if (placed >= needed) found.push({ column, sessions, time: timesOf(labels), placed, ...read })
       await pause.ifDue()
@@ -77,7 +84,7 @@ export async function findTimes(
 ): Promise<{ column: number; time: Visits['time'] } | null> {
   const keys = [...person]
   for (const column of columns.keys()) {
-    const labels = rows.map((row) => textOf(row[column]))
+    const labels = rows.map((row) => textOf(row[column] ?? null))
     const told = labels.filter((label) => label !== null)
     const isTime = isMoment(told) || CALLED.test(keyOf(columns[column]!))
     const tells = isTime ? areApart(labels, keys) : chanceOfApart(labels, keys) < BY_CHANCE
@@ -96,8 +103,8 @@ function areApart(labels: (string | null)[], people: number[]): boolean {
   return new Set(told).size === told.length
 }
 
-function textOf(cell: CohortCell | undefined): string | null {
-  return cell === null || cell === undefined ? null : String(cell)
+function textOf(cell: CohortCell): string | null {
+  return cell === null ? null : String(cell)
 }
 
 function inOrder(sessions: string[]): string[] {
@@ -113,16 +120,8 @@ function choose(columns: string[], found: Candidate[]): Visits | Disagreement | 
   const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
   const reading = Math.min(...fitting.map(({ reading }) => reading))
-  const [first, ...others] = fitting.filter((one) => one.reading === reading)
-  if (surest || !first) return surest ?? null
-  for (const other of others) {
-    const apart = [...first.session.keys()].filter((row) => {
-      const [a, b] = [first.session[row]!, other.session[row]!]
-      return a >= 0 && b >= 0 && a !== b
-    })
-    if (apart.length > 0) return { columns: [first.column, other.column], rows: apart }
-  }
-  return first
+  const rivals = fitting.filter((one) => one.reading === reading)
+  return surest ?? disagreementOf(rivals, ({ session }) => session) ?? rivals[0] ?? null
 }
 
 function timesOf(labels: (string | null)[]): (number | null)[] {

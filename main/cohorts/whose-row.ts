@@ -71,14 +71,14 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
     if (candidate && !isChance) found.push(candidate)
     await pause.ifDue()
   }
-  return found.length > 0 ? choose(table, found) : null
+  return found.length > 0 ? choose(table.columns, found) : null
 }
 
 /**
  * Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
  * several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
-function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement {
+function choose(columns: string[], found: Candidate[]): Owners | Disagreement {
   const most = Math.max(...found.map(({ named }) => named))
   const surest = found.find(({ column, named }) => keyOf(columns[column]!) === SUREST && named >= HALF * most)
   if (surest) return surest
@@ -91,15 +91,20 @@ function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disa
   const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
   const fullest = Math.max(...sure.map(({ filled }) => filled))
   prefer(({ filled }) => filled >= NEARLY_ALL * fullest)
-  const [first, ...others] = rivals as [Candidate, ...Candidate[]]
+  return disagreementOf(rivals, ({ person }) => person) ?? rivals[0]!
+}
+
+/** Where others tell something else of rows than the first does; null when all agree. They give -1 for rows of which they tell nothing. */
+export function disagreementOf<T extends { column: number }>(
+  [first, ...others]: T[],
+  toldBy: (one: T) => Int32Array,
+): Disagreement | null {
   for (const other of others) {
-    const apart = rows.flatMap((_, i) => {
-      const [a, b] = [first.person[i]!, other.person[i]!]
-      return a >= 0 && b >= 0 && a !== b ? [i] : []
-    })
-    if (apart.length > 0) return { columns: [first.column, other.column], rows: apart }
+    const [a, b] = [toldBy(first!), toldBy(other)]
+    const rows = [...a.keys()].filter((row) => a[row]! >= 0 && b[row]! >= 0 && a[row] !== b[row])
+    if (rows.length > 0) return { columns: [first!.column, other.column], rows }
   }
-  return first
+  return null
 }
 
 /** The columns that are called as those that name people, the surest name first. */

@@ -173,5 +173,6 @@ ROWS <- c("linha", "row", "index", "indice")
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {
   if (!is.numeric(values)) return(as.character(values))
-  ifelse(is.na(values), NA, format(values, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE))
+  some <- unique(values[!is.na(values)])
+  format(some, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE)[match(values, some)]
 }

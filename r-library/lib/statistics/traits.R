@@ -42,13 +42,15 @@ tv_kept_within <- function(traits, key) {
 # How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell.
 tv_visits_apart <- function(columns, key) {
   rows <- which(key %in% utils::head(unique(key[!is.na(key)]), 300))
-  pairs_of <- function(values) sum(choose(tabulate(match(values, unique(values))), 2))
+  key <- match(key[rows], key[rows])
+  pairs_of <- function(values) sum(choose(tabulate(match(values, values)), 2))
   chance <- vapply(columns, function(values) {
-    told <- rows[!is.na(values[rows])]
+    value <- match(values[rows], values[rows])
+    told <- !is.na(values[rows])
     # A measure of which each row has its own value tells no keys apart.
-    expected <- pairs_of(key[told]) * pairs_of(values[told]) / max(1, choose(length(told), 2))
+    expected <- pairs_of(key[told]) * pairs_of(value[told]) / max(1, choose(sum(told), 2))
     # A few rows may be written twice.
-    alike <- pairs_of(paste(key, values)[told])
+    alike <- pairs_of((key * length(key) + value)[told])
     if (alike < expected / 2) stats::ppois(alike, expected) else 1
   }, 0)
   min(1, length(columns) * chance)
