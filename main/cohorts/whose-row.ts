@@ -45,7 +45,6 @@ const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
 /** As people call the numbers of rows, and as programs leave them without a name. */
 const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
-const NOTHING_KEPT = { differs: false, chance: 1 }
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
 const WITH_VISIT = [
   /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
@@ -136,11 +135,12 @@ async function candidateIn(
   const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
   const isExact = named === 0 || meant.exact >= HALF * named
   // Ages, scores and dates fit a few people by chance.
-  if (fitting < HALF && ((areNumbers(cells) && !isExact) || areDates(identifiers))) return null
+  const areNumbers = cells.every((cell) => typeof cell !== 'string')
+  if (fitting < HALF && ((areNumbers && !isExact) || areDates(identifiers))) return null
   const filled = countOf(names)
   const repeats = distinct < NEARLY_ALL * filled
   await pause.ifDue()
-  const kept = repeats ? await keptWithin(traits, names) : NOTHING_KEPT
+  const kept = await keptWithin(repeats ? traits : [], names)
   if (kept.differs) return null
   const proven = repeats && kept.chance * chanceOfVisits(table, names) < FAR_BEYOND_CHANCE
   // Codes of sites and visits, such as S1 and V2, fit many.
@@ -159,10 +159,6 @@ function countOf(cells: CohortCell[]): number {
 function identifierIn(cell: CohortCell): string | null {
   if (typeof cell === 'number') return Number.isInteger(cell) && cell >= 0 ? String(cell) : null
   return cell?.trim() || null
-}
-
-function areNumbers(cells: CohortCell[]): boolean {
-  return cells.every((cell) => typeof cell !== 'string')
 }
 
 function areDates(identifiers: (string | null)[]): boolean {
@@ -187,27 +183,26 @@ async function withMerged(texts: (string | null)[], traits: Trait[]) {
 }
 
 /** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
-async function bestReading(texts: (string | null)[], people: KnownPeople) {
-  const distinct = [...new Set(texts)].filter((text) => text !== null)
-  const meant = await findMeant(distinct, people)
-  let best = { names: texts, visits: null as (string | null)[] | null, meant }
-  if (distinct.every((text) => /^\d+$/.test(text))) return best
-  for (const form of WITH_VISIT) {
-    const parts = distinct.map((text) => form.exec(text))
-    const names = withoutCommonEnd(distinct.map((text, i) => parts[i]?.[1] ?? text))
-    const some = new Set(names)
-    if (some.size === distinct.length && best.meant.person.size > 0) continue
-    const meant = await findMeant(some, people)
-    if (meant.person.size <= best.meant.person.size) continue
-    const nameOf = new Map(distinct.map((text, i) => [text, names[i]!]))
-    const visitOf = new Map(distinct.map((text, i) => [text, parts[i]?.[2] ?? null]))
-    best = {
-      names: texts.map((text) => nameOf.get(text!) ?? null),
-      visits: texts.map((text) => visitOf.get(text!) ?? null),
-      meant,
+async function bestReading(identifiers: (string | null)[], people: KnownPeople) {
+  const texts = [...new Set(identifiers)].filter((text) => text !== null)
+  let names = texts
+  let visits: (string | null)[] | null = null
+  let meant = await findMeant(texts, people)
+  for (const form of texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT) {
+    const parts = texts.map((text) => form.exec(text))
+    const left = withoutCommonEnd(texts.map((text, i) => parts[i]?.[1] ?? text))
+    const some = new Set(left)
+    if (some.size === texts.length && meant.person.size > 0) continue
+    const read = await findMeant(some, people)
+    if (read.person.size > meant.person.size) {
+      names = left
+      visits = parts.map((part) => part?.[2] ?? null)
+      meant = read
     }
   }
-  return best
+  const places = new Map<string | null, number>(texts.map((text, i) => [text, i]))
+  const inRows = (told: (string | null)[]) => identifiers.map((text) => told[places.get(text)!] ?? null)
+  return { names: inRows(names), visits: visits && inRows(visits), meant }
 }
 
 /** In "P017_MR_d0129" the word that follows everybody's name is no part of it. */
