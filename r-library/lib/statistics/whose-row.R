@@ -13,8 +13,8 @@
 #   alike  identifiers of which several may mean one person, by that person
 tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
-  found <- lapply(if (is.null(column)) names(data) else column, candidate_in, data, traits, find, is_chosen = !is.null(column))
-  found <- Filter(Negate(is.null), found)
+  if (!is.null(column)) return(candidate_in(column, data, traits, find, is_chosen = TRUE))
+  found <- Filter(Negate(is.null), lapply(names(data), candidate_in, data, traits, find))
   # Numbers of rows fit people by chance: those that are called so, and any beside a column that is called as people are.
   called <- any(tv_names_people(names(data)))
   found <- Filter(function(one) !one$counts || !numbers_rows(one$column) && (!called || tv_names_people(one$column)), found)
@@ -51,7 +51,7 @@ choose_owners <- function(found) {
 
 # A column that may name the people, with what choose_owners() asks of it. NULL for one that names nobody, or that fits people as
 # ages, scores and sites may.
-candidate_in <- function(column, data, traits, find, is_chosen) {
+candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
