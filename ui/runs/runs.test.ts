@@ -157,6 +157,19 @@ test('runs without a label are told apart, and one that ends out of sight says s
   expect(useStore.getState().toasts.map(({ title }) => title)).toEqual(['Execução concluída'])
 })
 
+test('a batch is told of once, with what failed', () => {
+  const run = (state: JobRecord['state']) => job('a', { state, batchId: 'b', inputFiles: [] })
+  useJobs.setState({ jobs: [run('running')] })
+  useJobs.setState({ jobs: [run('failed')] })
+  const batch = { estado: 'concluido', cohortNome: 'Dez exames', scriptId: 'x', scriptTitulo: 'Viés' }
+  const itens = [{ estado: 'ok' }, { estado: 'erro' }, { estado: 'pulado' }]
+  emit('batchEvent', { tipo: 'item', batch: { ...batch, itens } })
+  emit('batchEvent', { tipo: 'fim', batch: { ...batch, itens } })
+  expect(useStore.getState().toasts).toMatchObject([
+    { kind: 'warning', message: 'Viés · Dez exames · deram certo 2 de 3' },
+  ])
+})
+
 test('a run that could not be removed is not reported as removed', async () => {
   useJobs.setState({ jobs: [job('a'), job('b')] })
   answers[CHANNELS.jobList] = [job('a'), job('b')]

@@ -28,7 +28,10 @@ export function isInProgress({ state }: Pick<JobRecord, 'state'>): boolean {
 }
 
 /** The analysis's title in the screen's language; the run itself only knows the one it was started with. */
-export function titleOf(t: Translate, { scriptId, scriptTitle }: JobRecord): string {
+export function titleOf(
+  t: Translate,
+  { scriptId, scriptTitle }: Pick<JobRecord, 'scriptId' | 'scriptTitle'>,
+): string {
   return tituloDoScript(t, { id: scriptId, title: scriptTitle, summary: '' })
 }
 
