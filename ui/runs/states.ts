@@ -39,6 +39,9 @@ export function titleOf(
 export function labelOf(t: Translate, job: JobRecord): string {
   const again = (rotulo: string) => t('rigor.rerun.rotulo', { rotulo })
   if (job.label === again(job.scriptTitle)) return again(titleOf(t, job))
+  // A batch writes the participant before the title.
+  if (job.batchId && job.label.endsWith(job.scriptTitle))
+    return job.label.slice(0, -job.scriptTitle.length) + titleOf(t, job)
   return hasLabel(job) ? job.label : titleOf(t, job)
 }
 
