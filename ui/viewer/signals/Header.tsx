@@ -45,7 +45,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
   const formato = format === 'canonico' ? t('sinal.formato.convertido') : FORMAT_LABELS[format]
   return (
     <div className="tools">
-      <div>
+      <div className="wrap">
         <Tag variant="mod" title={t('sinal.cabecalho.formato_titulo')}>
           {formato}
         </Tag>
@@ -80,6 +80,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
           )}
         </div>
         <MarkerTable />
+        <span className="spacer" />
         <ReadingSign />
         <Button
           size="sm"
