@@ -377,7 +377,7 @@ in_turn <- function(names) {
   runs <- rle(names)
   last <- cumsum(runs$lengths)
   first <- last - runs$lengths + 1
-  tv_listed(paste0(runs$values, " (", ifelse(first == last, first, paste(first, "a", last)), ")"))
+  tv_listed(paste0(runs$values, " (", ifelse(first == last, first, paste(first, "a", last)), ")"), most = 12)
 }
 
 # What each volume shows: its kind, or what the file calls its images and not those of other volumes.
