@@ -1,3 +1,4 @@
+import moments from '../r-library/lib/data/moment-words.tsv?raw'
 import table from '../r-library/lib/data/numbered-words.tsv?raw'
 import { formsOf } from './identifiers'
 
@@ -29,6 +30,19 @@ export function namedIn(path: string): Named | null {
   const id = isPerson ? code.replace(/^\D+/, '') : code
   const letters = id.toLowerCase().replace(/^sub-|[-_ ]*[\d-]+$/g, '')
   return { code, forms: formsOf(id), letters, isWord: !subject && !isPerson && (!own || tells('file', code)) }
+}
+
+/** Such as "v1", "ses2" and "antes": by the file's own name, else by the nearest folder within the person's. */
+export function visitOf(path: string): string | undefined {
+  const [name = '', ...folders] = path.split(/[/\\]/).reverse()
+  const person = folders.findIndex((folder) => subjectIn(folder) ?? folder === folderCode(folders))
+  const visit = [...name.split(/[_. ]+/), ...folders.slice(0, Math.max(0, person))].find(
+    (text) => tells('visit', text) || PHASE.test(text.toLowerCase()),
+  )
+  return visit
+    ?.toLowerCase()
+    .replace(/[-_ ]+0*/g, '')
+    .replace(/(?<!\d)0+(?=\d)/, '')
 }
 
 /** "P17" and "LMC-017" are 17, but C04 isn't P04. */
@@ -75,14 +89,21 @@ function tells(what: keyof typeof WORDS, code: string): boolean {
 }
 
 const WORDS = {
-  other: patternOf('other'),
+  other: patternOf('other', 'session'),
   file: patternOf('file'),
   person: patternOf('person'),
   within: patternOf('within'),
-  visit: patternOf('visit'),
+  visit: patternOf('visit', 'session'),
 }
 
-function patternOf(what: string): RegExp {
-  const rows = table.split('\n').map((line) => line.split('\t'))
-  return new RegExp(`^(${rows.flatMap(([tells, pattern]) => (tells === what ? [pattern] : [])).join('|')})$`)
+const PHASE = new RegExp(`^(${rowsOf(moments, 'phase').join('|')})`, 'u')
+
+function patternOf(...kinds: string[]): RegExp {
+  return new RegExp(`^(${rowsOf(table, ...kinds).join('|')})$`)
+}
+
+/** The patterns, which stand last, of some kinds. */
+function rowsOf(text: string, ...kinds: string[]): string[] {
+  const rows = text.split('\n').map((line) => line.split('\t'))
+  return rows.filter(([kind = '']) => kinds.includes(kind)).map((row) => row.at(-1)!)
 }

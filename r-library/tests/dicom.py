@@ -253,6 +253,9 @@ told('time', lambda image, slice, volume: setattr(image, 'AcquisitionTime', time
 told('kind', of_kind, 4)
 told('gradient', standard, 4, numbers=np.zeros(99))
 told('inversion', lambda image, _, volume: setattr(image, 'InversionTime', 700 + 900 * volume))
+told('pace', lambda image, _, volume: setattr(image, 'RepetitionTime', [500, 2500, 500][volume]), numbers=np.arange(99))
+# Each run counts its images from 1.
+told('run', lambda image, slice, volume: image.update({'SeriesNumber': 4 + volume, 'InstanceNumber': slice + 1}))
 told('frame', lambda image, _, volume: setattr(image, 'FrameReferenceTime', 1000.5 * 2**volume), Modality='PT')
 told('map', lambda image, _, volume: setattr(
     image, 'ImageType', ['DERIVED', 'PRIMARY', 'DIFFUSION', ['FA', 'TRACEW', 'ADC'][volume]]
@@ -334,6 +337,18 @@ def between(name, key, values):
 
 between('between', 'SeriesNumber', [4, 5])
 between('names', 'SeriesDescription', ['T1', 'T2'])
+between('angles', 'FlipAngle', [5, 15])
+between('inversions', 'InversionTime', [50, 400])
+between('paces', 'RepetitionTime', [500, 2500])
+
+
+def gated(image, slice, volume):
+    """The breath set the pace of slices taken in two turns, whose angle was lowered for some."""
+    image.SpacingBetweenSlices = 3
+    image.RepetitionTime, image.FlipAngle, image.InversionTime = [(3240, 90, 180), (3610, 87, '180.00001')][slice % 2]
+
+
+series('gated', change=gated)
 
 
 def lacking_a_time(image, slice, volume):

@@ -104,7 +104,7 @@ names <- list( # volume, on the grid of, name
   c("sub-01_ce-gd_T1w.nii.gz", "sub-01_T1w.nii.gz", "sub-01_ce-gd_desc-x_T1w.nii.gz"),
   c("sub-01_space-T1w_desc-y_T2w.nii", "tpl-MNI6_res-1_T1w.nii.gz", "sub-01_space-MNI6_desc-x_T2w.nii.gz"),
   c("Exame 7.nii", "ref.nii", "Exame 7-x.nii.gz"),
-  c("estudo/P05/visita2/T1.nii", "ref.nii", "P05_T1-x.nii.gz"),
+  c("estudo/P05/visita2/T1.nii", "ref.nii", "P05_visita2_T1-x.nii.gz"),
   c("estudo/P05/P05_T1.nii", "ref.nii", "P05_T1-x.nii.gz"),
   c("sub-01/anat/T1.nii", "ref.nii", "sub-01_desc-x_T1.nii.gz")
 )
@@ -117,6 +117,10 @@ apply("Não encontrei a transformação", arquivo_transformacao = "/tmp/nada.jso
 expect_refusal(
   "é a referência da transformação", "aplicar-transformacao", "cabeca-t1.nii.gz", arquivo_transformacao = "../../examples/cabeca-t2-para-t1.json"
 )
+# Earlier ones name volumes without their visit.
+earlier <- tempfile(fileext = ".json")
+writeLines('{"movel": "P05_CT.nii.gz", "referencia": "P05_T1.nii"}', earlier)
+stopifnot(tv_end_of(earlier, "convertidos/a1/P05_V01_CT.nii.gz") == "movel", tv_end_of(earlier, "P05/V01/T1.nii") == "referencia")
 apply("não é uma transformação", arquivo_transformacao = "../../examples/bids/dataset_description.json")
 apply("precisa de 12 números", fonte = "matriz", matriz = "1 0 0 0")
 apply("achata", fonte = "parametros", escala = "0")

@@ -27,12 +27,12 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
     files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
     images[[i]] <- cbind(file = i, numbers)
     types[[i]] <- rep_len(type, nrow(numbers))
-    descriptions[[i]] <- rep_len(paste(tv_dicom_value(set, "seriesDescription"), collapse = " "), nrow(numbers))
+    descriptions[[i]] <- rep_len(c(tv_dicom_value(set, "seriesDescription"), NA)[1], nrow(numbers))
   }
   images <- as.data.frame(do.call(rbind, images))
   images$type <- unlist(types)
   images$seriesDescription <- unlist(descriptions)
-  images$echoTime <- tv_settle(images$echoTime)
+  for (setting in c("echoTime", "repetitionTime", "inversionTime", "flipAngle")) images[[setting]] <- tv_settle(images[[setting]])
   list(images = images, files = files, used = used)
 }
 
@@ -52,7 +52,7 @@ tv_settle <- function(numbers, share = 1e-3, absolute = 0) {
 NUMBERS <- c(
   rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
   intercept = 1, seriesNumber = 1, instance = 1, temporalPosition = 1, time = 1, dimension = 8, acquisition = 1, triggerTime = 1,
-  frameReference = 1, echoTime = 1, inversionTime = 1, flipAngle = 1, samples = 1, bits = 1, stored = 1, high = 1,
+  frameReference = 1, echoTime = 1, repetitionTime = 1, inversionTime = 1, flipAngle = 1, samples = 1, bits = 1, stored = 1, high = 1,
   signed = 1
 )
 # Where files of many images keep what others have at another place.

@@ -13,9 +13,11 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   if (extension == "vmrk") return(tv_read_markers(path, recording$rate))
   if (extension %in% c("edf", "bdf")) return(tv_read_edf_notes(path))
   table <- tv_read_table(path)
+  # A column may be there and say nothing.
   column <- function(names) {
-    found <- match(names, tolower(names(table)))
-    if (any(!is.na(found))) table[[found[!is.na(found)][1]]]
+    found <- stats::na.omit(match(names, tolower(names(table))))
+    telling <- Filter(function(i) !all(is.na(table[[i]])), found)
+    if (length(found)) table[[c(telling, found)[1]]]
   }
   onset <- column(ONSET)
   # A table may hold its header alone: nothing was found.
@@ -31,7 +33,7 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   events <- data.frame(
     onset = onset,
     duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else rep(0, length(onset)),
-    label = if (is.null(label)) rep("", length(onset)) else as.character(label)
+    label = if (is.null(label)) rep("", length(onset)) else ifelse(is.na(label), "", as.character(label))
   )
   if (!is.null(also)) {
     if (!also %in% names(table)) {
@@ -55,6 +57,11 @@ tv_is_remark <- function(labels) {
   bad <- grepl("^bad([ _]|$)", labels, ignore.case = TRUE) & !other_answer %in% labels
   remark <- bad | tv_is_pause(labels) | grepl("^Época [0-9]+$", labels) | grepl("^edge([ _]|$)", labels, ignore.case = TRUE)
   remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
+}
+
+# Says first whose events count, where they aren't the recording's own. Only who needs events hears of them.
+tv_tell_events <- function(recording) {
+  if (!is.null(recording$beside) && !recording$beside %in% tv_first_words()) tv_warn_first(recording$beside)
 }
 
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
@@ -147,7 +154,8 @@ ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
 DURATION <- c("duration", "duracao", "duração", "dur", "length")
 LABEL <- c(
   "trial_type", "eventtype", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
-  "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor"
+  "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor",
+  "stim_type"
 )
 
 # Which events have a label, as people write it: "S 1" finds "Stimulus/S  1".
@@ -157,6 +165,7 @@ tv_same_label <- function(labels, label) {
 }
 
 marked <- function(recording, label, end) {
+  tv_tell_events(recording)
   events <- recording$events
   name <- basename(recording$path)
   if (nrow(events) == 0) {
