@@ -17,16 +17,15 @@ interface Lists {
   lettersOfHeadings: Letters
 }
 
-/** With it, four in five names that aren't listed are taken for one, and one in six words. */
-const LEAST_RATIO = 2
-/** What never stands in a list isn't impossible. */
-const UNSEEN = 5e-6
-
 class Letters {
   private readonly times = new Map<string, number>()
   private total = 0
 
-  constructor(words: Iterable<string>) {
+  /** `unseen` is the share of what stands in none of the words. */
+  constructor(
+    words: Iterable<string>,
+    private readonly unseen: number,
+  ) {
     for (const word of words) {
       for (const letters of foursOf(word)) {
         this.times.set(letters, (this.times.get(letters) ?? 0) + 1)
@@ -36,7 +35,7 @@ class Letters {
   }
 
   shareOf(letters: string): number {
-    return (this.times.get(letters) ?? 0) / this.total + UNSEEN
+    return (this.times.get(letters) ?? 0) / this.total + this.unseen
   }
 }
 
@@ -57,8 +56,9 @@ function makeLists(): Lists {
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
     givenNames,
     names,
-    lettersOfNames: new Letters(names),
-    lettersOfHeadings: new Letters(headings),
+    // What stands in neither list abbreviates more often than it names somebody.
+    lettersOfNames: new Letters(names, 3.5e-6),
+    lettersOfHeadings: new Letters(headings, 5e-6),
   }
 }
 
@@ -110,7 +110,10 @@ function isKnown(word: string): boolean {
   )
 }
 
-/** Whether letters follow each other as in names rather than as in words of tables. */
+/**
+ * Whether letters follow each other as in names rather than as in words of tables. So four in five names that aren't listed are
+ * taken for one, and one in six words.
+ */
 function readsLikeName(word: string): boolean {
   const text = plain(word)
   // Where there are no capitals, one character can be a name.
@@ -119,7 +122,7 @@ function readsLikeName(word: string): boolean {
   const ratios = foursOf(text).map(
     (letters) => lettersOfNames.shareOf(letters) / lettersOfHeadings.shareOf(letters),
   )
-  return text.length > 3 && ratios.reduce((product, ratio) => product * ratio, 1) > LEAST_RATIO
+  return text.length > 3 && ratios.reduce((product, ratio) => product * ratio, 1) > 1
 }
 
 /** "mchen". */
