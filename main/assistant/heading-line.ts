@@ -14,6 +14,8 @@ export const ROWS_BELOW = 50
 /** And as far to the right, and into a cell: some hold whole documents. */
 const MAX_COLUMNS = 60
 const MAX_TEXT = 200
+/** Nothing is told of headings further right, nor do they stand in the starts of lines that are. */
+const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
@@ -56,8 +58,9 @@ function columnsOf(cells: string[], below: string[][]): Column[] | null {
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
   if (alike.length * 2 <= rows.length) return null
-  const owns = ownPartsOf(cells)
-  return cells.map((heading, i) => ({
+  const headings = cells.slice(0, MAX_HEADINGS)
+  const owns = ownPartsOf(headings)
+  return headings.map((heading, i) => ({
     heading,
     own: owns[i]!,
     values: i < MAX_COLUMNS ? alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)) : [],

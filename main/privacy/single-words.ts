@@ -111,7 +111,7 @@ function isKnown(word: string): boolean {
 }
 
 /**
- * Whether letters follow each other as in names rather than as in words of tables. So four in five names that aren't listed are
+ * Whether letters follow each other as in names rather than as in words of tables. So three in four names that aren't listed are
  * taken for one, and one in six words.
  */
 function readsLikeName(word: string): boolean {
