@@ -95,12 +95,14 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   scale <- apply(x, 2, stats::sd)
   data <- list(y = as.numeric(y), x = scale(x, centre, scale), cluster = factor(cluster), offset = offset)
   formula <- stats::as.formula("y ~ x + offset(offset) + (1 | cluster)", list2env(data, parent = globalenv()))
+  # By lme4's own tolerance the likelihood is so rough that of one in seven studies of counts the errors come out fifty times too small.
+  control <- lme4::glmerControl(tolPwrss = 1e-10)
   # What lme4 warns of is told in "converged".
   fit <- suppressMessages(suppressWarnings(switch(family,
-    binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10),
+    binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10, control = control),
     # Laplace, as glmer.nb() has it: their likelihoods are compared.
-    poisson = lme4::glmer(formula, family = stats::poisson()),
-    negative = lme4::glmer.nb(formula)
+    poisson = lme4::glmer(formula, family = stats::poisson(), control = control),
+    negative = lme4::glmer.nb(formula, control = control)
   )))
   coefficients <- lme4::fixef(fit)[-1] / scale
   mean <- stats::fitted(fit)
