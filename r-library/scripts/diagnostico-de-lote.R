@@ -129,6 +129,7 @@ analysis <- function() {
 # In small sites beside large ones a few extreme values seem to be the site's doing, and of many measures some have such values. So a
 # finding has to be stronger than what chance gives: the share of drawings of the rows among the sites that bring a p as low.
 chance_of_finding <- function(study, preserved, method) {
+  tv_log("Sorteando as linhas entre os sítios, para ver se o acaso dá valores de p tão baixos.")
   strongest <- function(site) {
     tests <- tv_site_tests(study$measures, site, preserved)
     -min(stats::p.adjust(c(tests$p, tests$p_spread), method), na.rm = TRUE)
@@ -136,7 +137,7 @@ chance_of_finding <- function(study, preserved, method) {
   tv_permutation_test(strongest, study$site, sample, shuffles(), seed = 1)$p
 }
 
-shuffles <- function() round(10 / tv_param("alfa")) - 1
+shuffles <- function() round(5 / tv_param("alfa")) - 1
 
 # How much of the effect the site tells, and what follows from it.
 confounding_of <- function(study) {

@@ -95,14 +95,12 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   scale <- apply(x, 2, stats::sd)
   data <- list(y = as.numeric(y), x = scale(x, centre, scale), cluster = factor(cluster), offset = offset)
   formula <- stats::as.formula("y ~ x + offset(offset) + (1 | cluster)", list2env(data, parent = globalenv()))
-  # By lme4's own tolerance the likelihood is so rough that of one in seven studies of counts the errors come out fifty times too small.
-  control <- lme4::glmerControl(tolPwrss = 1e-10)
   # What lme4 warns of is told in "converged".
   fit <- suppressMessages(suppressWarnings(switch(family,
-    binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10, control = control),
+    binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10),
     # Laplace, as glmer.nb() has it: their likelihoods are compared.
-    poisson = lme4::glmer(formula, family = stats::poisson(), control = control),
-    negative = lme4::glmer.nb(formula, control = control)
+    poisson = lme4::glmer(formula, family = stats::poisson()),
+    negative = lme4::glmer.nb(formula)
   )))
   coefficients <- lme4::fixef(fit)[-1] / scale
   mean <- stats::fitted(fit)
@@ -110,7 +108,9 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
   weight <- if (family == "binomial") mean * (1 - mean) else mean / (1 + mean / theta)
   spread <- attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]]
-  few <- few_clusters(data$x, data$cluster, weight, as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE], spread)
+  # Of counts the likelihood is known so roughly that errors from its curvature were fifty times too small in up to one of seven studies.
+  errors <- as.matrix(suppressWarnings(stats::vcov(fit, use.hessian = family == "binomial")))
+  few <- few_clusters(data$x, data$cluster, weight, errors[-1, -1, drop = FALSE], spread)
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
     variance = few$variance / outer(scale, scale), df = few$df, infinite = rep(FALSE, ncol(x)),

@@ -46,7 +46,7 @@ skewed <- matrix(exp(rnorm(92 * 6)), 92)
 found <- diagnose(as_csv(data.frame(site, x = skewed)))
 stopifnot(found$metrics$Harmonização == "não indicada", grepl("^Não há indicação.*têm p baixo.*dos sorteios", text_named(found)))
 found <- diagnose(as_csv(data.frame(site, x = log(skewed) + 2 * (site %in% c("b", "f")))))
-stopifnot(found$metrics$Harmonização == "indicada", grepl("199 sorteios", text_named(found, "Para a seção de métodos")))
+stopifnot(found$metrics$Harmonização == "indicada", grepl("99 sorteios", text_named(found, "Para a seção de métodos")))
 
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "diagnostico-de-lote", table, ...)
 refuses("Não reconheci a coluna do sítio", "clinica.tsv")

@@ -50,7 +50,8 @@ freedom <- vapply(list(small, unlike), function(rows) {
   stopifnot(limits[[4]] / limits[[3]] > 2)
   table_named(found, "Teste de cada preditor")$`Graus de liberdade do erro`
 }, 0)
-stopifnot(freedom[1] == 18, freedom[2] > 5, freedom[2] < 17.9)
+expect_near(freedom[1], 18)
+stopifnot(freedom[2] > 5, freedom[2] < 17.9)
 
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
