@@ -22,8 +22,8 @@ const SEMICOLON = 59
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
-// Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58.
-const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+([eE][+-]?\d+)?$/
+// Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
+const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
 const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
@@ -347,21 +347,21 @@ async function typedRows(
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const presentIn = (column: number) => rows.filter((row) => row[column] !== null)
-  const cellsOf = (present: Cell[][], column: number) =>
-    present.map((row) => withoutGaps(row[column] as string))
-  const columns = mayHaveCommas
-    ? Array.from({ length: width }, (_, column) => cellsOf(presentIn(column), column))
-    : []
-  const mark = decimalMark(columns)
+  const cellsOf = (column: number) => {
+    const cells: string[] = []
+    for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
+    return cells
+  }
+  const mark = decimalMark(mayHaveCommas ? Array.from({ length: width }, (_, column) => cellsOf(column)) : [])
   for (let column = 0; column < width; column++) {
-    const present = presentIn(column)
-    const cells = cellsOf(present, column)
+    const cells = cellsOf(column)
     const withPoint = pointWriter(cells, separator, mark)
     const written = withPoint
       ? cells.map((cell) => Number(withPoint(cell)))
       : pointed && withPointedNumbers(cells, separator, mark)
-    if (written) for (const [i, row] of present.entries()) row[column] = written[i] ?? row[column]!
+    let next = 0
+    if (written)
+      for (const row of rows) if (row[column] !== null) row[column] = written[next++] ?? row[column]!
     await pause.ifDue()
   }
   return rows
@@ -383,8 +383,8 @@ function decimalMark(columns: string[][]): ',' | '.' | null {
       const values = [...new Set(cells)]
       return values.filter(isSomeNumber).length > values.length / 2
     }).length
-  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0,\d+)$/)
-  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0\.\d+)$/)
+  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+)$/)
+  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+)$/)
   if (commas + points === 0) return null
   return commas >= points ? ',' : '.'
 }

@@ -11,7 +11,7 @@ cases <- list(
   list("ND", NA, ""), list("#N/D", NA, ""), list("-", NA, ""), list("s/d", NA, ""), list("não informado", NA, ""), list("<1", NA, "“<1”"),
   list("> 90", NA, "“> 90”"), list("hemolisada", NA, "“hemolisada”"), list("1 h 30", NA, "“1 h 30”"), list("2,5,1", NA, "“2,5,1”"), list("11 anos", 11, ""), list("11,5 kg/m²", 11.5, ""),
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
-  list("1 234,5", 1234.5, ""),
+  list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
   list("\u22125", -5, ""), list("007", "007", "")
 )
 for (case in cases) {
@@ -40,7 +40,8 @@ stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]
 # What has a unit is no such number either where the others are far from it, or are years. Laboratories mark what is high and low.
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
-  list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 H"), c(129, 151))
+  list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA)
 )
 for (case in cases) {
   found <- read(c(paste0("grupo;", case[[1]]), paste0("a;", c(case[[2]], case[[3]]))))[[2]]

@@ -146,7 +146,8 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
   if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
 }
 
-has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
+# SPSS writes 0,47 as ",47".
+has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
 
 has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
 
@@ -170,7 +171,7 @@ parts_thousands <- function(cells, mark) {
 decimal_mark <- function(columns, separator) {
   if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
   count <- function(mark) {
-    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0[", mark, "][0-9]+)$")
+    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+)$")
     sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
   }
   commas <- count(",")

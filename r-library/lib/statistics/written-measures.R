@@ -42,7 +42,7 @@ NOTHING <- paste0(
   "desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
   "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
   "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|stated|say|dizer|decir|know|known|s(ab|oub)\\w+|",
-  "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fez|fait|renseigne|classificad[oa]|clasificad[oa]|classified|angaben?|bekannt|erhoben|gemessen))( ?/.*)?$"
+  "available|disponivel|disponible|done|measured|reported|consta|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fez|fait|renseigne|classificad[oa]|clasificad[oa]|classified|angaben?|bekannt|erhoben|gemessen))( ?/.*)?$"
 )
 
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
@@ -50,12 +50,13 @@ NOTHING <- paste0(
 without_unit <- function(values, count, heading) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
   plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE))
+  # Laboratories mark what is high and low: "5,3*", "1,8 \u2191", "151 H", "151 (H)".
+  plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE), perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   found <- lengths(parts) > 0
   number <- unit <- rep(NA_character_, length(values))
   number[found] <- vapply(parts[found], `[`, "", 2)
   unit[found] <- vapply(parts[found], `[`, "", 3)
-  # Laboratories mark what is high and low.
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # "ano" and "anos" are one.
   unit <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
@@ -70,8 +71,16 @@ without_unit <- function(values, count, heading) {
   usual <- names(units)[which.max(units)]
   told <- tolower(regmatches(heading, regexec("[(\\[](\\p{L}+)[)\\]]$", heading, perl = TRUE))[[1]][2])
   if (!is.na(told) && length(usual) && !startsWith(told, usual) && !startsWith(usual, told)) usual <- told
-  replace(number, !unit %in% c("", usual), NA)
+  usual <- c(usual, "")[1]
+  same <- found & unit %in% c("", usual)
+  # "a" is short for "anos".
+  short <- has_unit & !same & (startsWith(unit, usual) | startsWith(usual, unit))
+  if (any(short) && any(same)) same <- same | short & are_near(number, number[same])
+  replace(number, !same, NA)
 }
+
+# Footnotes, arrows and triangles.
+MARKS <- "[*\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]+"
 
 # Whether numbers may be of the same kind as others: "1,72" is not beside 150 to 190. The point of "1.720" may part thousands.
 are_near <- function(numbers, others) {
