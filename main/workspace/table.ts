@@ -381,10 +381,11 @@ function decimalMark(columns: string[][]): ',' | '.' | null {
     columns.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
       const values = [...new Set(cells)]
-      return values.filter(isSomeNumber).length > values.length / 2
+      const numbers = values.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
+      return numbers.length > values.length / 2
     }).length
-  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+)$/)
-  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+)$/)
+  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/)
+  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
   if (commas + points === 0) return null
   return commas >= points ? ',' : '.'
 }
@@ -403,7 +404,7 @@ function pointWriter(
   if (areThousands(cells, separator, mark)) return withoutThousands
   if (cells.every(isNumericLiteral)) return (cell) => cell
   // English programs write 1,480.58.
-  const isEnglish = separator !== SEMICOLON && cells.some((cell) => cell.includes(','))
+  const isEnglish = (separator !== SEMICOLON || mark === '.') && cells.some((cell) => cell.includes(','))
   if (isEnglish && areThousands(cells.map(swapMarks), separator, mark && swapMarks(mark))) {
     return (cell) => cell.replaceAll(',', '')
   }
