@@ -31,6 +31,13 @@ export function namedIn(path: string): Named | null {
   return { code, forms: formsOf(id), letters, isWord: !subject && !isPerson && (!own || tells('file', code)) }
 }
 
+/** The nearest folder within the person's that tells a visit, such as "V01" and "ses-2". */
+export function visitFolder(path: string): string | undefined {
+  const [, ...folders] = path.split(/[/\\]/).reverse()
+  const person = folders.findIndex((folder) => subjectIn(folder) ?? folder === folderCode(folders))
+  return folders.slice(0, Math.max(0, person)).find((folder) => tells('visit', folder))
+}
+
 /** "P17" and "LMC-017" are 17, but C04 isn't P04. */
 export function areOne(one: Named | null, other: Named | null): boolean {
   if (!one || !other) return false
@@ -75,14 +82,16 @@ function tells(what: keyof typeof WORDS, code: string): boolean {
 }
 
 const WORDS = {
-  other: patternOf('other'),
+  other: patternOf('other', 'session'),
   file: patternOf('file'),
   person: patternOf('person'),
   within: patternOf('within'),
-  visit: patternOf('visit'),
+  visit: patternOf('visit', 'session'),
 }
 
-function patternOf(what: string): RegExp {
+function patternOf(...kinds: string[]): RegExp {
   const rows = table.split('\n').map((line) => line.split('\t'))
-  return new RegExp(`^(${rows.flatMap(([tells, pattern]) => (tells === what ? [pattern] : [])).join('|')})$`)
+  return new RegExp(
+    `^(${rows.flatMap(([tells, pattern]) => (kinds.includes(tells ?? '') ? [pattern] : [])).join('|')})$`,
+  )
 }

@@ -83,6 +83,8 @@ test('who heads a column is named nowhere else in the table’s description', as
   expect(context.files[0]!.resumo).toContain('2 nomes de coluna não foram enviados')
   expect(context.tabelas![0]!.colunas.map(({ nome, niveis }) => [nome, niveis])).toEqual([
     ['dia', ['1', '2']],
+    ['coluna 2 (título não enviado)', ['2', '3']],
+    ['coluna 3 (título não enviado)', ['1', '4']],
     ['maior', undefined],
     ['turno', ['manhã', 'tarde']],
   ])

@@ -50,6 +50,8 @@ test.each([
   'trial_type;stim_file / face;a.png / house;b.png / face;c.png',
   'name;type;units / Fp1;EEG;uV / Cz;EEG;uV / Oz;EEG;uV',
   'id;idade;nota; / 1;34;boa / 2;40 / 3;50;boa, mas tarde',
+  'país;1960;1970;1980 / Brasil;2,1;2,4;3 / Chile;1,7;1,9;2',
+  'hincome;psqi;SpO2_nadir;FA;MD;age at onset / 1;2;3;4;5;6',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
 /** Names above numbers leave a gap. */
@@ -63,10 +65,15 @@ test.each([
   ['dia;Clodoaldo;PA Jussiara;Índice de Breteau / 1;72;74;70 / 2;70;75;71', 'dia;;;'],
   ['YORRANA PRADO;Xu Li;张建国;M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
   [
-    'dia;Rosa Campos;Dr. Leão;awapa_kamaiura;Iris setosa;Leaf area / 1;2;3;4;5;6',
-    'dia;;;;Iris setosa;Leaf area',
+    'dia;Rosa Campos;Dr. Leão;Rosa;Iris setosa;Leaf area;Will Power / 1;2;3;4;5;6;7',
+    'dia;;;Rosa;Iris setosa;Leaf area;',
   ],
   ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship / 1;2;3;4', 'dia;;;'],
+  // Alone, in whatever case.
+  ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],
+  // Beside names and among themselves, unusual ones and initials are known too.
+  ['hora;Mladen;Xqrz;Ivana / 1;70;71;72 / 2;71;72;73', 'hora;;;'],
+  ['item;JPR;MLS;TDK / 1;3;4;3 / 2;5;5;4', 'item;;;'],
 ])('names among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 
 test('whole documents in cells keep nobody waiting', () => {

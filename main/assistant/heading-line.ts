@@ -1,4 +1,11 @@
-import { hasGivenName, identifiesPeople, isHeadingOfPeople, mayHoldName, mayNameSomebody } from '../privacy'
+import {
+  hasUsualName,
+  identifiesPeople,
+  isHeadingOfPeople,
+  isUnknown,
+  mayHoldName,
+  mayNameSomebody,
+} from '../privacy'
 
 /** As far down a table is looked at. */
 export const ROWS_BELOW = 50
@@ -21,22 +28,20 @@ interface Column {
 }
 
 /**
- * What a table's first line calls its columns, "" where that may be somebody's name; null where it names none. Many lists have no
- * headings, and devices begin with the patient: there this line says who people are. So the lines below have to show it.
+ * What a table's first line calls its columns, null for one that may be called after somebody; null where it names none. Many
+ * lists have no headings, and devices begin with the patient: there this line says who people are. So the lines below have to show it.
  */
-export function headingsOf(line: string[], below: string[][]): string[] | null {
+export function headingsOf(line: string[], below: string[][]): (string | null)[] | null {
   const columns = columnsOf(
     line.map(startOf),
     below.map((row) => row.map(startOf)),
   )
   if (!columns || !isHeadingLine(columns)) return null
-  const unclear = columns.filter(({ heading }) => mayNameSomebody(heading) || mayHoldName(heading))
-  // An unknown word is rather a measure's, but not where half of the columns have one and hold the same.
-  const areOfPeople =
-    unclear.length * 2 >= columns.filter(({ heading }) => heading).length && areAlike(unclear)
-  return line
-    .map(startOf)
-    .map((cell) => (mayNameSomebody(cell) || (areOfPeople && mayHoldName(cell)) ? '' : cell))
+  const strangers = columns.filter(({ heading }) => mayHoldName(heading) || isUnknown(heading))
+  const arePeople = standTogether(strangers, columns)
+  return columns.map((column) =>
+    mayNameSomebody(column.heading) || (arePeople && strangers.includes(column)) ? null : column.heading,
+  )
 }
 
 /** Null for lines of other widths than the first. */
@@ -59,8 +64,32 @@ function isHeadingLine(columns: Column[]): boolean {
   const named = filled.filter(({ heading }) => heading)
   // Only row names go without a heading.
   if (filled.length - named.length > 1) return false
-  if (columns.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
-  return named.map(chanceOf).reduce((product, chance) => product * chance, 1) <= MOST_CHANCE
+  const years = yearsAmong(columns)
+  const others = columns.filter((column) => !years.includes(column))
+  if (others.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
+  const chances = named.filter((column) => others.includes(column)).map(chanceOf)
+  return chances.reduce((product, chance) => product * chance, years.length ? 0.05 : 1) <= MOST_CHANCE
+}
+
+/** Years that follow each other evenly, as no row of values has them. */
+function yearsAmong(columns: Column[]): Column[] {
+  const years = columns.filter(({ heading }) => /^(19|20)\d\d$/.test(heading))
+  const [step = 0, ...steps] = years
+    .slice(1)
+    .map(({ heading }, i) => Number(heading) - Number(years[i]!.heading))
+  return step > 0 && steps.length > 0 && steps.every((other) => other === step) ? years : []
+}
+
+/**
+ * Whether some columns are people's, their unusual names and initials included: half of all, which hold the same. Of many words
+ * in a row some are taken for names, or else they are codes of species.
+ */
+function standTogether(some: Column[], all: Column[]): boolean {
+  const headings = some.map(({ heading }) => heading)
+  const areNames = headings.filter(mayHoldName).length * 4 >= headings.length
+  const areInitials = headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
+  const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
+  return isHalf && (areNames || areInitials) && areAlike(some)
 }
 
 /** Whether columns hold some of the same texts, or numbers of about one size. */
@@ -94,7 +123,7 @@ function chanceOf({ heading, values }: Column): number {
   if (hasDigit(heading) && values.map(patternOf).includes(patternOf(heading))) return 20
   if (values.every(hasDigit)) return isName || hasDigit(heading) ? 0.3 : 0.05
   // Nobody is called "Nome".
-  if (isHeadingOfPeople(heading) && values.some(hasGivenName)) return 0.05
+  if (isHeadingOfPeople(heading) && values.some(hasUsualName)) return 0.05
   return Math.min(chanceOfNew(heading, values), chanceOfNew(writingOf(heading), values.map(writingOf)))
 }
 
@@ -140,8 +169,8 @@ const VALUES = [
   /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}|\d{3}-\d\d-\d{4}/,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
   /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
-  // "Paciente: Maria", but not "Measure:volume".
-  /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|\d)/u,
+  // "Paciente: Maria" and "idade:34", but not "Measure:volume" and "preference.1:2".
+  /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|(?<!\d.)\d)/u,
 ]
 
 function isValue(cell: string): boolean {

@@ -42,8 +42,9 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
   const table = await readTableStart(path, { maxBytes, maxRows, maxLines: MAX_AMOSTRA_LINHAS })
   const { header, rows, totalRows, isWhole } = table
   const headings = headingsOf(header, rows.slice(0, ROWS_BELOW))
-  const names = headings?.slice(0, MAX_COLUNAS).map((name) => name.slice(0, MAX_NOME_COLUNA)) ?? []
-  const withheld = headings?.filter((name, i) => !name && header[i]!.trim()).length ?? 0
+  const withheld = headings?.filter((name) => name === null).length ?? 0
+  const names =
+    headings?.slice(0, MAX_COLUNAS).map((name, i) => (name ?? placeOf(i)).slice(0, MAX_NOME_COLUNA)) ?? []
   const linhas = isWhole ? totalRows + (headings ? 0 : 1) : null
   const isWide = header.length > MAX_COLUNAS && headings !== null
   return {
@@ -58,6 +59,11 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
     ...(isFull && headings && { tabela: await analisarTabela(table, names, linhas, withheld > 0) }),
     isCut: isWide || (isFull && !isWhole),
   }
+}
+
+/** Code can still use a column whose name stays here. */
+function placeOf(column: number): string {
+  return t('assistente.estrutura.coluna_retida', { n: numero(column + 1) })
 }
 
 async function analisarTabela(

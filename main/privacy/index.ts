@@ -1,6 +1,5 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
-export { hasGivenName } from './given-names'
 export { identifiesPeople, isHeadingOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
@@ -13,6 +12,6 @@ export {
 } from './outgoing'
 export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
-export { mayHoldName, mayNameSomebody } from './possible-names'
+export { hasUsualName, isUnknown, mayHoldName, mayNameSomebody } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

@@ -1,9 +1,8 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { hasGivenName } from './given-names'
 import { identifiesPeople, speaksOfPeople } from './headings'
 import { isPlaceholder } from './placeholders'
-import { mayHoldName, mayNameSomebody } from './possible-names'
+import { hasUsualName, mayNameSomebody } from './possible-names'
 import { readMap } from './pseudonyms'
 
 type PatternId =
@@ -216,9 +215,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
 /** Whether most of some values hold somebody's name, whatever their column is called. Of people also unusual ones are known. */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
-  const named = texts.filter((text) =>
-    areOfPeople ? mayNameSomebody(text) || mayHoldName(text) : hasGivenName(text),
-  )
+  const named = texts.filter(areOfPeople ? mayNameSomebody : hasUsualName)
   return named.length * 2 > texts.length
 }
 

@@ -1,95 +1,72 @@
-import { canBeGivenName, hasGivenName } from './given-names'
-import words from './heading-words.txt?raw'
 import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
-import { comparavel } from './placeholders'
+import { canBeGivenName, isCapitalized, isHeadingWord, isUsualName, mayBeName } from './single-words'
 
-/**
- * What tables are headed with, in several languages: whole words, and with "*" how words begin or end where names don't.
- * So it is "apple", for the Applegates.
- */
-const KNOWN = new Set(words.split(/\s+/))
-const TITLES = wordsFor('title')
 const PARTICLES = wordsFor('particle')
+const TITLES = wordsFor('title')
 
-/** Words with what parts a person's. */
-const PHRASE = /\p{L}[\p{L}\p{M}]*(?:(?:[\s,^'’-]|\.\s)+\p{L}[\p{L}\p{M}]*)*/gu
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
-const MEASURES = new Set(
-  'imc bmi pa pas pad pam ta fc fr hr bp rr qi iq dp ds sd se dt ic ci cv tc rm id'.split(' '),
-)
-/** "M. Souza" and "Souza, M.", but not "E. coli". */
-const SIGNED = /(?<!\p{L})\p{Lu}\.\s?\p{Lu}\p{M}*\p{Ll}|\p{Ll},\s\p{Lu}\./u
-/** "maria_souza", as in addresses. */
-const JOINED = /^\p{Ll}{4,}(?:[_.]\p{Ll}{4,})+$/u
+/** "Yorrana Prado", "maria souza", "Souza, M." and "MARIA_SOUZA", but not "Leaf 2" and "Peso (kg)". */
+const LETTERS_ONLY = /^[\p{L}\p{M}\s,.'’_-]+$/u
 
-/**
- * Whether a heading may be somebody's name: a usual one, or several words of which none is known from tables. Nothing else tells
- * "Yorrana Prado" from "Escala Analógica"; but nobody is written as "Mata ciliar" and "Classe NYHA" are.
- */
-export function mayNameSomebody(heading: string): boolean {
-  if (isHeadingOfPeople(heading)) return false
-  if (hasGivenName(heading) || SIGNED.test(heading)) return true
-  if (speaksOfPeople(heading) && mayHoldName(heading)) return true
-  if (JOINED.test(heading) && !heading.split(/[_.]/).some(isKnown)) return true
-  const initials = heading.match(INITIALS) ?? []
-  return initials.some((letters) => !MEASURES.has(comparavel(letters))) || phrasesOf(heading).some(mayBeName)
+/** Whether a text may be somebody's name, or hold one: a usual name, a word that stands out, or unknown words alone. */
+export function mayNameSomebody(text: string): boolean {
+  if (isHeadingOfPeople(text)) return false
+  const initials = text.match(INITIALS) ?? []
+  if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
+  return hasUsualName(text) || standsOut(text) || isNameAlone(text)
 }
 
-/** Whether a heading holds a word that somebody may be called: "Yorrana", "Varroa", "PA Yorrana" and "Índice de Breteau". */
-export function mayHoldName(heading: string): boolean {
-  return (
-    !isHeadingOfPeople(heading) &&
-    phrasesOf(heading)
-      .flatMap(wordsOf)
-      .some((word) => !isKnown(word))
+/** Whether a text names somebody by a usual name, whatever else it says. */
+export function hasUsualName(text: string): boolean {
+  const words = wordsOf(text)
+  // "Dor (EVA)" speaks of a scale.
+  return words.some(
+    (word) => isUsualName(word) && (words.length === 1 || word.length > 4 || isCapitalized(word)),
   )
 }
 
-function phrasesOf(heading: string): string[] {
+/** Whether a word of a text may be a name, as in "Breteau index" and "Applewhite_HR". */
+export function mayHoldName(text: string): boolean {
+  return (
+    mayNameSomebody(text) || (!isHeadingOfPeople(text) && wordsOf(text).filter(isCapitalized).some(mayBeName))
+  )
+}
+
+/** Whether a text has no word that tables are headed with, as "JPR", "mchen" and "Varroa". */
+export function isUnknown(text: string): boolean {
+  const words = wordsOf(text)
+  return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isHeadingWord)
+}
+
+function isNameAlone(text: string): boolean {
+  const words = wordsOf(text)
+  // "Mata ciliar" is written as nobody is.
+  const isSentence = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
+  if (words.length === 0 || isSentence || !LETTERS_ONLY.test(text)) return false
+  // "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields.
+  return words.every(mayBeName) || (/\p{L}\s\p{L}/u.test(text) && canBeGivenName(words[0]!))
+}
+
+/** "FC Yorrana", "Dr. Leão" and "Patient Yorrana", but not "Escala Borg". */
+function standsOut(text: string): boolean {
+  const [first = '', ...others] = text.split(/[^\p{L}\p{M}]+/u).filter((word) => word && !isParticle(word))
+  const capitalized = others.filter((word) => isCapitalized(word) && !/\p{Ll}\p{Lu}/u.test(word))
+  // But "MS" is a disease.
+  if (isCapitalized(first) && TITLES.has(first.toLowerCase())) return capitalized.length > 0
+  return (!isCapitalized(first) || speaksOfPeople(text)) && capitalized.some(mayBeName)
+}
+
+/** Without particles, and what only abbreviates in longer texts. */
+function wordsOf(text: string): string[] {
   // "nomeCompleto" is two words.
-  return heading.replace(/(\p{Ll})(\p{Lu})/gu, '$1_$2').match(PHRASE) ?? []
+  const words = text.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2').match(/[\p{L}\p{M}]+/gu) ?? []
+  const telling = words.filter((word) => !isParticle(word))
+  const long = telling.filter((word) => word.length > 2 || /\p{Lo}/u.test(word))
+  return long.length ? long : telling
 }
 
-function mayBeName(phrase: string): boolean {
-  // Of scripts without capitals names have no blank, either.
-  if (/^\p{Lo}{2,}$/u.test(phrase)) return !isKnown(phrase)
-  const [first, ...others] = wordsOf(phrase)
-  if (!first || others.length === 0 || !(isPlain(phrase) || others.every(isWrittenAsName))) return false
-  // "CKD-EPI" is no name, but "ANA LIMA" is.
-  if (/^(\P{L}*\p{Lu}{1,4}(?!\p{L}))+$/u.test(phrase)) return canBeGivenName(first)
-  // "Rosa Campos" and "Dr. Campos" are people, "Rosa" and "Campos" may be flowers and fields.
-  return canBeGivenName(first) || isTitle(first) || ![first, ...others].some(isKnown)
-}
-
-/** The words of a phrase that may be names. */
-function wordsOf(phrase: string): string[] {
-  const words = phrase.split(/[^\p{L}\p{M}]+/u).filter((word) => !PARTICLES.has(word.toLowerCase()))
-  if (isPlain(phrase) && words.length > 1) return words
-  // A sentence begins with a capital.
-  const isSentence = words.filter((word) => /^\p{Ll}/u.test(word)).length > 1
-  return words.slice(isSentence ? 1 : 0).filter(isWrittenAsName)
-}
-
-/** "maria souza" and "MARIA SOUZA". */
-function isPlain(phrase: string): boolean {
-  return [phrase.toLowerCase(), phrase.toUpperCase()].includes(phrase)
-}
-
-/** But "MS" is a disease. */
-function isTitle(word: string): boolean {
-  return /^\p{Lu}\p{Ll}/u.test(word) && TITLES.has(word.toLowerCase())
-}
-
-/** Begins with a capital and goes on in small letters, or is of a script that has none. */
-function isWrittenAsName(word: string): boolean {
-  return /^\p{Lu}\p{M}*\p{Ll}|[\p{Lo}\p{sc=Georgian}]/u.test(word)
-}
-
-function isKnown(word: string): boolean {
-  const text = comparavel(word)
-  if (/^[^\p{Lo}]$/u.test(text)) return true
-  const parts = Array.from(text, (_, i) => [`${text.slice(0, i + 1)}*`, `*${text.slice(i)}`]).flat()
-  return [text, ...parts].some((part) => KNOWN.has(part))
+function isParticle(word: string): boolean {
+  return PARTICLES.has(word.toLowerCase())
 }

@@ -111,9 +111,10 @@ export class MinMaxDecimator {
 
   /** The two ways to treat gaps come from readers that also round differently. */
   private endOfBucket(): number {
-    if (this.bucket >= this.buckets - 1) return Infinity
+    // Beyond any window, and still a small integer: with Infinity among them, short buckets take half as long again.
+    if (this.bucket >= this.buckets - 1) return 2 ** 30 - 1
     const end = ((this.bucket + 1) * this.total) / this.buckets
-    return this.gaps === 'kept' ? Math.floor(end) : Math.ceil(end)
+    return (this.gaps === 'kept' ? Math.floor(end) : Math.ceil(end)) | 0
   }
 }
 

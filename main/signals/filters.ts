@@ -128,22 +128,33 @@ function memoryOf(size: number) {
   return memory
 }
 
-/** A gap is as if nothing had changed there. */
+/** A gap is as if nothing had changed there: only of infinities and NaN the difference is not 0. */
 function mirror(samples: Float32Array, mean: number, before: number, out: Float64Array) {
-  const n = samples.length
-  const own = Math.min(n, out.length - before)
-  for (let i = 0; i < own; i++) out[before + i] = samples[i]! - mean
-  const period = Math.max(1, 2 * n - 2)
-  const reflect = (from: number, end: number) => {
-    for (let i = from; i < end; i++) {
-      const k = Math.abs(i - before) % period
-      out[i] = samples[k < n ? k : period - k]! - mean
-    }
+  const own = Math.min(samples.length, out.length - before)
+  for (let i = 0; i < own; i++) {
+    const value = samples[i]! - mean
+    out[before + i] = value - value === 0 ? value : 0
   }
-  reflect(0, before)
-  reflect(before + own, out.length)
-  // Only of infinities and NaN the difference is not 0.
-  for (let i = 0; i < out.length; i++) if (out[i]! - out[i]! !== 0) out[i] = 0
+  reflect(samples, mean, before, out, 0, before)
+  reflect(samples, mean, before, out, before + own, out.length)
+}
+
+/** A function of its own: within the other one it takes as long as all the rest. */
+function reflect(
+  samples: Float32Array,
+  mean: number,
+  before: number,
+  out: Float64Array,
+  from: number,
+  end: number,
+) {
+  const n = samples.length
+  const period = Math.max(1, 2 * n - 2)
+  for (let i = from; i < end; i++) {
+    const k = Math.abs(i - before) % period
+    const value = samples[k < n ? k : period - k]! - mean
+    out[i] = value - value === 0 ? value : 0
+  }
 }
 
 function weigh(values: Float64Array, gains: Float64Array) {

@@ -138,12 +138,13 @@ function withoutTrend({ data, ...place }: Stretch, trend: Stretch, line: number)
   const out = reused(`without trend ${line}`, data.length)
   const step = trend.rate / place.rate
   const first = (place.start - trend.start) * trend.rate
-  const last = trend.data.length - 1
+  const means = trend.data
+  const last = means.length - 1
   for (let i = 0; i < data.length; i++) {
     const at = Math.min(last, Math.max(0, first + i * step))
-    const before = Math.floor(at)
-    const value = trend.data[before]!
-    const next = trend.data[Math.min(last, before + 1)]!
+    const before = at | 0
+    const value = means[before]!
+    const next = before < last ? means[before + 1]! : value
     out[i] = data[i]! - value - (at - before) * (next - value)
   }
   return { ...place, data: out }

@@ -93,7 +93,7 @@ analysis <- function() {
   inputs <- sort_inputs(tv_files())
   recording <- tv_brain_channels(tv_chosen_signal(inputs$recording))
   tv_check_length(recording, 10, "o fundo com que os eventos são comparados")
-  stages <- if (is.null(inputs$stages)) own_stages(recording$events) else tv_sleep_stages(inputs$stages)
+  stages <- if (is.null(inputs$stages)) own_stages(recording) else tv_sleep_stages(inputs$stages)
   plan <- plan_of(recording, stages)
   blocks <- blocks_of(recording, plan)
 
@@ -173,10 +173,12 @@ is_recording <- function(path) {
 }
 
 # A mark "R" alone may also be a right hand.
-own_stages <- function(events) {
-  stages <- tv_sleep_stages(events)
-  sure <- any(startsWith(stages$stage, "N")) || any(grepl("sleep stage", events$label, ignore.case = TRUE))
-  if (sure) stages else stages[0, ]
+own_stages <- function(recording) {
+  stages <- tv_sleep_stages(recording$events)
+  sure <- any(startsWith(stages$stage, "N")) || any(grepl("sleep stage", recording$events$label, ignore.case = TRUE))
+  if (!sure) return(stages[0, ])
+  tv_tell_events(recording)
+  stages
 }
 
 # What is searched, where, and with which limits. "kinds" are the events to report, "pieces" the time that counts.

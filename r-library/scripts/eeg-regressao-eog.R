@@ -352,6 +352,7 @@ compare_blinks <- function(recording, clean, blinks, corrected) {
   average <- function(recording) {
     bad <- recording$events[tv_is_remark(recording$events$label), ]
     recording$events <- rbind(data.frame(onset = (blinks - 1) / recording$rate, duration = 0, label = "piscada"), bad)
+    recording$beside <- NULL
     recording$channels <- recording$channels[corrected, ]
     epochs <- tv_epochs(recording, NULL, -0.5, 0.5)
     found <- matrix(tv_average(epochs), length(epochs$time))

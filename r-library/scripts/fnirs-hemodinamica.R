@@ -246,7 +246,8 @@ convert <- function(recording, pairs, kind) {
   table$`Trechos com movimento` <- apply(moved, 2, function(moved) sum(diff(c(FALSE, moved)) == 1))
   table$`Tempo com movimento (s)` <- colSums(moved) / rate
   list(
-    data = data, rate = rate, samples = recording$samples, start = 0, events = recording$events, breaks = recording$breaks,
+    data = data, rate = rate, samples = recording$samples, start = 0, events = recording$events, beside = recording$beside,
+    breaks = recording$breaks,
     channels = channels, units = stats::setNames(channels$unit, channels$label), path = recording$path,
     types = stats::setNames(channels$type, channels$label), names = names, table = table,
     moved = moved, still = still, colours = sort(unique(unlist(lapply(pairs[sound], `[[`, "colour"))))

@@ -6,6 +6,16 @@ found <- tv_people_beside(cases$one, cases$other)
 wrong <- !paste(found) == ifelse(cases$names == "unknown", "NA", cases$names)
 if (any(wrong)) stop(paste(cases$one, cases$other, found)[wrong][1])
 
+# What is made from a file is called after its person and visit, each once.
+names <- c(
+  "P05/V01/anat/T1.nii" = "P05_V01_T1.nii", "P05/V01/P05_T1.nii" = "P05_V01_T1.nii", "v2/P05/T1.nii" = "P05_T1.nii",
+  "P05/V01_T1.nii" = "P05_V01_T1.nii", "V01/T1.nii" = "V01_T1.nii", "Paciente 7/visita 2/T1.nii" = "Paciente7_visita2_T1.nii",
+  "sub-01/ses-2/anat/sub-01_ses-02_T1w.nii" = "sub-01_ses-02_T1w.nii", "sub-01/ses-2/T1.nii" = "sub-01_ses-2_T1.nii",
+  "P05/antes/T1.nii" = "P05_antes_T1.nii", "antes/P05_T1.nii" = "P05_T1.nii", "P05/2024-01-31/T1.nii" = "P05_T1.nii",
+  "P05/anat/T1.nii" = "P05_T1.nii", "dados/T1.nii" = "T1.nii"
+)
+stopifnot(identical(tv_name_with_person(names(names)), unname(names)))
+
 # What a card is given besides: "thr25" is nobody, a transform tells what it was made from, and a field has that beside it.
 folder <- file.path(tempfile("estudo-"), "saida")
 dir.create(folder, recursive = TRUE)

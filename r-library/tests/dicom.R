@@ -85,14 +85,26 @@ for (name in list.files(folder, "^told")) {
     stopifnot(!grepl("tipos|eco", notes), startsWith(name, "told-cut") == (dim(data)[4] == 2 && grepl("foi interrompido", notes)))
   }
   if (name == "told-echo") stopifnot(result$meta$echoTime == 30)
+  # What differs between volumes is told of each, and of no one for all.
+  if (name == "told-inversion") stopifnot(grepl("tempos de inversão.*700 ms \\([1-3]\\)", notes), is.null(result$meta$inversionTime))
+  if (name == "told-pace") {
+    stopifnot(
+      grepl("500 ms (1), 2500 ms (2), 500 ms (3)", notes, fixed = TRUE), is.null(result$meta$repetitionTime),
+      is.null(tv_read_nifti(file.path(result$folder, result$files$principal))$tr)
+    )
+  }
 }
+
+stopifnot(grepl("900 ms, 940 ms", convert("converter-dicom", image_in("gated"))$notes))
 
 faults <- c(
   twins = "nem o tempo, nem o valor b", times = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
   missing = "Falta 1 corte.*depois do corte 5", incomplete = "8 cortes, 1 tem menos",
   first = "8 cortes, 1 tem menos", second = "8 cortes, 1 tem menos", echo = "8 cortes, 1 tem menos", weighted = "8 cortes, 5 têm menos",
   numbers = "nem a numeração", between = "séries diferentes.*Series Number",
-  names = "séries diferentes.*Series Description",
+  names = "séries diferentes.*Series Description", angles = "séries diferentes.*Flip Angle",
+  inversions = "séries diferentes.*Inversion Time", paces = "séries diferentes.*Repetition Time",
+  runs = "2000 ms \\(1 a 2\\), 3000 ms \\(3 a 4\\).*Repetition Time", `placed-alike` = "no lugar.*Series Number",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )
 for (name in names(faults)) {

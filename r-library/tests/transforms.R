@@ -104,7 +104,7 @@ names <- list( # volume, on the grid of, name
   c("sub-01_ce-gd_T1w.nii.gz", "sub-01_T1w.nii.gz", "sub-01_ce-gd_desc-x_T1w.nii.gz"),
   c("sub-01_space-T1w_desc-y_T2w.nii", "tpl-MNI6_res-1_T1w.nii.gz", "sub-01_space-MNI6_desc-x_T2w.nii.gz"),
   c("Exame 7.nii", "ref.nii", "Exame 7-x.nii.gz"),
-  c("estudo/P05/visita2/T1.nii", "ref.nii", "P05_T1-x.nii.gz"),
+  c("estudo/P05/visita2/T1.nii", "ref.nii", "P05_visita2_T1-x.nii.gz"),
   c("estudo/P05/P05_T1.nii", "ref.nii", "P05_T1-x.nii.gz"),
   c("sub-01/anat/T1.nii", "ref.nii", "sub-01_desc-x_T1.nii.gz")
 )

@@ -1,6 +1,6 @@
 import { csvCell } from '../../shared/csv'
 import { withoutEnding } from '../../shared/files'
-import { areOne, areOthers, type Named, namedIn } from '../../shared/people-in-names'
+import { areOne, areOthers, type Named, namedIn, visitFolder } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
 
 /** The words at the end of a file's name that say what it is, not whose. */
@@ -124,9 +124,10 @@ const saySame: Fits = (one, other) => {
   return own.every((word) => others.includes(word)) || others.every((word) => own.includes(word))
 }
 
-function wordsBesidePerson({ key, person }: CaseFile): string[] {
-  return key
-    .replace(person?.code.toLowerCase() ?? '', '')
+function wordsBesidePerson({ path, key, person }: CaseFile): string[] {
+  // What is made from P05/V01/T1.nii is called P05_V01_T1.
+  const visit = visitFolder(path)?.toLowerCase().replaceAll(' ', '') ?? ''
+  return `${key.replace(person?.code.toLowerCase() ?? '', '')}_${visit}`
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
 }

@@ -92,6 +92,14 @@ test('files that name different people are never paired, and one person may be w
   expect(pairsOf(['/p/P05/a.nii'], ['/r/C05/b.nii'])).toEqual(['/p/P05/a.nii ? /r/C05/b.nii'])
   const inFolders = pairsOf(['/p/P05/a.nii', '/p/P06/a.nii'], ['/r/P06/a.nii', '/r/P07/a.nii'])
   expect(inFolders).toEqual(['/p/P06/a.nii = /r/P06/a.nii', '/p/P05/a.nii', '/r/P07/a.nii'])
+  const visits = pairsOf(
+    ['/1/P05_V01_T1-wmh-lesoes.nii', '/2/P05_V02_T1-wmh-lesoes.nii'],
+    ['/r/P05/V02/T1-mask.nii', '/r/P05/V01/T1-mask.nii'],
+  )
+  expect(visits).toEqual([
+    '/1/P05_V01_T1-wmh-lesoes.nii = /r/P05/V01/T1-mask.nii',
+    '/2/P05_V02_T1-wmh-lesoes.nii = /r/P05/V02/T1-mask.nii',
+  ])
 })
 
 test('files of one name keep their order', () => {

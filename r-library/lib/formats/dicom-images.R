@@ -32,7 +32,7 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
   images <- as.data.frame(do.call(rbind, images))
   images$type <- unlist(types)
   images$seriesDescription <- unlist(descriptions)
-  images$echoTime <- tv_settle(images$echoTime)
+  for (time in c("echoTime", "repetitionTime")) images[[time]] <- tv_settle(images[[time]])
   list(images = images, files = files, used = used)
 }
 
@@ -52,7 +52,7 @@ tv_settle <- function(numbers, share = 1e-3, absolute = 0) {
 NUMBERS <- c(
   rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
   intercept = 1, seriesNumber = 1, instance = 1, temporalPosition = 1, time = 1, dimension = 8, acquisition = 1, triggerTime = 1,
-  frameReference = 1, echoTime = 1, inversionTime = 1, flipAngle = 1, samples = 1, bits = 1, stored = 1, high = 1,
+  frameReference = 1, echoTime = 1, repetitionTime = 1, inversionTime = 1, flipAngle = 1, samples = 1, bits = 1, stored = 1, high = 1,
   signed = 1
 )
 # Where files of many images keep what others have at another place.

@@ -7,6 +7,7 @@
 #   dim      columns, rows and slices
 #   affine   voxel indices from zero to world millimetres, as in tv_read_nifti()
 #   placed   whether the images say where they lie in the body; else the matrix holds the voxel sizes alone
+#   own      which of repetitionTime, inversionTime and flipAngle differ from volume to volume
 #
 # Stops when images are missing or don't belong together.
 tv_place_dicom <- function(images, towards = NULL) {
@@ -53,10 +54,11 @@ tv_place_dicom <- function(images, towards = NULL) {
     }
     dim <- c(first$columns, first$rows, slices)
   }
-  tell_volumes(images, order)
+  own <- own_settings(images, order)
+  tell_volumes(images, order, own)
   affine <- rbind(cbind(axes %*% diag(spacing), step, origin), c(0, 0, 0, 1))
   affine <- if (placed) unname(diag(c(-1, -1, 1, 1)) %*% affine) else diag(c(spacing, distance, 1))
-  list(order = order, dim = dim, affine = affine, placed = placed)
+  list(order = order, dim = dim, affine = affine, placed = placed, own = own)
 }
 
 POSITION <- paste0("position", c("", 1:2))
@@ -73,13 +75,21 @@ GRADIENTS <- c("b", "x", "y", "z", "turn")
 SETTINGS <- c("type", "inversionTime", "flipAngle")
 WEIGHTING <- c(SETTINGS, GRADIENTS)
 
+# How a setting that differs within a series is told: by what people call it, its unit, and the field that sorts the files.
+FIELDS <- list(
+  repetitionTime = c("tempos de repetição", " ms", "Repetition Time (0018,0080)"),
+  inversionTime = c("tempos de inversão", " ms", "Inversion Time (0018,0082)"),
+  flipAngle = c("ângulos de excitação", "°", "Flip Angle (0018,1314)")
+)
+
 # The images' rows: a row for each place, from the lowest "along" the slices up, and a column for each volume.
 volumes_of <- function(images, along, distance) {
   upwards <- order(along)
   images$level[upwards] <- cumsum(c(TRUE, diff(along[upwards]) > 0.01 * distance))
   for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
   images$acquired <- past_midnight(images$acquired)
-  check_one_series(images[upwards, ])
+  places <- along[upwards][!duplicated(images$level[upwards])]
+  check_one_series(images[upwards, ], any(diff(places) < 0.9 * distance))
   moments <- telling_moments(images)
   whole <- whole_volumes(images, moments)
   images <- images[whole, ]
@@ -110,6 +120,7 @@ in_volumes <- function(images, moments) {
   if (!by_moment) order <- stack(c(SETS, WEIGHTING, moments))
   by_number <- twins(setdiff(moments, "instance"))
   if (!alike_within(images, order) || twins(moments) || by_number && any_earlier(images, order)) {
+    if (any(with_even_settings(images, "repetitionTime")$repetitionTime > 1)) stop_for_series(FIELDS$repetitionTime[3], "no lugar dos")
     tv_fail(
       "Não dá para saber a que volume cada imagem da série pertence: nem o tempo, nem o valor b e a direção da ",
       "difusão, nem a numeração as distinguem. Se os arquivos foram anonimizados, converta os originais, que ainda ",
@@ -126,17 +137,18 @@ in_volumes <- function(images, moments) {
 }
 
 # Settings as numbers in the order of the images, those that differ between places as 0.
-with_even_settings <- function(images) {
-  in_turn <- order(images$instance, images$file, images$frame)
-  images[SETTINGS] <- lapply(images[SETTINGS], function(values) {
-    values <- match(values, unique(values[in_turn]))
+with_even_settings <- function(images, settings = SETTINGS) {
+  in_time <- order(images$instance, images$file, images$frame)
+  images[settings] <- lapply(images[settings], function(values) {
+    values <- match(values, unique(values[in_time]))
     if (length(unique(lapply(split(values, images$level), sort))) == 1) values else 0
   })
   images
 }
 
-# Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro.
-check_one_series <- function(images) {
+# Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro. "crowded" says
+# that slices lie nearer to each other than the files say.
+check_one_series <- function(images, crowded) {
   to_and_fro <- function(values) {
     if (anyNA(values)) return(FALSE)
     values <- unique(data.frame(level = images$level, value = match(values, unique(values))))
@@ -145,16 +157,30 @@ check_one_series <- function(images) {
   fields <- list(
     `Series Number (0020,0011)` = images$seriesNumber, `Series Description (0008,103E)` = images$seriesDescription,
     `Echo Time (0018,0081)` = images$echoTime, `Diffusion b-value (0018,9087)` = images$b,
+    `Flip Angle (0018,1314)` = images$flipAngle,
     # Where nothing else differs, both series count their images from 1.
     `Acquisition Time (0008,0032)` = stats::ave(seq_along(images$level), images$instance, FUN = seq_along)
   )
   telling <- names(Filter(to_and_fro, fields))
-  if (length(telling)) {
-    tv_fail(
-      "São séries diferentes com o mesmo identificador, e os cortes de uma ficam entre os da outra. Separe os arquivos em pastas ",
-      "pelo campo ", telling[1], " e converta uma de cada vez."
+  if (length(telling)) stop_for_series(telling[1], "entre os")
+  # Each series has one number.
+  if (nrow(unique(images[c("level", "seriesNumber")])) > max(images$level)) stop_for_series(names(fields)[1], "no lugar dos")
+  # Slices of one volume may differ in these, as where the heart sets the pace.
+  for (setting in Filter(function(setting) to_and_fro(images[[setting]]), c("repetitionTime", "inversionTime"))) {
+    field <- FIELDS[[setting]]
+    if (crowded) stop_for_series(field[3], "entre os")
+    tv_warn(
+      "Os cortes do volume têm ", field[1], " diferentes (", tv_listed(told(sort(unique(images[[setting]])), setting)), "). Se forem de ",
+      "séries diferentes, separe os arquivos em pastas pelo campo ", field[3], " e converta uma de cada vez."
     )
   }
+}
+
+stop_for_series <- function(field, where) {
+  tv_fail(
+    "São séries diferentes com o mesmo identificador, e os cortes de uma ficam ", where, " da outra. Separe os arquivos em pastas ",
+    "pelo campo ", field, " e converta uma de cada vez."
+  )
 }
 
 # What tells when images were taken. A number that some of them lack would shift the others, and numbers that follow neither the
@@ -299,7 +325,7 @@ check_moments <- function(moments, order) {
   }
 }
 
-tell_volumes <- function(images, order) {
+tell_volumes <- function(images, order, own) {
   volumes <- images[order[1, ], ]
   separately <- function(field) {
     if (length(unique(images$file)) == 1) {
@@ -314,14 +340,17 @@ tell_volumes <- function(images, order) {
       separately("Echo Time (0018,0081)")
     )
   }
-  kinds <- rle(names_of(images, order))
-  if (length(kinds$values) > 1) {
-    last <- cumsum(kinds$lengths)
-    first <- last - kinds$lengths + 1
-    names <- kinds$values
+  if ("repetitionTime" %in% own && length(unique(images$file)) > 1) check_one_run(volumes$repetitionTime, separately)
+  for (setting in own) {
     tv_warn(
-      "A série junta imagens de tipos diferentes, em volumes seguidos: ",
-      paste0(names, " (", ifelse(first == last, first, paste(first, "a", last)), ")", collapse = ", "), ". ",
+      "A série tem vários ", FIELDS[[setting]][1], ", em volumes seguidos: ", in_turn(told(volumes[[setting]], setting)), ". ",
+      separately(FIELDS[[setting]][3])
+    )
+  }
+  kinds <- names_of(images, order)
+  if (length(unique(kinds)) > 1) {
+    tv_warn(
+      "A série junta imagens de tipos diferentes, em volumes seguidos: ", in_turn(kinds), ". ",
       # Two kinds may share what the common field says.
       separately(if (nrow(unique(volumes[c("type", "kind")])) == length(unique(volumes$type))) {
         "Image Type (0008,0008)"
@@ -330,6 +359,34 @@ tell_volumes <- function(images, order) {
       })
     )
   }
+}
+
+# Which settings each volume has its own value of.
+own_settings <- function(images, order) {
+  Filter(function(setting) {
+    values <- matrix(images[[setting]][order], nrow(order))
+    !anyNA(values) && length(unique(values[1, ])) > 1 && all(values == rep(values[1, ], each = nrow(values)))
+  }, names(FIELDS))
+}
+
+# A converted file tells one time between volumes, which would be wrong for one of two runs. Single volumes with a time of their
+# own are no run, as where the heart sets the pace.
+check_one_run <- function(times, separately) {
+  if (any(rle(times)$lengths == 1)) return(invisible())
+  tv_fail(
+    "A série junta aquisições com tempos de repetição diferentes, em volumes seguidos: ", in_turn(told(times, "repetitionTime")),
+    ". O arquivo convertido só diz um tempo entre volumes. ", separately(FIELDS$repetitionTime[3])
+  )
+}
+
+told <- function(values, setting) paste0(tv_number(values, 4), FIELDS[[setting]][2])
+
+# "magnitude (1), fase (2 a 5)" for the names of volumes.
+in_turn <- function(names) {
+  runs <- rle(names)
+  last <- cumsum(runs$lengths)
+  first <- last - runs$lengths + 1
+  tv_listed(paste0(runs$values, " (", ifelse(first == last, first, paste(first, "a", last)), ")"))
 }
 
 # What each volume shows: its kind, or what the file calls its images and not those of other volumes.

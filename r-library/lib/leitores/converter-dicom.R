@@ -40,7 +40,7 @@ name_of <- function(path, acquisition) {
   series <- gsub("[^[:alnum:]]", "", c(acquisition$seriesDescription, acquisition$protocolName))
   series <- series[nzchar(series)]
   if (length(series) == 0) return(tv_converted_name(path, "nii.gz"))
-  person <- gsub(" ", "", tv_folder_code(path))
+  person <- tv_folder_codes(path)
   paste0(if (!is.na(person)) paste0(person, "_"), series[1], ".nii.gz")
 }
 
@@ -111,6 +111,7 @@ tv_reader("conversor de DICOM", function(path, options) {
   acquisition <- tv_dicom_acquisition(if (is.null(first$frames)) first else first$frames[[1]], place$dim)
   echoes <- unique(images$echoTime)
   acquisition$echoTime <- if (length(echoes) == 1 && !is.na(echoes)) echoes
+  acquisition[place$own] <- NULL
   if (nrow(unique(images[c("kind", "type")])) > 1) acquisition$imageType <- type_of_all(found, acquisition$imageType)
 
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))

@@ -108,6 +108,7 @@ tv_without_evoked <- function(epochs) {
 
 # The events of some conditions, labelled as the person wrote them.
 events_named <- function(recording, labels) {
+  tv_tell_events(recording)
   events <- recording$events
   name <- basename(recording$path)
   # Nothing happened to the person where the recorder began anew.

@@ -13,9 +13,11 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   if (extension == "vmrk") return(tv_read_markers(path, recording$rate))
   if (extension %in% c("edf", "bdf")) return(tv_read_edf_notes(path))
   table <- tv_read_table(path)
+  # A column may be there and say nothing.
   column <- function(names) {
-    found <- match(names, tolower(names(table)))
-    if (any(!is.na(found))) table[[found[!is.na(found)][1]]]
+    found <- stats::na.omit(match(names, tolower(names(table))))
+    telling <- Filter(function(i) !all(is.na(table[[i]])), found)
+    if (length(found)) table[[c(telling, found)[1]]]
   }
   onset <- column(ONSET)
   # A table may hold its header alone: nothing was found.
@@ -31,7 +33,7 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   events <- data.frame(
     onset = onset,
     duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else rep(0, length(onset)),
-    label = if (is.null(label)) rep("", length(onset)) else as.character(label)
+    label = if (is.null(label)) rep("", length(onset)) else ifelse(is.na(label), "", as.character(label))
   )
   if (!is.null(also)) {
     if (!also %in% names(table)) {
@@ -55,6 +57,13 @@ tv_is_remark <- function(labels) {
   bad <- grepl("^bad([ _]|$)", labels, ignore.case = TRUE) & !other_answer %in% labels
   remark <- bad | tv_is_pause(labels) | grepl("^Época [0-9]+$", labels) | grepl("^edge([ _]|$)", labels, ignore.case = TRUE)
   remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
+}
+
+# Says first whose events count, where they aren't the recording's own.
+tv_tell_events <- function(recording) {
+  if (is.null(recording$beside)) return(invisible())
+  text <- paste0("O registro não tem marcas próprias: os eventos são os de “", recording$beside, "”, que está ao lado dele.")
+  if (!text %in% tv_first_words()) tv_warn_first(text)
 }
 
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
@@ -157,6 +166,7 @@ tv_same_label <- function(labels, label) {
 }
 
 marked <- function(recording, label, end) {
+  tv_tell_events(recording)
   events <- recording$events
   name <- basename(recording$path)
   if (nrow(events) == 0) {

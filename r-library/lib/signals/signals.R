@@ -43,8 +43,8 @@ tv_read_segments <- function(recording, first, number, size, step, work, told) {
 }
 
 # The recording that a card's parameters ask for, opened without its samples: canais, canais_incluidos,
-# coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
-# events, and "triggers" names the channel. With "pauses", those during which the recorder went on writing are marked among
+# coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of the table beside it are its events,
+# and "beside" names the table; else those of its trigger channel, and "triggers" names the channel. With "pauses", those during which the recorder went on writing are marked among
 # the events, and the person hears that the card leaves them out: tv_stretches(), tv_epochs() and tv_pause_edges() tell
 # where. "all" are the channels of the whole file. "used" tells which channels the card takes when none are typed, and the person
 # hears which of them have another rate.
@@ -55,7 +55,9 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain
   brain <- is.null(channels) && identical(tv_param("canais_incluidos"), "cerebrais")
   recording <- tv_open_signal(path, tv_param("coluna_tempo"), declared)
   events <- tv_param("arquivo_eventos")
-  if (is.null(events) && all(tv_is_remark(recording$events$label))) {
+  unmarked <- function() is.null(events) && all(tv_is_remark(recording$events$label))
+  if (unmarked()) recording <- with_events_beside(recording)
+  if (unmarked()) {
     triggers <- tv_trigger_events(recording)
     recording$events <- rbind(recording$events, triggers$events)
     recording$triggers <- triggers$channel
@@ -76,17 +78,36 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain
     read <- tv_read_events(events, recording)
     refuse_other_units(read$onset, basename(events), recording)
     recording$events <- rbind(read, bad)
-    if (length(recording$breaks)) {
-      tv_warn(
-        "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
-        "pausas: confira se os do arquivo que vêm depois estão assim."
-      )
-    }
+  }
+  if (length(recording$breaks) && (!is.null(events) || !is.null(recording$beside))) {
+    tv_warn(
+      "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
+      "pausas: confira se os do arquivo que vêm depois estão assim."
+    )
   }
   if (pauses) {
     recording <- tv_mark_pauses(recording)
     tv_warn_of_pauses(recording)
   }
+  recording
+}
+
+# A recording with the events that BIDS keeps in a table of their own beside it. What can't be read there is told, and stops no one
+# who needs no events.
+with_events_beside <- function(recording) {
+  path <- sub("(_split-[0-9]+)?_(i?eeg|meg|nirs)(\\.[^./]+)?$", "_events.tsv", recording$path)
+  if (path == recording$path || !file.exists(path)) return(recording)
+  read <- tryCatch(
+    {
+      events <- tv_read_events(path)
+      refuse_other_units(events$onset, basename(path), recording$channels[1, ])
+      events
+    },
+    error = function(e) tv_warn("Os eventos ao lado do registro ficaram de fora. ", conditionMessage(e))
+  )
+  if (!is.data.frame(read) || nrow(read) == 0) return(recording)
+  recording$events <- rbind(recording$events[names(read)], read)
+  recording$beside <- basename(path)
   recording
 }
 

@@ -32,22 +32,54 @@ named_in <- function(files) {
   )
 }
 
-# Whether letters and a number tell something "other" than a person, or by the letters what the "file" is, or surely a "person", or
-# perhaps what lies "within" a person's folder, such as a "visit".
+# Whether letters and a number tell something "other" than a person, such as a "session", or by the letters what the "file" is, or
+# surely a "person", or perhaps what lies "within" a person's folder, such as a "visit".
 tells <- function(what, codes) {
-  pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells == what], collapse = "|"), ")$")
+  pattern <- paste0("^(", paste(NUMBERED$pattern[NUMBERED$tells %in% what], collapse = "|"), ")$")
   grepl(pattern, gsub("[-_ ]", "", tolower(codes)), perl = TRUE)
 }
 
 NUMBERED <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "numbered-words.tsv"), quote = "")
 
-# Each file's name, after the code of its person's folder where it tells nobody itself: what is made from it lies elsewhere.
+# Each file's name with the codes of its person's folder and of the visit's within that, as far as it doesn't have them itself: what
+# is made from it lies elsewhere.
 tv_name_with_person <- function(files) {
   name <- basename(files)
+  subject <- tv_bids_entities(name)$sub
+  own <- ifelse(is.na(subject), own_code(files), paste0("sub-", subject))
   folder <- gsub(" ", "", tv_folder_code(files))
-  known <- !is.na(tv_bids_entities(name)$sub) | !is.na(own_code(files)) | is.na(folder)
-  ifelse(known, name, paste0(folder, "_", name))
+  person <- ifelse(is.na(own), folder, own)
+  named <- ifelse(is.na(own) & !is.na(folder), paste0(folder, "_", name), name)
+  visit <- visit_folder(files)
+  for (i in which(!is.na(visit))) {
+    words <- strsplit(name[i], "[_. ]+")[[1]]
+    if (!any(tells(VISIT, words) | words == visit[i])) named[i] <- sub(person[i], paste0(person[i], "_", visit[i]), named[i], fixed = TRUE)
+  }
+  named
 }
+
+# The codes of the folders that tell whose a file is and of which visit, "P05_V01"; NA where none tells the person.
+tv_folder_codes <- function(files) {
+  person <- gsub(" ", "", tv_folder_code(files))
+  visit <- visit_folder(files)
+  ifelse(is.na(visit), person, paste0(person, "_", visit))
+}
+
+# The nearest folder within the person's that tells a visit, by a number or a word such as "antes". NA where none does: above the
+# person "v2" may be any version, and a date says more about somebody than a name should.
+visit_folder <- function(files) {
+  person <- tv_folder_code(files)
+  folders <- lapply(Reduce(function(path, level) dirname(path), 1:4, files, accumulate = TRUE)[-1], basename)
+  visit <- rep(NA_character_, length(files))
+  within <- logical(length(files))
+  for (folder in rev(folders)) {
+    visit <- ifelse(within & (tells(VISIT, folder) | !is.na(tv_read_moments(folder)$phase)), gsub(" ", "", folder), visit)
+    within <- within | (!is.na(person) & folder == person)
+  }
+  visit
+}
+
+VISIT <- c("visit", "session")
 
 # The code in each file's own name. In P05/V01_T1.nii there is only the visit's.
 own_code <- function(files) {
@@ -80,6 +112,6 @@ code_in <- function(names) {
   name <- rep(seq_along(names), lengths(found))
   codes <- as.character(unlist(found))
   # A single digit counts things, unless the name begins with it.
-  may <- !tells("other", codes) & (!grepl("^\\d$", codes) | startsWith(names[name], codes))
+  may <- !tells(c("other", "session"), codes) & (!grepl("^\\d$", codes) | startsWith(names[name], codes))
   codes[may][match(seq_along(names), name[may])]
 }

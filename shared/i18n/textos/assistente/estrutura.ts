@@ -15,6 +15,11 @@ export default textos({
     '{n} keys at the top level',
     '{n} claves en el nivel raíz',
   ],
+  'assistente.estrutura.coluna_retida': [
+    'coluna {n} (título não enviado)',
+    'column {n} (heading not sent)',
+    'columna {n} (título no enviado)',
+  ],
   'assistente.estrutura.colunas.um': ['{n} coluna', '{n} column', '{n} columna'],
   'assistente.estrutura.colunas.outros': ['{n} colunas', '{n} columns', '{n} columnas'],
   'assistente.estrutura.colunas_cortadas': [
