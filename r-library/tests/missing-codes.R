@@ -51,7 +51,7 @@ answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(
   !anyNA(without(answers)), !anyNA(tv_without_codes(data.frame(q1 = answers, q2 = c(4:9, 4:9, 5:8)), "q1")$q1),
   which(is.na(tv_without_codes(data.frame(q1 = answers, q2 = rev(answers), q3 = answers, q4 = answers), "q1")$q1)) == 16,
-  which(is.na(without(answers, age = c(21:34, 99, 99)))) == 16
+  which(is.na(without(answers, age = c(21:34, 99, 99)))) == 16, !anyNA(without(c(46:90, 99), age = c(1:44, 999, 999)))
 )
 # Fields of a large study are called by numbers too, and are no questionnaire. Beside 998 a 97 is a value.
 fields <- data.frame(`1160-0.0` = c(some(4:10), -1, -3), `1289-0.0` = c(some(0:9), -10, 3), check.names = FALSE)

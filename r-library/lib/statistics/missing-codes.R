@@ -85,6 +85,8 @@ answers_like <- function(data, name) {
 codes_among_numbers <- function(answers, known) {
   codes <- codes_apart(answers, ALONE)
   likely <- setdiff(codes_apart(answers, IN_COMPANY), codes)
+  # Somebody may well be 99 where others are 90.
+  likely <- likely[likely < 0 | likely > 1.15 * max(setdiff(answers$value, c(codes, likely)))]
   width <- function(codes) ifelse(codes < 0, 0, nchar(trunc(codes)))
   known <- last_digit(likely) %in% last_digit(known)
   c(codes, likely[ifelse(sign(likely) %in% sign(codes), width(likely) %in% width(codes), known)])
