@@ -1,3 +1,4 @@
+import moments from '../r-library/lib/data/moment-words.tsv?raw'
 import table from '../r-library/lib/data/numbered-words.tsv?raw'
 import { formsOf } from './identifiers'
 
@@ -31,11 +32,17 @@ export function namedIn(path: string): Named | null {
   return { code, forms: formsOf(id), letters, isWord: !subject && !isPerson && (!own || tells('file', code)) }
 }
 
-/** The nearest folder within the person's that tells a visit, such as "V01" and "ses-2". */
-export function visitFolder(path: string): string | undefined {
-  const [, ...folders] = path.split(/[/\\]/).reverse()
+/** Such as "v1", "ses2" and "antes": by the file's own name, else by the nearest folder within the person's. */
+export function visitOf(path: string): string | undefined {
+  const [name = '', ...folders] = path.split(/[/\\]/).reverse()
   const person = folders.findIndex((folder) => subjectIn(folder) ?? folder === folderCode(folders))
-  return folders.slice(0, Math.max(0, person)).find((folder) => tells('visit', folder))
+  const visit = [...name.split(/[_. ]+/), ...folders.slice(0, Math.max(0, person))].find(
+    (text) => tells('visit', text) || PHASE.test(text.toLowerCase()),
+  )
+  return visit
+    ?.toLowerCase()
+    .replace(/[-_ ]+0*/g, '')
+    .replace(/(?<!\d)0+(?=\d)/, '')
 }
 
 /** "P17" and "LMC-017" are 17, but C04 isn't P04. */
@@ -89,9 +96,14 @@ const WORDS = {
   visit: patternOf('visit', 'session'),
 }
 
+const PHASE = new RegExp(`^(${rowsOf(moments, 'phase').join('|')})`, 'u')
+
 function patternOf(...kinds: string[]): RegExp {
-  const rows = table.split('\n').map((line) => line.split('\t'))
-  return new RegExp(
-    `^(${rows.flatMap(([tells, pattern]) => (kinds.includes(tells ?? '') ? [pattern] : [])).join('|')})$`,
-  )
+  return new RegExp(`^(${rowsOf(table, ...kinds).join('|')})$`)
+}
+
+/** The patterns, which stand last, of some kinds. */
+function rowsOf(text: string, ...kinds: string[]): string[] {
+  const rows = text.split('\n').map((line) => line.split('\t'))
+  return rows.filter(([kind = '']) => kinds.includes(kind)).map((row) => row.at(-1)!)
 }

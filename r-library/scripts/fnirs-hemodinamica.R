@@ -306,6 +306,7 @@ micromolar <- function(units) {
 measure_responses <- function(blood) {
   before <- tv_param("janela_pre")
   after <- tv_param("janela_pos")
+  tv_tell_events(blood)
   remark <- tv_is_remark(blood$events$label)
   events <- blood$events[!remark, ]
   events$label[!nzchar(events$label)] <- "evento"

@@ -147,6 +147,7 @@ checked_window <- function() {
 }
 
 chosen_conditions <- function(recording) {
+  tv_tell_events(recording)
   labels <- recording$events$label
   labels <- labels[!tv_is_remark(labels)]
   if (length(labels) == 0) {

@@ -87,6 +87,7 @@ for (name in list.files(folder, "^told")) {
   if (name == "told-echo") stopifnot(result$meta$echoTime == 30)
   # What differs between volumes is told of each, and of no one for all.
   if (name == "told-inversion") stopifnot(grepl("tempos de inversão.*700 ms \\([1-3]\\)", notes), is.null(result$meta$inversionTime))
+  if (name == "told-run") stopifnot(grepl("4 (1), 5 (2), 6 (3)", notes, fixed = TRUE), is.null(result$meta$seriesNumber))
   if (name == "told-pace") {
     stopifnot(
       grepl("500 ms (1), 2500 ms (2), 500 ms (3)", notes, fixed = TRUE), is.null(result$meta$repetitionTime),
@@ -95,7 +96,7 @@ for (name in list.files(folder, "^told")) {
   }
 }
 
-stopifnot(grepl("900 ms, 940 ms", convert("converter-dicom", image_in("gated"))$notes))
+stopifnot(length(convert("converter-dicom", image_in("gated"))$notes) == 0)
 
 faults <- c(
   twins = "nem o tempo, nem o valor b", times = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
@@ -104,7 +105,6 @@ faults <- c(
   numbers = "nem a numeração", between = "séries diferentes.*Series Number",
   names = "séries diferentes.*Series Description", angles = "séries diferentes.*Flip Angle",
   inversions = "séries diferentes.*Inversion Time", paces = "séries diferentes.*Repetition Time",
-  runs = "2000 ms \\(1 a 2\\), 3000 ms \\(3 a 4\\).*Repetition Time", `placed-alike` = "no lugar.*Series Number",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )
 for (name in names(faults)) {

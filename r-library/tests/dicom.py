@@ -254,6 +254,8 @@ told('kind', of_kind, 4)
 told('gradient', standard, 4, numbers=np.zeros(99))
 told('inversion', lambda image, _, volume: setattr(image, 'InversionTime', 700 + 900 * volume))
 told('pace', lambda image, _, volume: setattr(image, 'RepetitionTime', [500, 2500, 500][volume]), numbers=np.arange(99))
+# Each run counts its images from 1.
+told('run', lambda image, slice, volume: image.update({'SeriesNumber': 4 + volume, 'InstanceNumber': slice + 1}))
 told('frame', lambda image, _, volume: setattr(image, 'FrameReferenceTime', 1000.5 * 2**volume), Modality='PT')
 told('map', lambda image, _, volume: setattr(
     image, 'ImageType', ['DERIVED', 'PRIMARY', 'DIFFUSION', ['FA', 'TRACEW', 'ADC'][volume]]
@@ -338,10 +340,15 @@ between('names', 'SeriesDescription', ['T1', 'T2'])
 between('angles', 'FlipAngle', [5, 15])
 between('inversions', 'InversionTime', [50, 400])
 between('paces', 'RepetitionTime', [500, 2500])
-faulty('runs', lambda image, _, volume: setattr(image, 'RepetitionTime', [2000, 3000][volume // 2]), volumes=4)
-faulty('placed-alike', lambda image, _, volume: setattr(image, 'SeriesNumber', 4 + volume), volumes=2)
-# The heart set the pace of slices taken in two turns.
-series('gated', change=lambda image, slice, _: setattr(image, 'RepetitionTime', [900, 940][slice % 2]))
+
+
+def gated(image, slice, volume):
+    """The breath set the pace of slices taken in two turns, whose angle was lowered for some."""
+    image.SpacingBetweenSlices = 3
+    image.RepetitionTime, image.FlipAngle, image.InversionTime = [(3240, 90, 180), (3610, 87, '180.00001')][slice % 2]
+
+
+series('gated', change=gated)
 
 
 def lacking_a_time(image, slice, volume):

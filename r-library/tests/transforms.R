@@ -117,6 +117,10 @@ apply("Não encontrei a transformação", arquivo_transformacao = "/tmp/nada.jso
 expect_refusal(
   "é a referência da transformação", "aplicar-transformacao", "cabeca-t1.nii.gz", arquivo_transformacao = "../../examples/cabeca-t2-para-t1.json"
 )
+# Earlier ones name volumes without their visit.
+earlier <- tempfile(fileext = ".json")
+writeLines('{"movel": "P05_CT.nii.gz", "referencia": "P05_T1.nii"}', earlier)
+stopifnot(tv_end_of(earlier, "convertidos/a1/P05_V01_CT.nii.gz") == "movel", tv_end_of(earlier, "P05/V01/T1.nii") == "referencia")
 apply("não é uma transformação", arquivo_transformacao = "../../examples/bids/dataset_description.json")
 apply("precisa de 12 números", fonte = "matriz", matriz = "1 0 0 0")
 apply("achata", fonte = "parametros", escala = "0")

@@ -1,6 +1,6 @@
 import { csvCell } from '../../shared/csv'
 import { withoutEnding } from '../../shared/files'
-import { areOne, areOthers, type Named, namedIn, visitFolder } from '../../shared/people-in-names'
+import { areOne, areOthers, type Named, namedIn, visitOf } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
 
 /** The words at the end of a file's name that say what it is, not whose. */
@@ -55,6 +55,7 @@ interface CaseFile {
   path: string
   key: string
   person: Named | null
+  visit: string | undefined
 }
 
 /**
@@ -88,6 +89,7 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
   joinOnly(isSameCase, ({ key, person }) => key !== '' || person !== null)
   // The other visit of the same person may be the one without a reference.
   joinOnly((one, other) => areOne(one.person, other.person) && saySame(one, other), saySame)
+  joinOnly(isSameVisit, isSameVisit)
   joinOnly((one, other) => areOne(one.person, other.person), saySame)
   joinInOrder(isSameCase)
   const unnumbered = alone.length
@@ -106,10 +108,13 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 type Fits = (prediction: CaseFile, reference: CaseFile) => boolean
 
 function caseOf(path: string): CaseFile {
-  return { path, key: chaveDeEmparelhamento(path), person: namedIn(path) }
+  return { path, key: chaveDeEmparelhamento(path), person: namedIn(path), visit: visitOf(path) }
 }
 
 const isSameCase: Fits = (one, other) => one.key === other.key && !areOthers(one.person, other.person)
+
+const isSameVisit: Fits = (one, other) =>
+  one.visit !== undefined && one.visit === other.visit && areOne(one.person, other.person)
 
 /** "img07" and "label07" have words for what they are, and a number for the case. */
 const areNumbered: Fits = (...both) =>
@@ -124,9 +129,8 @@ const saySame: Fits = (one, other) => {
   return own.every((word) => others.includes(word)) || others.every((word) => own.includes(word))
 }
 
-function wordsBesidePerson({ path, key, person }: CaseFile): string[] {
+function wordsBesidePerson({ key, person, visit = '' }: CaseFile): string[] {
   // What is made from P05/V01/T1.nii is called P05_V01_T1.
-  const visit = visitFolder(path)?.toLowerCase().replaceAll(' ', '') ?? ''
   return `${key.replace(person?.code.toLowerCase() ?? '', '')}_${visit}`
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)

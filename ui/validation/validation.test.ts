@@ -100,6 +100,15 @@ test('files that name different people are never paired, and one person may be w
     '/1/P05_V01_T1-wmh-lesoes.nii = /r/P05/V01/T1-mask.nii',
     '/2/P05_V02_T1-wmh-lesoes.nii = /r/P05/V02/T1-mask.nii',
   ])
+  expect(
+    pairsOf(
+      ['/1/P05_depois_T1-em-lesoes.nii', '/2/P05_antes_T1-em-lesoes.nii'],
+      ['/r/P05/antes/contorno.nii', '/r/P05/depois/contorno.nii'],
+    ),
+  ).toEqual([
+    '/1/P05_depois_T1-em-lesoes.nii = /r/P05/depois/contorno.nii',
+    '/2/P05_antes_T1-em-lesoes.nii = /r/P05/antes/contorno.nii',
+  ])
 })
 
 test('files of one name keep their order', () => {

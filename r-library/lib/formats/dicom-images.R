@@ -27,12 +27,12 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
     files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
     images[[i]] <- cbind(file = i, numbers)
     types[[i]] <- rep_len(type, nrow(numbers))
-    descriptions[[i]] <- rep_len(paste(tv_dicom_value(set, "seriesDescription"), collapse = " "), nrow(numbers))
+    descriptions[[i]] <- rep_len(c(tv_dicom_value(set, "seriesDescription"), NA)[1], nrow(numbers))
   }
   images <- as.data.frame(do.call(rbind, images))
   images$type <- unlist(types)
   images$seriesDescription <- unlist(descriptions)
-  for (time in c("echoTime", "repetitionTime")) images[[time]] <- tv_settle(images[[time]])
+  for (setting in c("echoTime", "repetitionTime", "inversionTime", "flipAngle")) images[[setting]] <- tv_settle(images[[setting]])
   list(images = images, files = files, used = used)
 }
 

@@ -7,7 +7,7 @@
 #   dim      columns, rows and slices
 #   affine   voxel indices from zero to world millimetres, as in tv_read_nifti()
 #   placed   whether the images say where they lie in the body; else the matrix holds the voxel sizes alone
-#   own      which of repetitionTime, inversionTime and flipAngle differ from volume to volume
+#   own      what differs from volume to volume, of FIELDS
 #
 # Stops when images are missing or don't belong together.
 tv_place_dicom <- function(images, towards = NULL) {
@@ -68,15 +68,17 @@ ORIENTATION <- paste0("orientation", c("", 1:5))
 # them in an order that has nothing to do with time.
 SETS <- c("kind", "echoTime")
 MOMENTS <- c(
-  "temporalPosition", "time", paste0("dimension", c("", 1:7)), "acquisition", "acquired", "triggerTime", "frameReference"
+  "seriesNumber", "temporalPosition", "time", paste0("dimension", c("", 1:7)), "acquisition", "acquired", "triggerTime", "frameReference"
 )
 GRADIENTS <- c("b", "x", "y", "z", "turn")
 # These count only where every place has the same: in some series they differ between the slices of one volume.
 SETTINGS <- c("type", "inversionTime", "flipAngle")
 WEIGHTING <- c(SETTINGS, GRADIENTS)
 
-# How a setting that differs within a series is told: by what people call it, its unit, and the field that sorts the files.
+# How what differs within a series is told: by what people call it, its unit, and the field that sorts the files.
 FIELDS <- list(
+  seriesNumber = c("números de série", "", "Series Number (0020,0011)"),
+  seriesDescription = c("nomes", "", "Series Description (0008,103E)"),
   repetitionTime = c("tempos de repetição", " ms", "Repetition Time (0018,0080)"),
   inversionTime = c("tempos de inversão", " ms", "Inversion Time (0018,0082)"),
   flipAngle = c("ângulos de excitação", "°", "Flip Angle (0018,1314)")
@@ -149,6 +151,7 @@ with_even_settings <- function(images, settings = SETTINGS) {
 # Two series under one UID may lie between each other: along the slices, what tells them apart then goes to and fro. "crowded" says
 # that slices lie nearer to each other than the files say.
 check_one_series <- function(images, crowded) {
+  if (length(unique(images$file)) == 1) return(invisible())
   to_and_fro <- function(values) {
     if (anyNA(values)) return(FALSE)
     values <- unique(data.frame(level = images$level, value = match(values, unique(values))))
@@ -157,20 +160,19 @@ check_one_series <- function(images, crowded) {
   fields <- list(
     `Series Number (0020,0011)` = images$seriesNumber, `Series Description (0008,103E)` = images$seriesDescription,
     `Echo Time (0018,0081)` = images$echoTime, `Diffusion b-value (0018,9087)` = images$b,
-    `Flip Angle (0018,1314)` = images$flipAngle,
     # Where nothing else differs, both series count their images from 1.
     `Acquisition Time (0008,0032)` = stats::ave(seq_along(images$level), images$instance, FUN = seq_along)
   )
   telling <- names(Filter(to_and_fro, fields))
   if (length(telling)) stop_for_series(telling[1], "entre os")
-  # Each series has one number.
-  if (nrow(unique(images[c("level", "seriesNumber")])) > max(images$level)) stop_for_series(names(fields)[1], "no lugar dos")
-  # Slices of one volume may differ in these, as where the heart sets the pace.
-  for (setting in Filter(function(setting) to_and_fro(images[[setting]]), c("repetitionTime", "inversionTime"))) {
+  for (setting in c("repetitionTime", "inversionTime", "flipAngle")) {
+    values <- images[[setting]]
+    # Slices of one volume may differ a little, as where heart and breath set the pace.
+    if (!to_and_fro(if (crowded) values else tv_settle(values, share = 0.5))) next
     field <- FIELDS[[setting]]
     if (crowded) stop_for_series(field[3], "entre os")
     tv_warn(
-      "Os cortes do volume têm ", field[1], " diferentes (", tv_listed(told(sort(unique(images[[setting]])), setting)), "). Se forem de ",
+      "Os cortes do volume têm ", field[1], " diferentes (", tv_listed(told(sort(unique(values)), setting)), "). Se forem de ",
       "séries diferentes, separe os arquivos em pastas pelo campo ", field[3], " e converta uma de cada vez."
     )
   }
@@ -340,7 +342,6 @@ tell_volumes <- function(images, order, own) {
       separately("Echo Time (0018,0081)")
     )
   }
-  if ("repetitionTime" %in% own && length(unique(images$file)) > 1) check_one_run(volumes$repetitionTime, separately)
   for (setting in own) {
     tv_warn(
       "A série tem vários ", FIELDS[[setting]][1], ", em volumes seguidos: ", in_turn(told(volumes[[setting]], setting)), ". ",
@@ -361,7 +362,7 @@ tell_volumes <- function(images, order, own) {
   }
 }
 
-# Which settings each volume has its own value of.
+# Of what each volume has its own value.
 own_settings <- function(images, order) {
   Filter(function(setting) {
     values <- matrix(images[[setting]][order], nrow(order))
@@ -369,24 +370,14 @@ own_settings <- function(images, order) {
   }, names(FIELDS))
 }
 
-# A converted file tells one time between volumes, which would be wrong for one of two runs. Single volumes with a time of their
-# own are no run, as where the heart sets the pace.
-check_one_run <- function(times, separately) {
-  if (any(rle(times)$lengths == 1)) return(invisible())
-  tv_fail(
-    "A série junta aquisições com tempos de repetição diferentes, em volumes seguidos: ", in_turn(told(times, "repetitionTime")),
-    ". O arquivo convertido só diz um tempo entre volumes. ", separately(FIELDS$repetitionTime[3])
-  )
-}
-
-told <- function(values, setting) paste0(tv_number(values, 4), FIELDS[[setting]][2])
+told <- function(values, field) paste0(if (is.numeric(values)) tv_number(values, 5) else values, FIELDS[[field]][2])
 
 # "magnitude (1), fase (2 a 5)" for the names of volumes.
 in_turn <- function(names) {
   runs <- rle(names)
   last <- cumsum(runs$lengths)
   first <- last - runs$lengths + 1
-  tv_listed(paste0(runs$values, " (", ifelse(first == last, first, paste(first, "a", last)), ")"))
+  tv_listed(paste0(runs$values, " (", ifelse(first == last, first, paste(first, "a", last)), ")"), most = 12)
 }
 
 # What each volume shows: its kind, or what the file calls its images and not those of other volumes.

@@ -98,9 +98,7 @@ tv_end_of <- function(path, volume) {
   content <- tv_read_json(gsub("^\"|\"$", "", path))
   plain <- function(name) tolower(sub("(\\.nii)?(\\.gz)?$", "", basename(paste(name, collapse = ""))))
   ends <- c(movel = plain(content$movel), referencia = plain(content$referencia))
-  # Earlier transforms name the person without the visit.
-  before <- paste0(gsub(" ", "", tv_folder_code(volume)), "_", basename(volume))
-  own <- names(ends)[ends %in% vapply(c(volume, tv_name_with_person(volume), before), plain, "")]
+  own <- names(ends)[ends %in% vapply(c(volume, tv_name_with_person(volume), tv_name_without_visit(volume)), plain, "")]
   if (length(own) == 1) own else NA_character_
 }
 

@@ -111,12 +111,12 @@ tv_reader("conversor de DICOM", function(path, options) {
   acquisition <- tv_dicom_acquisition(if (is.null(first$frames)) first else first$frames[[1]], place$dim)
   echoes <- unique(images$echoTime)
   acquisition$echoTime <- if (length(echoes) == 1 && !is.na(echoes)) echoes
+  file <- name_of(path, acquisition)
   acquisition[place$own] <- NULL
   if (nrow(unique(images[c("kind", "type")])) > 1) acquisition$imageType <- type_of_all(found, acquisition$imageType)
 
   scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
   one <- nrow(unique(scales)) == 1
-  file <- name_of(path, acquisition)
   images_in_turn <- reader_of(found, place$order, scales)
   tv_write_nifti(
     if (place$placed) images_in_turn else upside_down(images_in_turn, place$dim[2], images$slices[1]),

@@ -59,11 +59,9 @@ tv_is_remark <- function(labels) {
   remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
 }
 
-# Says first whose events count, where they aren't the recording's own.
+# Says first whose events count, where they aren't the recording's own. Only who needs events hears of them.
 tv_tell_events <- function(recording) {
-  if (is.null(recording$beside)) return(invisible())
-  text <- paste0("O registro não tem marcas próprias: os eventos são os de “", recording$beside, "”, que está ao lado dele.")
-  if (!text %in% tv_first_words()) tv_warn_first(text)
+  if (!is.null(recording$beside) && !recording$beside %in% tv_first_words()) tv_warn_first(recording$beside)
 }
 
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
@@ -156,7 +154,8 @@ ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
 DURATION <- c("duration", "duracao", "duração", "dur", "length")
 LABEL <- c(
   "trial_type", "eventtype", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
-  "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor"
+  "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor",
+  "stim_type"
 )
 
 # Which events have a label, as people write it: "S 1" finds "Stimulus/S  1".

@@ -43,11 +43,12 @@ tv_read_segments <- function(recording, first, number, size, step, work, told) {
 }
 
 # The recording that a card's parameters ask for, opened without its samples: canais, canais_incluidos,
-# coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of the table beside it are its events,
-# and "beside" names the table; else those of its trigger channel, and "triggers" names the channel. With "pauses", those during which the recorder went on writing are marked among
-# the events, and the person hears that the card leaves them out: tv_stretches(), tv_epochs() and tv_pause_edges() tell
-# where. "all" are the channels of the whole file. "used" tells which channels the card takes when none are typed, and the person
-# hears which of them have another rate.
+# coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
+# events, and "triggers" names the channel; without these, the events are those of the table beside it, and "beside" is what
+# tv_tell_events() says of them. With "pauses", those during which the recorder went on writing are marked among the events, and
+# the person hears that the card leaves them out: tv_stretches(), tv_epochs() and tv_pause_edges() tell where. "all" are the
+# channels of the whole file. "used" tells which channels the card takes when none are typed, and the person hears which of them
+# have another rate.
 tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain) {
   declared <- tv_param("taxa_amostragem")
   if (identical(as.numeric(declared), 0)) declared <- NULL
@@ -55,12 +56,11 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain
   brain <- is.null(channels) && identical(tv_param("canais_incluidos"), "cerebrais")
   recording <- tv_open_signal(path, tv_param("coluna_tempo"), declared)
   events <- tv_param("arquivo_eventos")
-  unmarked <- function() is.null(events) && all(tv_is_remark(recording$events$label))
-  if (unmarked()) recording <- with_events_beside(recording)
-  if (unmarked()) {
+  if (is.null(events) && all(tv_is_remark(recording$events$label))) {
     triggers <- tv_trigger_events(recording)
     recording$events <- rbind(recording$events, triggers$events)
     recording$triggers <- triggers$channel
+    if (is.null(triggers)) recording <- with_events_beside(recording)
   }
   recording$all <- recording$channels
   if (!is.null(channels) || identical(tv_param("canais_incluidos"), "todos") || !any(tv_is_brain(recording$channels))) {
@@ -78,12 +78,7 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain
     read <- tv_read_events(events, recording)
     refuse_other_units(read$onset, basename(events), recording)
     recording$events <- rbind(read, bad)
-  }
-  if (length(recording$breaks) && (!is.null(events) || !is.null(recording$beside))) {
-    tv_warn(
-      "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
-      "pausas: confira se os do arquivo que vêm depois estão assim."
-    )
+    if (length(recording$breaks)) tv_warn(without_breaks(recording))
   }
   if (pauses) {
     recording <- tv_mark_pauses(recording)
@@ -92,10 +87,16 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain
   recording
 }
 
-# A recording with the events that BIDS keeps in a table of their own beside it. What can't be read there is told, and stops no one
-# who needs no events.
+without_breaks <- function(recording) {
+  paste0(
+    "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
+    "pausas: confira se os do arquivo que vêm depois estão assim."
+  )
+}
+
+# A recording with the events that BIDS keeps in a table of their own beside it, where all parts of one count from the first.
 with_events_beside <- function(recording) {
-  path <- sub("(_split-[0-9]+)?_(i?eeg|meg|nirs)(\\.[^./]+)?$", "_events.tsv", recording$path)
+  path <- sub("(_split-0*1)?_(i?eeg|meg|nirs)(\\.[^./]+)?$", "_events.tsv", recording$path)
   if (path == recording$path || !file.exists(path)) return(recording)
   read <- tryCatch(
     {
@@ -103,11 +104,17 @@ with_events_beside <- function(recording) {
       refuse_other_units(events$onset, basename(path), recording$channels[1, ])
       events
     },
-    error = function(e) tv_warn("Os eventos ao lado do registro ficaram de fora. ", conditionMessage(e))
+    error = function(e) paste("Os eventos ao lado do registro ficaram de fora.", conditionMessage(e))
   )
-  if (!is.data.frame(read) || nrow(read) == 0) return(recording)
-  recording$events <- rbind(recording$events[names(read)], read)
-  recording$beside <- basename(path)
+  if (is.character(read)) {
+    recording$beside <- read
+  } else if (nrow(read)) {
+    recording$events <- rbind(recording$events[names(read)], read)
+    recording$beside <- paste0(
+      "O registro não tem marcas próprias: os eventos são os de “", basename(path), "”, que está ao lado dele.",
+      if (length(recording$breaks)) paste0(" ", without_breaks(recording))
+    )
+  }
   recording
 }
 

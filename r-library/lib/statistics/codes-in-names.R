@@ -58,6 +58,14 @@ tv_name_with_person <- function(files) {
   named
 }
 
+# The same without any visit, as earlier results name their files.
+tv_name_without_visit <- function(files) {
+  vapply(strsplit(tv_name_with_person(files), "_"), function(words) {
+    last <- length(words)
+    paste(c(words[-last][!is_visit(words[-last])], words[last]), collapse = "_")
+  }, "")
+}
+
 # The codes of the folders that tell whose a file is and of which visit, "P05_V01"; NA where none tells the person.
 tv_folder_codes <- function(files) {
   person <- gsub(" ", "", tv_folder_code(files))
@@ -73,11 +81,13 @@ visit_folder <- function(files) {
   visit <- rep(NA_character_, length(files))
   within <- logical(length(files))
   for (folder in rev(folders)) {
-    visit <- ifelse(within & (tells(VISIT, folder) | !is.na(tv_read_moments(folder)$phase)), gsub(" ", "", folder), visit)
+    visit <- ifelse(within & is_visit(folder), gsub(" ", "", folder), visit)
     within <- within | (!is.na(person) & folder == person)
   }
   visit
 }
+
+is_visit <- function(texts) tells(VISIT, texts) | !is.na(tv_read_moments(texts)$phase)
 
 VISIT <- c("visit", "session")
 

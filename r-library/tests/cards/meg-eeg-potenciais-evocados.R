@@ -78,25 +78,31 @@ stopifnot(
   !"Canais com diferença" %in% names(alone$metrics), sum(grepl("C3|só tem a condição", tv_warnings())) == 2
 )
 
-# A recording without marks takes those of the table that BIDS puts beside it, and says so first; one with marks keeps its own.
+# A recording without marks takes those of the table that BIDS puts beside it, and says so first; one with marks or a trigger channel
+# keeps its own.
 beside <- function(name, events) {
   file <- file.path(tempdir(), paste0("sub-01_task-", name))
   writeLines(c("onset\tduration\ttrial_type\tvalue", events), paste0(file, "_events.tsv"))
   file
 }
 marked <- beside("alvo", "1\t0\toutro")
+coded <- beside("codigo", "1\t0\toutro")
 bids <- beside("som", paste0(1:18, "\tn/a\tn/a\tsom"))
-invisible(file.copy(c(signal, example), c(paste0(bids, "_eeg.csv"), paste0(marked, "_eeg.edf"))))
+invisible(file.copy(c(signal, example, noisy), c(paste0(bids, "_eeg.csv"), paste0(marked, "_eeg.edf"), paste0(coded, "_eeg.csv"))))
 found <- average(paste0(bids, "_eeg.csv"))
 stopifnot(
   identical(responses(found), responses(average(signal, arquivo_eventos = paste0(bids, "_events.tsv")))),
   grepl("^O registro não tem marcas próprias.*sub-01_task-som_events.tsv", text_named(found, "Resultado")),
-  setequal(responses(average(paste0(marked, "_eeg.edf")))$condicao, c("alvo", "padrao"))
+  setequal(responses(average(paste0(marked, "_eeg.edf")))$condicao, c("alvo", "padrao")),
+  setequal(responses(average(paste0(coded, "_eeg.csv"), canais = names(noise)[2:4]))$condicao, c("7", "9"))
 )
-# Who needs no events isn't stopped by a table that can't be read.
+# Only who needs events hears of a table that can't be read.
 writeLines("outra\tcoisa", paste0(bids, "_events.tsv"))
+told <- function() any(grepl("ao lado do registro ficaram de fora.*onset", tv_warnings()))
+expect_refusal("não tem eventos", "meg-eeg-potenciais-evocados", paste0(bids, "_eeg.csv"))
+stopifnot(told())
 invisible(run_card("eeg-espectro-bandas", paste0(bids, "_eeg.csv")))
-stopifnot(any(grepl("ao lado do registro ficaram de fora.*onset", tv_warnings())))
+stopifnot(!told())
 
 # Whoever records in mV, with or without saying so, gets the same averages in µV, and the same epochs are dropped.
 in_unit <- function(scale, unit) {
