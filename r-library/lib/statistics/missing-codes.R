@@ -142,7 +142,8 @@ chance_of <- function(answers, from, side) {
 
   # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers.
   beyond <- from - edge >= if (below_zero) 2 else edge - lowest
-  if (beyond && (grepl("^(-9+|999+)$", side * from) || n_far > n && length(far) == 1)) return(0)
+  nines <- grepl("^(-9+|999+)$", side * from) && all(looks_like_code(side * far))
+  if (beyond && (nines || n_far > n && length(far) == 1)) return(0)
   # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.
   may_heap <- below_zero && length(far) <= 2 && length(places) > 4
   heap <- if (may_heap) stats::pbinom(n_far - 1, n_far + sum(utils::tail(counts, length(far))), 0.5, lower.tail = FALSE) else 1
