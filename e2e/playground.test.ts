@@ -31,6 +31,18 @@ async function openSession() {
   }
 }
 
+test('the keyboard can leave the editor', async () => {
+  const { page, editor, type, code } = await openSession()
+  const isInside = () => editor.locator(':focus').count()
+  await type('x')
+  await page.keyboard.press('Tab')
+  expect(await isInside()).toBe(1)
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Tab')
+  expect([await isInside(), await code()]).toEqual([0, ['x ']])
+  await page.close()
+})
+
 test('code is run, brought back, run in part and completed with an example', async () => {
   const { page, log, type, code } = await openSession()
   await type('x <- 1\ny <- 2')

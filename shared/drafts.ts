@@ -3,14 +3,14 @@ export interface Draft {
   /** Chosen by whoever keeps it; a later one of the same id takes its place. */
   id: string
   kind: DraftKind
-  /** The volume's path, or the card's id. */
+  /** The volume's path, or the card's id; of the Playground, its editor. */
   of: string
   /** The path of the model's output that the mask corrects. */
   proposal?: string
   savedAt: string
 }
 
-export const DRAFT_KINDS = ['mask', 'annotations', 'code'] as const
+export const DRAFT_KINDS = ['mask', 'annotations', 'code', 'playground'] as const
 export type DraftKind = (typeof DRAFT_KINDS)[number]
 
 export interface DraftContent {

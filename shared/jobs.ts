@@ -1,3 +1,5 @@
+import { normalizeText } from './search'
+
 export const JOB_STATES = ['pending', 'running', 'succeeded', 'failed', 'canceled'] as const
 export type JobState = (typeof JOB_STATES)[number]
 
@@ -66,7 +68,7 @@ export interface JobRecord {
 
 /** What is sought among runs; what is empty fits any. */
 export interface JobQuery {
-  /** In lower case. */
+  /** Normalised. */
   text: string
   state: JobState | ''
   scriptId: string
@@ -81,7 +83,7 @@ export function fitsQuery(job: JobRecord, { text, state, scriptId, titled }: Job
 
 function nameParts({ label, scriptTitle, scriptId, id, inputFiles }: JobRecord): string {
   const files = inputFiles.map((path) => path.split(/[\\/]/).at(-1))
-  return [label, scriptTitle, scriptId, id, ...files].join(' ').toLowerCase()
+  return normalizeText([label, scriptTitle, scriptId, id, ...files].join(' '))
 }
 
 export interface FoundJobs {

@@ -1,6 +1,5 @@
 import { spellingOf } from '../../shared/identifiers'
 import { dates, numbers, placesInTime, READINGS } from './moments'
-import { keyOf } from './traits'
 
 export interface SessionReading {
   /** For each label the place of the session that it means; -1 for none. */
@@ -10,18 +9,15 @@ export interface SessionReading {
   byOrder: boolean
 }
 
-/** Numbers under such a heading grow with time. */
-const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
-
 /**
  * How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by
- * their order alone. `rowsOf` holds each person's rows, and `heading` is the column's.
+ * their order alone. `rowsOf` holds each person's rows, and with `isTime` numbers grow with time.
  */
 export function readAsSessions(
   labels: (string | null)[],
   sessions: string[],
   rowsOf: Map<number, number[]>,
-  heading: string,
+  isTime: boolean,
 ): SessionReading[] {
   const distinct = [...new Set(labels)].filter((label) => label !== null)
   const told = labels.filter((label) => label !== null)
@@ -34,11 +30,12 @@ export function readAsSessions(
     if (reading === numbers && (isCount || (means.includes(0) && Math.min(...(of as number[])) === 1)))
       return []
     const places = new Map(of.map((value, place) => [value, place]))
+    if (!means.some((value) => places.has(value))) return []
     const sessionOf = new Map(distinct.map((label, i) => [label, places.get(means[i]) ?? -1]))
     const session = Int32Array.from(labels, (label) => sessionOf.get(label ?? '') ?? -1)
     return [{ session, reading: i, byOrder: false }]
   })
-  const session = inOrderOfTime(labels, distinct, sessions, rowsOf, TIMES.test(keyOf(heading)))
+  const session = inOrderOfTime(labels, distinct, sessions, rowsOf, isTime)
   return session ? [...found, { session, reading: READINGS.length + 2, byOrder: true }] : found
 }
 

@@ -7,17 +7,23 @@ import { isMoment } from './moments'
 export interface Trait {
   column: number
   values: CohortCell[]
+  /** Treatments are groups that everybody may get in turn. */
+  isGroup: boolean
 }
 
-const NAMES =
-  /(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob|^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
+const SEX = /(^|_)(sex[oe]?|genero)(_|$)|gender/
+const BIRTH = /nasc|nacim|naiss|birth|dob/
+const GROUP =
+  /^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
+const MOST = 0.8
 const HALF = 0.5
 const SAMPLED_KEYS = 300
-/** So improbable it has to be that sexes differ by mistake. */
+/** At least so many people have one sex in all of their rows, as some are mistyped; fewer have to be as rare by chance. */
+const WELL_TYPED = 0.95
 const RARE = 0.05
 /** Agreement is 1 in all, 0 by chance, and about -1 where nobody keeps one of two treatments. */
-const TAKES_TURNS = -0.7
+const IN_TURN = -0.5
 
 /** A column's name in small letters without accents, its words parted by "_". */
 export function keyOf(name: string): string {
@@ -31,7 +37,7 @@ export function keyOf(name: string): string {
 
 /** Whether a column is called as what hardly changes in a person. */
 export function isTrait(name: string): boolean {
-  return NAMES.test(keyOf(name))
+  return [SEX, BIRTH, GROUP].some((names) => names.test(keyOf(name)))
 }
 
 /** Sex, birth and group, unless the groups are moments such as "pré" and "pós". */
@@ -40,26 +46,28 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
     if (!isTrait(name)) return []
     const values = rows.map((row) => row[column] ?? null)
     const levels = [...new Set(values)].filter((value) => value !== null)
-    const isBirth = /nasc|nacim|naiss|birth|dob/.test(keyOf(name))
-    const moments = !isBirth && isMoment(levels.map(String))
-    return levels.length > 1 && !moments ? [{ column, values }] : []
+    const isGroup = GROUP.test(keyOf(name))
+    const moments = isGroup && isMoment(levels.map(String))
+    return levels.length > 1 && !moments ? [{ column, values, isGroup }] : []
   })
 }
 
 /**
  * How well rows with one key agree in these traits. They are no single people's where one `differs` within many keys, unless everybody
- * has one value after the other, as of treatments. `chance` is how probable so much agreement is among rows that fall together at
- * random.
+ * has one group after the other. `chance` is how probable so much agreement is among rows that fall together at random.
  */
 export async function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
   let differs = false
   let chance = 1
-  for (const { values } of traits) {
+  for (const { values, isGroup } of traits) {
     const { several, same, alike } = agreement(values, keys)
     await pause.ifDue()
     if (several === 0) continue
     const kept = (same / several - alike) / (1 - alike)
-    if (kept < HALF && kept > TAKES_TURNS && atMost(same, several, NEARLY_ALL) < RARE) differs = true
+    const isInTurn = isGroup && kept < IN_TURN
+    // A diagnosis may change with the years; two of three twins have one sex.
+    if (kept < (isGroup ? HALF : MOST) && !isInTurn && atMost(same, several, WELL_TYPED) < RARE)
+      differs = true
     chance *= 1 - atMost(same - 1, several, alike)
   }
   return { differs, chance }
@@ -118,8 +126,9 @@ export function chanceOfApart(values: CohortCell[], keys: (string | number | nul
     counts.set(value, (counts.get(value) ?? 0) + 1)
     told++
   }
-  const alike = [...counts.values()].reduce((sum, count) => sum + (count / told) ** 2, 0)
-  return Math.exp(-alike * pairs)
+  // Any two rows: a measure of which each row has its own value tells no keys apart.
+  const alike = [...counts.values()].reduce((sum, count) => sum + count * (count - 1), 0)
+  return alike > 0 ? Math.exp((-pairs * alike) / (told * (told - 1))) : 1
 }
 
 /** How probable at most so many successes are among n. */

@@ -4,7 +4,7 @@ import { pause } from '../app'
 import { isMoment, placesInTime } from './moments'
 import { readAsSessions } from './session-labels'
 import { chanceOfApart, keyOf } from './traits'
-import type { Disagreement, Owners } from './whose-row'
+import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
 export interface Visits {
@@ -27,6 +27,8 @@ interface Candidate extends Visits {
 }
 
 const SUREST = 'session_id'
+/** Numbers under such a heading grow with time. */
+const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
@@ -34,8 +36,9 @@ const FEW = 0.1
 const BY_CHANCE = 0.01
 
 /**
- * All rows are of known people, whose sessions are known, too, and the column that tells the visits is the one whose values are these, however they are written. Null
- * when none does. `people` holds each person's sessions. Cards do it in the same way: see which-visit.R and the cases of both.
+ * All rows are of known people, whose sessions are known, too, and the column that tells the visits is the one whose values are these,
+ * however they are written. Null when none does. `people` holds each person's sessions. Cards do it in the same way: see which-visit.R
+ * and the cases of both.
  */
 export async function findVisits(
   { columns, rows }: TableData,
@@ -53,14 +56,18 @@ export async function findVisits(
   const found: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
+    const key = keyOf(columns[column]!)
     // Where nobody comes back, only its name tells a visit from a group.
-    const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(keyOf(columns[column]!))
+    const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(key)
     if (!mayTell) continue
-    const labels = rows.map((row, i) => textOf(isIdentifier ? owners.visit![i] : row[column]))
-    const time = timesOf(labels)
-    for (const read of readAsSessions(labels, sessions, rowsOf, columns[column]!)) {
+    const cells = isIdentifier ? owners.visit! : rows.map((row) => row[column] ?? null)
+    const isTime = TIMES.test(key)
+    // Of numbers with decimals only ages and the like tell visits.
+    if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
+    const labels = cells.map(textOf)
+    for (const read of readAsSessions(labels, sessions, rowsOf, isTime)) {
       const placed = placedBy(read.session, told, people, sessions)
-      if (placed >= needed) found.push({ column, sessions, time, placed, ...read })
+      if (placed >= needed) found.push({ column, sessions, time: timesOf(labels), placed, ...read })
       await pause.ifDue()
     }
   }
@@ -77,9 +84,11 @@ export async function findTimes(
 ): Promise<{ column: number; time: Visits['time'] } | null> {
   const keys = [...person]
   for (const column of columns.keys()) {
-    const labels = rows.map((row) => textOf(row[column]))
+    const labels = rows.map((row) => textOf(row[column] ?? null))
     const told = labels.filter((label) => label !== null)
-    if (told.length > 0 && chanceOfApart(labels, keys) < (isMoment(told) ? 1 : BY_CHANCE)) {
+    const isTime = isMoment(told) || CALLED.test(keyOf(columns[column]!))
+    const tells = isTime ? areApart(labels, keys) : chanceOfApart(labels, keys) < BY_CHANCE
+    if (told.length > 0 && tells) {
       const time = timesOf(labels)
       if (time.some((place) => place !== null)) return { column, time }
     }
@@ -88,8 +97,14 @@ export async function findTimes(
   return null
 }
 
-function textOf(cell: CohortCell | undefined): string | null {
-  return cell === null || cell === undefined ? null : String(cell)
+/** Whether no two rows of a person have the same label. */
+function areApart(labels: (string | null)[], people: number[]): boolean {
+  const told = labels.flatMap((label, row) => (label === null ? [] : [`${people[row]} ${label}`]))
+  return new Set(told).size === told.length
+}
+
+function textOf(cell: CohortCell): string | null {
+  return cell === null ? null : String(cell)
 }
 
 function inOrder(sessions: string[]): string[] {
@@ -105,16 +120,8 @@ function choose(columns: string[], found: Candidate[]): Visits | Disagreement | 
   const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
   const reading = Math.min(...fitting.map(({ reading }) => reading))
-  const [first, ...others] = fitting.filter((one) => one.reading === reading)
-  if (surest || !first) return surest ?? null
-  for (const other of others) {
-    const apart = [...first.session.keys()].filter((row) => {
-      const [a, b] = [first.session[row]!, other.session[row]!]
-      return a >= 0 && b >= 0 && a !== b
-    })
-    if (apart.length > 0) return { columns: [first.column, other.column], rows: apart }
-  }
-  return first
+  const rivals = fitting.filter((one) => one.reading === reading)
+  return surest ?? disagreementOf(rivals, ({ session }) => session) ?? rivals[0] ?? null
 }
 
 function timesOf(labels: (string | null)[]): (number | null)[] {

@@ -3,6 +3,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
+import { dates } from './moments'
 import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
@@ -42,9 +43,8 @@ const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
-/** As tables are read, and as R and Python write them. */
-const UNNAMED = /^(coluna_\d+|unnamed.*)$/i
-const NOTHING_KEPT = { differs: false, chance: 1 }
+/** As people call the numbers of rows, and as programs leave them without a name. */
+const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
 const WITH_VISIT = [
   /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
@@ -64,20 +64,20 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   const found: Candidate[] = []
   for (let column = 0; column < table.columns.length; column++) {
     const candidate = await candidateIn(table, column, people, traits)
-    // Numbers of rows fit people by chance: those without a name, and any beside a column that is called as people are.
-    const isUnnamed = UNNAMED.test(table.columns[column]!)
-    const isChance = candidate?.counts && (isUnnamed || (called.length > 0 && !called.includes(column)))
+    // Numbers of rows fit people by chance: those that are called so, and any beside a column that is called as people are.
+    const isCalledSo = NUMBERS_OF_ROWS.test(table.columns[column]!)
+    const isChance = candidate?.counts && (isCalledSo || (called.length > 0 && !called.includes(column)))
     if (candidate && !isChance) found.push(candidate)
     await pause.ifDue()
   }
-  return found.length > 0 ? choose(table, found) : null
+  return found.length > 0 ? choose(table.columns, found) : null
 }
 
 /**
  * Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
  * several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
-function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disagreement {
+function choose(columns: string[], found: Candidate[]): Owners | Disagreement {
   const most = Math.max(...found.map(({ named }) => named))
   const surest = found.find(({ column, named }) => keyOf(columns[column]!) === SUREST && named >= HALF * most)
   if (surest) return surest
@@ -90,15 +90,20 @@ function choose({ columns, rows }: TableData, found: Candidate[]): Owners | Disa
   const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
   const fullest = Math.max(...sure.map(({ filled }) => filled))
   prefer(({ filled }) => filled >= NEARLY_ALL * fullest)
-  const [first, ...others] = rivals as [Candidate, ...Candidate[]]
+  return disagreementOf(rivals, ({ person }) => person) ?? rivals[0]!
+}
+
+/** Where others tell something else of rows than the first does; null when all agree. They give -1 for rows of which they tell nothing. */
+export function disagreementOf<T extends { column: number }>(
+  [first, ...others]: T[],
+  toldBy: (one: T) => Int32Array,
+): Disagreement | null {
   for (const other of others) {
-    const apart = rows.flatMap((_, i) => {
-      const [a, b] = [first.person[i]!, other.person[i]!]
-      return a >= 0 && b >= 0 && a !== b ? [i] : []
-    })
-    if (apart.length > 0) return { columns: [first.column, other.column], rows: apart }
+    const [a, b] = [toldBy(first!), toldBy(other)]
+    const rows = [...a.keys()].filter((row) => a[row]! >= 0 && b[row]! >= 0 && a[row] !== b[row])
+    if (rows.length > 0) return { columns: [first!.column, other.column], rows }
   }
-  return first
+  return null
 }
 
 /** The columns that are called as those that name people, the surest name first. */
@@ -114,51 +119,40 @@ async function candidateIn(
   people: KnownPeople,
   allTraits: Trait[],
 ): Promise<Candidate | null> {
-  const { columns, rows } = table
-  const name = columns[column]!
-  const cells = rows.map((row) => row[column] ?? null)
-  const traits = allTraits.filter((trait) => trait.column !== column)
+  const name = table.columns[column]!
+  const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
-  if (!areMostly(identifiers, cells)) return null
-  await pause.ifDue()
+  if (countOf(identifiers) < HALF * countOf(cells)) return null
+  const traits = allTraits.filter((trait) => trait.column !== column)
   const { texts, below } = await withMerged(identifiers, traits)
   await pause.ifDue()
-  const read = await bestReading(texts, people)
-  const named = new Set(read.meant.person.values()).size
+  const { names, visits, meant } = await bestReading(texts, people)
+  const named = new Set(meant.person.values()).size
   const isCalled = calledColumns([name]).length > 0
-  if (named === 0 && !(isCalled && read.meant.alike.length > 0)) return null
+  if (named === 0 && !(isCalled && meant.alike.length > 0)) return null
 
-  const distinct = new Set(read.names).size
+  const distinct = new Set(names).size
   const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
-  const isExact = named === 0 || read.meant.exact >= HALF * named
-  // Ages and scores are numbers, too.
-  if (!isExact && fitting < HALF && cells.every((cell) => typeof cell !== 'string')) return null
-  const filled = read.names.filter((text) => text !== null).length
+  const isExact = named === 0 || meant.exact >= HALF * named
+  // Ages, scores and dates fit a few people by chance.
+  const areNumbers = cells.every((cell) => typeof cell !== 'string')
+  if (fitting < HALF && ((areNumbers && !isExact) || areDates(identifiers))) return null
+  const filled = countOf(names)
   const repeats = distinct < NEARLY_ALL * filled
   await pause.ifDue()
-  const kept = repeats ? await keptWithin(traits, read.names) : NOTHING_KEPT
+  const kept = await keptWithin(repeats ? traits : [], names)
   if (kept.differs) return null
-  const proven = repeats && kept.chance * chanceOfVisits(table, read.names) < FAR_BEYOND_CHANCE
-  // So are sites and visits codes, such as S1 and V2.
-  if (!isExact && !isCalled && repeats && !proven && fitting < NEARLY_ALL) return null
+  const proven = repeats && kept.chance * chanceOfVisits(table, names) < FAR_BEYOND_CHANCE
+  // Codes of sites and visits, such as S1 and V2, fit many.
+  if (!isExact && fitting < NEARLY_ALL && repeats && !proven && !isCalled) return null
   await pause.ifDue()
-  return {
-    column,
-    person: Int32Array.from(read.names, (text) => (text === null ? -1 : (read.meant.person.get(text) ?? -1))),
-    visit: read.visits,
-    alike: read.meant.alike,
-    below,
-    named,
-    filled,
-    repeats,
-    proven,
-    counts: countsRows(cells, name),
-  }
+  const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
+  const counts = countsRows(cells, name)
+  return { column, person, visit: visits, alike: meant.alike, below, named, filled, repeats, proven, counts }
 }
 
-function areMostly(identifiers: (string | null)[], cells: CohortCell[]): boolean {
-  const count = (some: unknown[]) => some.reduce<number>((sum, one) => (one === null ? sum : sum + 1), 0)
-  return count(identifiers) >= HALF * count(cells)
+function countOf(cells: CohortCell[]): number {
+  return cells.reduce<number>((sum, cell) => (cell === null ? sum : sum + 1), 0)
 }
 
 /** As text; null for what is no identifier, such as 1.5. */
@@ -167,42 +161,17 @@ function identifierIn(cell: CohortCell): string | null {
   return cell?.trim() || null
 }
 
-/** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
-async function bestReading(texts: (string | null)[], people: KnownPeople) {
-  const distinct = [...new Set(texts)].filter((text) => text !== null)
-  const meant = await findMeant(distinct, people)
-  let best = { names: texts, visits: null as (string | null)[] | null, meant }
-  if (distinct.every((text) => /^\d+$/.test(text))) return best
-  for (const form of WITH_VISIT) {
-    const parts = distinct.map((text) => form.exec(text))
-    const names = withoutCommonEnd(distinct.map((text, i) => parts[i]?.[1] ?? text))
-    const some = new Set(names)
-    if (some.size === distinct.length && best.meant.person.size > 0) continue
-    const meant = await findMeant(some, people)
-    if (meant.person.size <= best.meant.person.size) continue
-    const nameOf = new Map(distinct.map((text, i) => [text, names[i]!]))
-    const visitOf = new Map(distinct.map((text, i) => [text, parts[i]?.[2] ?? null]))
-    best = {
-      names: texts.map((text) => nameOf.get(text!) ?? null),
-      visits: texts.map((text) => visitOf.get(text!) ?? null),
-      meant,
-    }
-  }
-  return best
-}
-
-/** In "P017_MR_d0129" the word that follows everybody's name is no part of it. */
-function withoutCommonEnd(names: string[]): string[] {
-  const ends = new Set(names.map((name) => name.replace(/^.*[-_ ./]/, '')))
-  return ends.size === 1 ? names.map((name) => name.replace(/[-_ ./]+[^-_ ./]+$/, '')) : names
+function areDates(identifiers: (string | null)[]): boolean {
+  return !dates([...new Set(identifiers)].filter((text) => text !== null)).includes(null)
 }
 
 /** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
 async function withMerged(texts: (string | null)[], traits: Trait[]) {
-  const filled = texts.filter((text) => text !== null)
-  const gaps = texts.length - filled.length
   const unmerged = { texts, below: 0 }
-  if (gaps < 2 || texts[0] === null || new Set(filled).size < filled.length) return unmerged
+  const filled = countOf(texts)
+  const gaps = texts.length - filled
+  // The gap is one of the different values.
+  if (gaps < 2 || texts[0] === null || new Set(texts).size <= filled) return unmerged
   let last: string | null = null
   const merged = texts.map((text) => {
     last = text ?? last
@@ -213,10 +182,39 @@ async function withMerged(texts: (string | null)[], traits: Trait[]) {
   return { texts: merged, below: gaps }
 }
 
-/** Each row's number is the one after that of the row before; in a column without a name they may have been put in another order. */
+/** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
+async function bestReading(identifiers: (string | null)[], people: KnownPeople) {
+  const texts = [...new Set(identifiers)].filter((text) => text !== null)
+  let names = texts
+  let visits: (string | null)[] | null = null
+  let meant = await findMeant(texts, people)
+  for (const form of texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT) {
+    const parts = texts.map((text) => form.exec(text))
+    const left = withoutCommonEnd(texts.map((text, i) => parts[i]?.[1] ?? text))
+    const some = new Set(left)
+    if (some.size === texts.length && meant.person.size > 0) continue
+    const read = await findMeant(some, people)
+    if (read.person.size > meant.person.size) {
+      names = left
+      visits = parts.map((part) => part?.[2] ?? null)
+      meant = read
+    }
+  }
+  const places = new Map<string | null, number>(texts.map((text, i) => [text, i]))
+  const inRows = (told: (string | null)[]) => identifiers.map((text) => told[places.get(text)!] ?? null)
+  return { names: inRows(names), visits: visits && inRows(visits), meant }
+}
+
+/** In "P017_MR_d0129" the word that follows everybody's name is no part of it. */
+function withoutCommonEnd(names: string[]): string[] {
+  const ends = new Set(names.map((name) => name.replace(/^.*[-_ ./]/, '')))
+  return ends.size === 1 ? names.map((name) => name.replace(/[-_ ./]+[^-_ ./]+$/, '')) : names
+}
+
+/** Each row's number is the one after that of the row before; where they are called so they may have been put in another order. */
 function countsRows(cells: CohortCell[], name: string): boolean {
   const numbers = cells.filter((cell) => cell !== null).map(Number)
   if (!numbers.every(Number.isInteger)) return false
-  if (UNNAMED.test(name)) return new Set(numbers).size === numbers.length
+  if (NUMBERS_OF_ROWS.test(name)) return new Set(numbers).size === numbers.length
   return numbers.every((number, i) => number === numbers[0]! + i)
 }

@@ -31,11 +31,13 @@ const MAX_HEAD_BYTES = 64 * 1024
 
 type Head = Omit<Draft, 'id'> & { person: number }
 
+const VOLUME_KINDS: readonly DraftKind[] = ['mask', 'annotations']
+
 const state = perHost(() => ({ heads: null as Promise<Map<string, Head>> | null, inTurn: createTurns() }))
 
 /** The paths of all volumes, and of the models' proposals, for which anybody's unsaved work is kept. */
 export async function volumesWithDrafts(): Promise<string[]> {
-  const heads = [...(await readHeads()).values()].filter(({ kind }) => kind !== 'code')
+  const heads = [...(await readHeads()).values()].filter(({ kind }) => VOLUME_KINDS.includes(kind))
   return [...new Set(heads.flatMap(({ of, proposal }) => (proposal ? [of, proposal] : [of])))]
 }
 

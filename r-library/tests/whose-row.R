@@ -21,3 +21,7 @@ wrong <- lapply(seq_len(nrow(cases)), function(i) {
   if (!as_expected) paste0(case$what, ": expected ", case$rows, ", found ", found)
 })
 if (length(unlist(wrong))) stop(paste(unlist(wrong), collapse = "\n"))
+
+# A column that somebody chose counts even where its numbers are those of the rows.
+chosen <- tv_row_owners(data.frame(prontuario = c(51, 34, 67), linha = 1:3), tv_people_in_names(sprintf("/sub-%d_T1w.nii", 3:1)), "linha")
+stopifnot(chosen$row == 3:1)

@@ -1,6 +1,6 @@
 import { hasRole } from '../../shared/cohort-tables'
 import type { Cohort, CohortExclusion, CohortSession } from '../../shared/cohorts'
-import type { Cell, Translate } from '../shell'
+import { type Cell, normalizeText, type Translate } from '../shell'
 
 /** Rows that a table of this screen shows; what goes into a file has them all. */
 export const MAX_LINHAS_TELA = 400
@@ -9,7 +9,7 @@ export const MAX_LINHAS_TELA = 400
 export interface Unit extends Pick<CohortSession, 'arquivos'> {
   row: Cell[]
   excluido: boolean
-  /** All that a search looks at, in lower case. */
+  /** All that a search looks at, normalised. */
   searched: string
 }
 
@@ -25,13 +25,13 @@ export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Tr
   const [included, out] = [t('coorte.estado.incluido'), t('coorte.estado.excluido')]
   return participantes.flatMap(({ id, atributos, sessoes }) => {
     const pseudonimo = pseudonimos[id] ?? ''
-    const textOf = (told: object) => Object.values(told).join(' ').toLowerCase()
+    const textOf = (told: object) => normalizeText(Object.values(told).join(' '))
     const common = textOf(atributos)
     return sessoes.map((session) => {
       const values = session.atributos ? textOf({ ...atributos, ...session.atributos }) : common
       const papeis = Object.keys(session.arquivos).sort()
       const excluido = isExcluded(id, session.id)
-      const names = [id, pseudonimo, session.id ?? '', ...papeis].join(' ').toLowerCase()
+      const names = normalizeText([id, pseudonimo, session.id ?? '', ...papeis].join(' '))
       return {
         row: [id, pseudonimo, session.id, session.data, papeis.join(', '), excluido ? out : included],
         arquivos: session.arquivos,
@@ -44,7 +44,7 @@ export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Tr
 
 /** The units that the table shows: the first of those that pass. */
 export function filterUnits(units: Unit[], { busca, papel, soIncluidos }: UnitFilter): Unit[] {
-  const words = busca.trim().toLowerCase()
+  const words = normalizeText(busca.trim())
   const found: Unit[] = []
   for (const unit of units) {
     if (found.length === MAX_LINHAS_TELA) break

@@ -53,7 +53,7 @@ function Widget({ monaco, ...props }: Appearance & { monaco: Monaco }) {
     const model = monaco.editor.createModel(latest.current.value, LANGUAGE_ID)
     const widget = monaco.editor.create(container.current!, {
       ...SETTINGS,
-      ariaLabel: t('laboratorio.codigo.editor'),
+      ariaLabel: `${t('laboratorio.codigo.editor')}. ${t('laboratorio.codigo.sair')}`,
       model,
     })
     widget.addAction({
@@ -64,6 +64,7 @@ function Widget({ monaco, ...props }: Appearance & { monaco: Monaco }) {
       contextMenuOrder: 0,
       run: () => latest.current.onRun?.(),
     })
+    letKeyboardLeave(widget, monaco)
     model.onDidChangeContent(() => {
       if (!replacing.current) latest.current.onChange(model.getValue())
     })
@@ -99,6 +100,16 @@ function Widget({ monaco, ...props }: Appearance & { monaco: Monaco }) {
   }, [value])
 
   return <div className="widget" ref={container} />
+}
+
+/** Tab indents. After Escape it goes on to what follows the editor, or the keyboard would be caught in it. */
+function letKeyboardLeave(widget: editor.IStandaloneCodeEditor, { KeyCode }: Monaco) {
+  const leaving = (tabFocusMode: boolean) => widget.updateOptions({ tabFocusMode })
+  widget.onKeyDown(({ keyCode }) => {
+    if (keyCode === KeyCode.Escape) leaving(true)
+    else if (keyCode !== KeyCode.Tab && keyCode !== KeyCode.Shift) leaving(false)
+  })
+  widget.onDidBlurEditorWidget(() => leaving(false))
 }
 
 const SETTINGS: editor.IStandaloneEditorConstructionOptions = {

@@ -2,7 +2,7 @@ import type { ImageKind } from '../../shared/files'
 import { IDIOMAS, type Language, type TextKey, traduzir } from '../../shared/i18n'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { modelosQueLeem, modelosQuePedem } from '../models'
-import { normalizeText } from '../shell'
+import { holdsWords, normalizeText } from '../shell'
 
 const FAMILIA_OUTROS = 'outros'
 const FAMILIES = [
@@ -93,7 +93,7 @@ export function filtrarModelos(
   { busca, familias, modalidades, sequencia, serve, instalados }: GalleryFilters,
   known: Knowledge,
 ): ModelCatalogEntry[] {
-  const words = normalizeText(busca).split(/\s+/).filter(Boolean)
+  const isFound = holdsWords(busca)
   const reading = modalidades.flatMap((kind) => modelosQueLeem(catalogo, kind))
   return (sequencia ? modelosQuePedem(catalogo, sequencia) : catalogo).filter(
     (entry) =>
@@ -101,7 +101,7 @@ export function filtrarModelos(
       (modalidades.length === 0 || reading.includes(entry)) &&
       (!instalados || known.ready.includes(entry.id)) &&
       (!serve || known.serve(entry)) &&
-      words.every((word) => known.termos.get(entry.id)?.includes(word)),
+      isFound(known.termos.get(entry.id) ?? ''),
   )
 }
 

@@ -3,6 +3,7 @@ import type { JobRecord, JobState } from '../../shared/jobs'
 import { PacoteProveniencia } from '../rigor'
 import {
   CodeEdited,
+  detailOf,
   ESTADO_JOB,
   isInProgress,
   labelOf,
@@ -161,14 +162,15 @@ const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: 
   const label = labelOf(t, job)
   const inProgress = isInProgress(job)
   // An installation has none.
-  const hasCard = useStore(({ scripts }) => scripts.some((card) => card.id === job.scriptId))
+  const card = useStore(({ scripts }) => scripts.find(({ id }) => id === job.scriptId))
+  const known = label === title ? detailOf(t, job, card) : label
   return (
     <tr className={classes(compared && 'compared')}>
-      <td title={label === title ? title : `${title} — ${label}`}>
+      <td title={known ? `${title} — ${known}` : title}>
         <div>
           <b>{title}</b>
         </div>
-        {label !== title && <div className="dim">{label}</div>}
+        {known && <div className="dim">{known}</div>}
         {state === 'failed' && error && (
           <div className="error" title={error}>
             {error}
@@ -228,7 +230,7 @@ const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: 
           variant="subtle"
           disabled={inProgress}
         />
-        {hasCard && (
+        {card && (
           <Button
             size="sm"
             variant="subtle"

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { classes, SearchInput, useI18n } from '../shell'
+import { classes, normalizeText, SearchInput, useI18n } from '../shell'
 
 /** More than these stand in a box of their own, with a filter: a table may have hundreds of columns. */
 const FEW = 12
@@ -15,8 +15,8 @@ export function TickBoxes({ options, chosen, onChange }: TickBoxesProps) {
   const { t } = useI18n()
   const [filter, setFilter] = useState('')
   const many = options.length > FEW
-  const term = filter.trim().toLowerCase()
-  const shown = options.filter(({ label }) => label.toLowerCase().includes(term))
+  const term = normalizeText(filter.trim())
+  const shown = options.filter(({ label }) => normalizeText(label).includes(term))
   return (
     <fieldset className={classes('choices', many && 'many')}>
       {many && (

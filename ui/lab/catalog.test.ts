@@ -28,4 +28,12 @@ test.each([
   for (const ids of found) expect(ids).toContain(id)
 })
 
+test.each([
+  ['comparacao de grupos', 'comparacao-grupos'],
+  ['bandas potência', 'eeg-espectro-bandas'],
+])('"%s" finds what it means, without accents and in any order', (busca, id) => {
+  const cards = catalogo((key) => traduzir('pt', key), CARDS, new Map())
+  expect(filtrar(cards, { busca, categoria: '', somenteComIa: false })[0]?.meta.id).toBe(id)
+})
+
 const CARDS = scripts.map((card) => ({ packages: [], ...card })) as unknown as RScriptMeta[]

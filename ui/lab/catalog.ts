@@ -3,14 +3,14 @@ import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
 import { type Models, modelosDeEtiquetas } from '../models'
-import { type Translate, traduzirMeta, useI18n, useStore } from '../shell'
+import { holdsWords, normalizeText, type Translate, traduzirMeta, useI18n, useStore } from '../shell'
 import { type LabState, useLab } from './state'
 
 export interface CatalogItem {
   /** In the screen's language. */
   meta: RScriptMeta
   modelos: ModelCatalogEntry[]
-  /** Everything that a search looks at, in lower case. */
+  /** Everything that a search looks at, normalised. */
   texto: string
 }
 
@@ -35,7 +35,7 @@ export function catalogo(t: Translate, scripts: RScriptMeta[], porId: Models['po
     .map((script) => {
       const meta = traduzirMeta(t, script)
       const { title, summary, id, category, tags, packages } = meta
-      const texto = [title, summary, id, category, ...tags, ...packages].join(' ').toLowerCase()
+      const texto = normalizeText([title, summary, id, category, ...tags, ...packages].join(' '))
       return { meta, modelos: modelosDeEtiquetas(tags, porId), texto }
     })
     .sort((a, b) => compare(a.meta.title, b.meta.title))
@@ -45,12 +45,10 @@ export function filtrar(
   items: CatalogItem[],
   { busca, categoria, somenteComIa }: Pick<LabState, 'busca' | 'categoria' | 'somenteComIa'>,
 ): CatalogItem[] {
-  const term = busca.trim().toLowerCase()
+  const isFound = holdsWords(busca)
   return items.filter(
     ({ meta, modelos, texto }) =>
-      (!categoria || meta.category === categoria) &&
-      (!somenteComIa || modelos.length > 0) &&
-      texto.includes(term),
+      (!categoria || meta.category === categoria) && (!somenteComIa || modelos.length > 0) && isFound(texto),
   )
 }
 

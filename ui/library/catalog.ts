@@ -2,6 +2,7 @@ import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import { IDIOMAS, type Language, type TextKey, traduzir } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
+  holdsWords,
   normalizeText,
   number,
   type Translate,
@@ -73,13 +74,13 @@ export function filterCards(
   { query, categories, onlyRunnable }: CardFilters,
   installed: InstalledPackages,
 ): RScriptMeta[] {
-  const terms = normalizeText(query).split(/\s+/).filter(Boolean)
+  const isFound = holdsWords(query)
   return catalog
     .filter(
       ({ card, text }) =>
         (categories.length === 0 || categories.includes(card.category)) &&
         (!onlyRunnable || isRunnable(card, installed)) &&
-        terms.every((term) => text.includes(term)),
+        isFound(text),
     )
     .map(({ card }) => card)
 }

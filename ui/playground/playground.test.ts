@@ -7,7 +7,7 @@ import { clearPlots } from './gallery'
 import { keepCommand, lerHistorico } from './history'
 import { tipoDaLinha } from './lines'
 import { carregar, enfileirar, nomeSugerido, useLoading } from './load'
-import { executar } from './run'
+import { changeCode, executar, runFromEditor } from './run'
 import { startSession } from './session'
 import { EMPTY_SCREEN, usePlayground } from './state'
 
@@ -58,6 +58,38 @@ test('what a command printed stands in the console once, streamed or not', async
     ...['> wrong', 'um', 'dois', 'não há x', 'Parou com erro em 1 ms'],
     ...['> wrong', 'um', 'dois', 'não há x', 'Parou com erro em 1 ms'],
   ])
+})
+
+test('what was written comes back with its person, and goes once it has run', async () => {
+  vi.useFakeTimers()
+  const drafts = new Map([['old', 'x <- 1']])
+  let isHers = true
+  r.answer({
+    draftList: () => ({ ok: true, data: isHers ? [...drafts.keys()].map((id) => ({ id })) : [] }),
+    draftRead: (id) => ({ ok: true, data: { text: drafts.get(id) } }),
+    draftKeep: ({ id, text }) => ({ ok: !!drafts.set(id, text), data: null }),
+    draftDrop: (id) => ({ ok: drafts.delete(id), data: null }),
+    rSessionEval: () => answer({}),
+  })
+  const change = async (person: number) => {
+    isHers = person === 5
+    signOut()
+    signIn(person)
+    await vi.advanceTimersByTimeAsync(5000)
+  }
+  await change(5)
+  expect(shown().code).toBe('x <- 1')
+  changeCode('x <- 2')
+  await change(6)
+  expect([shown().code, ...drafts]).toEqual(['', ['old', 'x <- 2']])
+  await change(5)
+  expect(shown().code).toBe('x <- 2')
+  startSession()
+  await vi.advanceTimersByTimeAsync(5000)
+  runFromEditor()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(drafts.size).toBe(0)
+  vi.useRealTimers()
 })
 
 test('a plot is shown once, under what drew it, also when R is asked for something else meanwhile', async () => {

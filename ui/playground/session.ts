@@ -13,6 +13,7 @@ import {
   useStore,
   whileSignedIn,
 } from '../shell'
+import { bringDraftBack, leaveDraft } from './draft'
 import { addPlots, clearPlots } from './gallery'
 import { lerHistorico } from './history'
 import { append, emLinhas, MAX_LINHAS_CONSOLE, say, tipoDaLinha } from './lines'
@@ -43,7 +44,9 @@ whileSignedIn(() => {
     waiting = []
     last = undefined
     clearPlots()
+    leaveDraft()
     usePlayground.setState({ ...EMPTY_SCREEN, history: lerHistorico() })
+    bringDraftBack()
   }
   const unsubscribe = api.r.session.onEvent(events.push)
   askSession()

@@ -1,7 +1,7 @@
 import { fitsQuery, type JobQuery, type JobRecord, type JobState } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import { titleOf } from '../runs'
-import { type Translate, tituloDoScript } from '../shell'
+import { normalizeText, type Translate, tituloDoScript } from '../shell'
 
 export const STATE_FILTERS = [
   { value: '', key: 'resultados.filtro.estado.todos' },
@@ -32,11 +32,9 @@ export function queryOf(
   { text, state, scriptId }: JobFilters,
   cards: Pick<RScriptMeta, 'id' | 'title'>[],
 ): JobQuery {
-  const term = text.trim().toLowerCase()
+  const term = normalizeText(text.trim())
   const holdsTerm = (card: (typeof cards)[number]) =>
-    tituloDoScript(t, { ...card, summary: '' })
-      .toLowerCase()
-      .includes(term)
+    normalizeText(tituloDoScript(t, { ...card, summary: '' })).includes(term)
   return { text: term, state, scriptId, titled: term ? cards.filter(holdsTerm).map(({ id }) => id) : [] }
 }
 

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
-import { navigate, ROUTES, t, useStore } from '../shell'
-import { detailOf, isInProgress, labelOf } from './states'
+import type { BatchRecord } from '../../shared/batches'
+import { api, navigate, number, ROUTES, t, useStore, whileSignedIn } from '../shell'
+import { detailOf, isInProgress, labelOf, titleOf } from './states'
 import { useJobs } from './store'
 
 // Whoever starts a run and goes elsewhere is told how it ended.
@@ -25,7 +26,8 @@ useJobs.subscribe(({ jobs }, before) => {
   if (jobs === before.jobs) return
   for (const { id } of before.jobs.filter(isInProgress)) {
     const job = jobs.find((job) => job.id === id)
-    if (!job || watched.has(id) || (job.state !== 'succeeded' && job.state !== 'failed')) continue
+    if (!job || job.batchId || watched.has(id)) continue
+    if (job.state !== 'succeeded' && job.state !== 'failed') continue
     const card = useStore.getState().scripts.find((card) => card.id === job.scriptId)
     useStore.getState().toast({
       kind: job.state === 'succeeded' ? 'success' : 'error',
@@ -36,3 +38,23 @@ useJobs.subscribe(({ jobs }, before) => {
     })
   }
 })
+
+// Of a batch, one message tells: those of its hundred runs would cover the screen, and each other.
+whileSignedIn(() => api.batch.onEvent(({ tipo, batch }) => tipo === 'fim' && tellBatch(batch)))
+
+function tellBatch({ estado, itens, cohortNome, scriptId, scriptTitulo }: BatchRecord) {
+  if (estado !== 'concluido' && estado !== 'erro') return
+  const done = itens.filter((item) => item.estado === 'ok' || item.estado === 'pulado').length
+  useStore.getState().toast({
+    kind: estado === 'erro' ? 'error' : done < itens.length ? 'warning' : 'success',
+    title: t(`resultados.toast.lote.${estado}`),
+    message: t('resultados.toast.lote.contagem', {
+      analise: titleOf(t, { scriptId, scriptTitle: scriptTitulo }),
+      coorte: cohortNome,
+      certos: number(done),
+      total: number(itens.length),
+    }),
+    timeout: TOLD_MS,
+    action: { label: t('resultados.toast.terminou.ver'), run: () => navigate(ROUTES.results) },
+  })
+}

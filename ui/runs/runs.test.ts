@@ -2,14 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { CHANNELS, EVENTS } from '../../bridge/channels'
 import { createBridge } from '../../bridge/lumacrest'
 import { tipoDoCaminho } from '../../shared/files'
+import { traduzir } from '../../shared/i18n'
 import type { Artifact, JobEvent, JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
-import { connectBridge, t, useStore } from '../shell'
+import { connectBridge, type Translate, t, useStore } from '../shell'
 import { removeJob } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura } from './attachment'
 import './endings'
 import { firstOfEachType, formatParamValue, groupArtifacts, metricValue } from './outputs'
-import { detailOf, outputCount } from './states'
+import { detailOf, labelOf, outputCount } from './states'
 import { reloadJobs, useJobs } from './store'
 
 let answers: Record<string, unknown>
@@ -155,6 +156,26 @@ test('runs without a label are told apart, and one that ends out of sight says s
   useJobs.setState({ jobs: [ended] })
   useJobs.setState({ jobs: [{ ...ended }] })
   expect(useStore.getState().toasts.map(({ title }) => title)).toEqual(['Execução concluída'])
+})
+
+test('a run of a batch is called by its participant and the analysis, in the language of the screen', () => {
+  const told = { scriptId: 'comparacao-grupos', scriptTitle: 'Comparação', label: 'sub-01: Comparação' }
+  const english: Translate = (key) => traduzir('en', key)
+  expect(labelOf(english, job('a', { ...told, batchId: 'b' }))).toBe('sub-01: Comparison between groups')
+  expect(labelOf(english, job('a', told))).toBe('sub-01: Comparação')
+})
+
+test('a batch is told of once, with what failed', () => {
+  const run = (state: JobRecord['state']) => job('a', { state, batchId: 'b', inputFiles: [] })
+  useJobs.setState({ jobs: [run('running')] })
+  useJobs.setState({ jobs: [run('failed')] })
+  const batch = { estado: 'concluido', cohortNome: 'Dez exames', scriptId: 'x', scriptTitulo: 'Viés' }
+  const itens = [{ estado: 'ok' }, { estado: 'erro' }, { estado: 'pulado' }]
+  emit('batchEvent', { tipo: 'item', batch: { ...batch, itens } })
+  emit('batchEvent', { tipo: 'fim', batch: { ...batch, itens } })
+  expect(useStore.getState().toasts).toMatchObject([
+    { kind: 'warning', message: 'Viés · Dez exames · deram certo 2 de 3' },
+  ])
 })
 
 test('a run that could not be removed is not reported as removed', async () => {

@@ -28,7 +28,10 @@ export function isInProgress({ state }: Pick<JobRecord, 'state'>): boolean {
 }
 
 /** The analysis's title in the screen's language; the run itself only knows the one it was started with. */
-export function titleOf(t: Translate, { scriptId, scriptTitle }: JobRecord): string {
+export function titleOf(
+  t: Translate,
+  { scriptId, scriptTitle }: Pick<JobRecord, 'scriptId' | 'scriptTitle'>,
+): string {
   return tituloDoScript(t, { id: scriptId, title: scriptTitle, summary: '' })
 }
 
@@ -36,6 +39,9 @@ export function titleOf(t: Translate, { scriptId, scriptTitle }: JobRecord): str
 export function labelOf(t: Translate, job: JobRecord): string {
   const again = (rotulo: string) => t('rigor.rerun.rotulo', { rotulo })
   if (job.label === again(job.scriptTitle)) return again(titleOf(t, job))
+  // A batch writes the participant before the title.
+  if (job.batchId && job.label.endsWith(job.scriptTitle))
+    return job.label.slice(0, -job.scriptTitle.length) + titleOf(t, job)
   return hasLabel(job) ? job.label : titleOf(t, job)
 }
 

@@ -1,4 +1,6 @@
 /** What every screen may use of the shell. */
+
+export { holdsWords, normalizeText } from '../../shared/search'
 export * from './Ago'
 export * from './api'
 export { Boundary } from './Boundary'
@@ -27,7 +29,6 @@ export {
 export { atStake, type Ending, EVERY_ENDING, mayLeave, type Stake, setStake } from './leaving'
 export { MarkdownBlock, MarkdownText } from './MarkdownText'
 export { renderMarkdown } from './markdown'
-export { normalizeText } from './normalizeText'
 export * from './oneAtATime'
 export { type Part, part, ShowPart } from './Part'
 export { perFrame } from './perFrame'

@@ -8,6 +8,7 @@ import {
   dateTime,
   IconButton,
   Loading,
+  normalizeText,
   number,
   SearchInput,
   shortPath,
@@ -15,7 +16,6 @@ import {
   useI18n,
 } from '../shell'
 import { showInFolder } from './actions'
-import { searchable } from './entries'
 import { handleImport, loadProjects, selectedProject, selectProject, useProjects } from './projects'
 
 /** So few are seen at a glance. */
@@ -32,9 +32,9 @@ export function ProjectColumn({ onNew, onRemove }: ProjectColumnProps) {
   const selected = useProjects(selectedProject)
   const [projectQuery, setProjectQuery] = useState('')
   const column = useKeptFocus(projects, projectsLoading)
-  const query = searchable(projectQuery.trim())
+  const query = normalizeText(projectQuery.trim())
   const shown = projects.filter(
-    ({ name, rootPath }) => searchable(name).includes(query) || searchable(rootPath).includes(query),
+    ({ name, rootPath }) => normalizeText(name).includes(query) || normalizeText(rootPath).includes(query),
   )
   const hint =
     projectsLoading || projectsError

@@ -37,8 +37,3 @@ export function bidsLabels(bids: BidsEntities | null): BidsLabel[] {
   const labels = texts.flatMap((text) => (text ? [{ text, isModality: false }] : []))
   return modality ? [...labels, { text: modality, isModality: true }] : labels
 }
-
-/** For a search by name: the same letters, however the disk wrote their accents. */
-export function searchable(text: string): string {
-  return text.normalize().toLowerCase()
-}

@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { FileEntry } from '../../shared/workspace'
-import { api } from '../shell'
-import { type BidsLabel, bidsLabels, isDir, searchable } from './entries'
+import { api, normalizeText } from '../shell'
+import { type BidsLabel, bidsLabels, isDir } from './entries'
 
 /** Shown of one folder: so many of its folders, and as many of its files. */
 const MAX_LEVEL_ROWS = 300
@@ -105,7 +105,7 @@ function treeEntry(parent: string, file: FileEntry): TreeEntry {
     file,
     rel: parent ? `${parent}/${file.name}` : file.name,
     dir: isDir(file),
-    searchName: searchable(file.name),
+    searchName: normalizeText(file.name),
     labels: bidsLabels(file.bids).slice(0, SHOWN_LABELS),
   }
 }
@@ -170,7 +170,7 @@ export function visibleTree(state: Walked): VisibleTree {
 }
 
 function walk({ cwd, children, expanded, filesQuery }: Walked): VisibleTree {
-  const query = searchable(filesQuery.trim())
+  const query = normalizeText(filesQuery.trim())
   const files: FileEntry[] = []
 
   const levelOf = (rel: string, depth: number): VisibleLevel => {

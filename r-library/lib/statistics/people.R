@@ -17,23 +17,24 @@ tv_named_rows <- function(data, column) {
   traits <- tv_traits(data[setdiff(names(data), column)])
   text <- trimws(tv_as_text(data[[column]]))
   text[!nzchar(text)] <- NA
-  below <- merged_below(text, traits)
-  if (any(below)) text <- text[!is.na(text)][cumsum(!is.na(text))]
-  parts <- parts_of(text, traits)
+  merged <- tv_with_merged(text, traits)
+  parts <- parts_of(merged$text, traits)
   person <- tv_person_keys(parts$name)
   list(
-    person = person, name = parts$name[match(person, person)], visit = parts$visit, below = sum(below),
+    person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below,
     place = numbering_place(data, column, person, traits)
   )
 }
 
-# Which rows without a code are of the person above them: each person's first row holds the code, and the others were merged with
-# it. A few gaps are somebody unknown, unless what hardly changes in a person tells otherwise.
-merged_below <- function(text, traits) {
+# Where only each person's first row holds the code, as merged cells leave it, the rows below are theirs: "text" has it there, too, and
+# "below" counts them. A few gaps are somebody unknown, unless what hardly changes in a person tells otherwise.
+tv_with_merged <- function(text, traits) {
   gap <- is.na(text)
-  if (sum(gap) < 2 || gap[1] || anyDuplicated(tv_person_keys(text[!gap]))) return(logical(length(text)))
+  unmerged <- list(text = text, below = 0)
+  if (sum(gap) < 2 || gap[1] || anyDuplicated(tv_person_keys(text[!gap]))) return(unmerged)
   kept <- tv_kept_within(traits, cumsum(!gap))
-  gap & !any(kept$differs) & (mean(gap) >= 0.25 || prod(kept$chance) < 0.01)
+  if (any(kept$differs & !kept$in_turn) || mean(gap) < 0.25 && !tv_proven(kept$chance)) return(unmerged)
+  list(text = text[!gap][cumsum(!gap)], below = sum(gap))
 }
 
 # Identifiers parted into the person's name and the visit.
@@ -48,23 +49,27 @@ parts_of <- function(text, traits) {
   }
   # Where visits are in the identifiers, these hardly repeat.
   if (length(found) < 0.9 * sum(!is.na(text))) return(whole)
-  for (form in WITH_VISIT) {
-    fits <- grepl(form, text, perl = TRUE)
-    parts <- whole
-    parts$name[fits] <- sub(form, "\\1", text[fits], perl = TRUE)
-    parts$name <- without_common_end(parts$name)
-    parts$visit[fits] <- sub(form, "\\2", text[fits], perl = TRUE)
-    if (are_visits(parts, traits)) return(parts)
-  }
+  for (parts in tv_without_visits(text)) if (are_visits(parts, traits)) return(parts)
   # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
   first <- "^([^-_ ./]+)[-_ ./]+(.+)$"
   parts <- list(name = sub(first, "\\2", text, perl = TRUE), visit = sub(first, "\\1", text, perl = TRUE))
-  proven <- all(grepl(first, found, perl = TRUE)) && prod(tv_kept_within(traits, tv_person_keys(parts$name))$chance) < 0.001
+  proven <- all(grepl(first, found, perl = TRUE)) && tv_proven(tv_kept_within(traits, tv_person_keys(parts$name))$chance)
   if (proven && are_visits(parts, traits)) parts else whole
 }
 
-# A date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.
+# Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
+# "visit", NA where there is none.
+tv_without_visits <- function(text) {
+  lapply(WITH_VISIT, function(form) {
+    fits <- grepl(form, text, perl = TRUE)
+    part <- function(number, otherwise) ifelse(fits, sub(form, number, text, perl = TRUE), otherwise)
+    list(name = without_common_end(part("\\1", text)), visit = part("\\2", NA_character_))
+  })
+}
+
+# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.
 WITH_VISIT <- c(
+  "(?i)^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+).*$",
   "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
   "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
   "^(.+)[-_ ./]+([^-_ ./]+)$"
@@ -103,7 +108,7 @@ numbering_place <- function(data, column, person, traits) {
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
     both <- paste(person, place)
     kept <- tv_kept_within(traits, both)
-    if (!anyDuplicated(both) || !any(kept$differs) && prod(kept$chance) < 0.01) return(name)
+    if (!anyDuplicated(both) || !any(kept$differs) && tv_proven(kept$chance)) return(name)
   }
 }
 
@@ -139,11 +144,8 @@ tv_with_people <- function(data, column = tv_person_column(data)) {
 }
 
 # A number for the person of each row. Rows that name nobody, and all without such a column, are each a person's own.
-tv_people <- function(data, column = tv_person_column(data)) {
-  if (is.null(column)) seq_len(nrow(data)) else people_of(tv_named_rows(data, column), data)
-}
-
-people_of <- function(named, data) {
+tv_people <- function(data, column = tv_person_column(data), named = tv_named_rows(data, column)) {
+  if (is.null(column)) return(seq_len(nrow(data)))
   key <- if (is.null(named$place)) named$person else paste(named$person, tv_labels(data[[named$place]]))
   key <- ifelse(is.na(named$person), paste("\r", seq_along(key)), key)
   match(key, unique(key))
@@ -156,82 +158,12 @@ tv_people_names <- function(data, column) {
   ifelse(is.na(named$person), NA, paste0(named$name, " (", tv_labels(data[[named$place]]), ")"))
 }
 
-# For a card that takes one row a person: where somebody has several of the used rows (numbers, or TRUE and FALSE), the result
-# begins with how many people they are of, and with "then": what follows from it and what to do. Gives the sentence, or NULL.
-tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
-  named <- if (!is.null(column)) tv_named_rows(data, column)
-  person <- if (is.null(column)) seq_len(nrow(data)) else people_of(named, data)
-  everybody <- length(unique(person))
-  person <- person[used]
-  people <- length(unique(person))
-  if (people == length(person)) return(warn_of_strangers(data, column))
-  data <- data[used, , drop = FALSE]
-  site <- if (is.null(named$place)) setdiff(tv_site_column(data), column)
-  again <- if (length(site)) {
-    places <- unique(data.frame(person, site = tv_labels(data[[site]]))[!is.na(data[[site]]), ])
-    places$person[duplicated(places$person)]
-  }
-  several <- length(again) > 0
-  repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
-  if (people < everybody) repeated$told <- paste(repeated$told, "das", everybody, "da tabela")
-  tv_warn_first(
-    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column), ")",
-    if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
-    if (several) {
-      paste0(
-        " “", tv_as_text(data[[column]])[match(again[1], person)], "” tem linhas de mais de um lugar: se são pessoas diferentes, dê a ",
-        "cada uma um identificador próprio."
-      )
-    }
-  )
-}
-
-# How a column tells whose the rows are.
-told_column <- function(named, column) {
-  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
-  paste0(
-    "coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita"
-  )
-}
-
-# Where people come back and no column tells who is who.
-warn_of_strangers <- function(data, column) {
-  if (!is.null(column) && tv_surely_people(data, column)) return(invisible())
-  visit <- tv_visit_column(data)
-  refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
-  if (is.null(visit) && length(refused) == 0) return(invisible())
-  repeated$told <- "linhas: a tabela não diz de que pessoa é cada uma"
-  tv_warn_first(
-    if (length(refused)) {
-      paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou grupo, e essa coluna não diz quem é quem")
-    } else {
-      paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
-    },
-    ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha um código próprio de cada pessoa ",
-    "em uma coluna chamada “participant_id” e execute de novo."
-  )
-}
-
-repeated <- new.env()
-
-# The metric "Participantes" of such a card, after tv_warn_repeated(): where rows aren't people it says so.
-tv_tell_participants <- function(used, all) {
-  told <- c(repeated$told, tv_out_of(used, all))
-  tv_metric("Participantes", used, description = if (length(told)) paste(told, collapse = "; "))
-}
-
-ONE_ROW <- paste(
-  ", e esta análise conta cada linha como uma pessoa: os intervalos saem estreitos demais, e o acaso passa por achado bem mais",
-  "vezes do que ela promete.",
-  "Deixe uma linha por pessoa, como a da primeira visita ou a média delas, ou use o cartão “Modelo para medidas repetidas”."
-)
-
 # The numeric columns that may be measures, where nobody chose any: all but those in "besides" and what only numbers or names
 # people, rows and sites.
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
-  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) | tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) |
-    grepl("(^|_)id(_|$)", tv_column_key(names))
+  codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) |
+    tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) | grepl("(^|_)id(_|$)", tv_column_key(names))
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }
@@ -241,5 +173,6 @@ ROWS <- c("linha", "row", "index", "indice")
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {
   if (!is.numeric(values)) return(as.character(values))
-  ifelse(is.na(values), NA, format(values, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE))
+  some <- unique(values[!is.na(values)])
+  format(some, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE)[match(values, some)]
 }

@@ -4,39 +4,35 @@
 # columns are called decides between several such, and where nothing repeats.
 tv_person_column <- function(data) {
   called <- tv_called_as_people(data)
-  others <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
+  clues <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
   # A few people may each have an age of their own.
-  no_people <- names(data) %in% names(others$traits) | tv_names_site(names(data)) | grepl("(^|_)(idade|edad|age)(_|$)", tv_column_key(names(data)))
-  codes <- vapply(data, may_name_people, NA, USE.NAMES = FALSE)
-  found <- surest_of(which(called > 1 | !no_people & codes), data, called, others)
+  tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
+    grepl("(^|_)(idade|edad|age)(_|$)", tv_column_key(names(data)))
+  holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
+  found <- surest_of(which(called > 1 | !tells_else & holds_codes), data, called, clues)
   if (!is.null(found) || nrow(data) > MOST_WITH_PLACES) return(found)
   # Small numbers may name people together with their family or cage.
-  surest_of(which(!no_people & !codes & vapply(data, counts_from_one, NA)), data, called, others)
+  surest_of(which(!tells_else & !holds_codes & vapply(data, counts_from_one, NA)), data, called, clues)
 }
 
 # In larger tables it would take too long to try each column as the places of each other.
 MOST_WITH_PLACES <- 5000
 
-# Of some columns, by their places, the one that surely names people; NULL for none.
-surest_of <- function(places, data, called, others) {
-  names <- names(data)[places]
-  called <- called[places]
-  counts <- vapply(data[names], tv_counts_rows, NA)
-  likeness <- rep("", length(names))
-  # In long tables each look takes time, and nothing is surer than a column that is called so.
-  for (some in split(seq_along(names), called < 3)) {
-    likeness[some] <- vapply(some, function(i) likeness_within(data, names[i], called[i], others), "")
-    surest <- c(which(likeness == "proven" & called == 3), which(likeness == "unique" & called == 3 & !counts))
-    if (length(surest)) return(names[surest[1]])
-  }
+# How alike the rows of one value are, as likeness_within() says it, and how surely the column's name speaks of people.
+SUREST_FIRST <- c(
+  "proven 3", "unique 3", "proven 2", "proven 1", "proven 0", "possible 3", "possible 2", "unique 2", "counted 3", "counted 2"
+)
 
-  # From the surest on.
-  order <- c(
-    which(likeness == "proven" & called == 2), which(likeness == "proven" & called == 1), which(likeness == "proven"),
-    which(likeness == "possible" & called == 3), which(likeness == "possible" & called == 2),
-    which(likeness == "unique" & called > 1 & !counts), which(likeness == "unique" & called > 1)
-  )
-  if (length(order)) names[order[1]]
+# Of some columns, by their places, the one that names people most surely; NULL for none.
+surest_of <- function(places, data, called, clues) {
+  rank <- rep(NA, ncol(data))
+  # In long tables each look takes time, and nothing is surer than a column that is called so.
+  for (some in split(places, called[places] < 3)) {
+    likeness <- vapply(some, function(i) likeness_within(data, names(data)[i], called[i], clues), "")
+    rank[some] <- match(paste(likeness, called[some]), SUREST_FIRST)
+    if (any(rank <= 2, na.rm = TRUE)) break
+  }
+  if (!all(is.na(rank))) names(data)[which.min(rank)]
 }
 
 # Whether a column is one of people by its name or by values such as "sub-01", and doesn't only count the rows.
@@ -45,13 +41,17 @@ tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
-  keys <- tv_column_key(names(data))
-  known <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
-  sure <- tv_called(names(data), PEOPLE) | vapply(data, looks_like_people, NA, USE.NAMES = FALSE)
-  called <- ifelse(sure, 3, ifelse(keys %in% known, 2, ifelse(grepl("(^|_)id(_|$)", keys), 1, 0)))
+  called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
+  called[tv_names_people(names(data))] <- 2
+  called[tv_called(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(unique(data[[i]])) == 2) called[i] <- 0
   called
+}
+
+# Whether columns are called as those that name people are in many sources.
+tv_names_people <- function(names) {
+  tv_column_key(names) %in% tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
 }
 
 PEOPLE <- c(
@@ -66,7 +66,7 @@ looks_like_people <- function(values) {
 }
 
 # Codes and whole numbers, but no dates and moments, and no few categories.
-may_name_people <- function(values) {
+are_codes <- function(values) {
   some <- unique(stats::na.omit(values[spread_over(values)]))
   if (length(some) < 9) return(FALSE)
   if (is.numeric(values)) all(some == trunc(some)) else !tv_names_moments(some)
@@ -74,37 +74,46 @@ may_name_people <- function(values) {
 
 counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %in% values && all(values %in% 1:8)
 
-# Whether the rows of one value are one person's: "unique" where no two rows have one, "refused" where they can't be, "proven" with two
-# kinds of likeness that chance doesn't give, else "possible". Ages, scores, sites, families and teams have one kind at most.
-likeness_within <- function(data, name, called, others) {
-  values <- data[[name]]
-  # Numbers hold no visits, and merged cells only where none comes back; places number their own from 1 on. Without a code each row is
-  # its own.
-  gap <- is.na(values)
-  plain <- is.numeric(values) && called < 2 && (!any(gap) || anyDuplicated(values[!gap])) &&
-    (min(values[!gap], Inf) != 1 || length(values) > MOST_WITH_PLACES)
-  key <- if (plain) replace(values, gap, max(values[!gap]) + seq_len(sum(gap))) else tv_people(data, name)
+# Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
+# no two rows have one value they are "unique", or only "counted".
+likeness_within <- function(data, name, called, clues) {
+  key <- people_by(data, name, called)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
-  if (!anyDuplicated(key)) return("unique")
-  at <- function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows)
-  traits <- at(others$traits)
-  kept <- tv_kept_within(traits, key)
+  if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
+  clues <- lapply(clues, function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
+  kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit.
-  if (any(kept$differs & !kept$changes & !(called == 3 & tv_names_group(rownames(kept))))) return("refused")
+  if (any(kept$differs & !kept$in_turn & !(called == 3 & tv_names_group(rownames(kept))))) return("refused")
   if (any(kept$differs)) return("possible")
-  categories <- at(others$categories[setdiff(names(others$categories), names(traits))])
+  chances <- chances_of_likeness(key, kept, clues, data[[name]][rows])
+  if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
+}
+
+# The person of each row, as tv_people() tells it. Numbers hold no visits, and merged cells only where none comes back; places number
+# their own people from 1 on. Else the numbers are enough, and each row without one is its own.
+people_by <- function(data, name, called) {
+  values <- data[[name]]
+  known <- values[!is.na(values)]
+  if (!is.numeric(values) || called > 1 || anyNA(values) && !anyDuplicated(known)) return(tv_people(data, name))
+  if (min(known, Inf) == 1 && nrow(data) <= MOST_WITH_PLACES) return(tv_people(data, name))
+  replace(values, is.na(values), max(known) + seq_len(sum(is.na(values))))
+}
+
+# How probable each kind of likeness within a key would be by chance. "kept" tells how well its rows agree in the traits.
+chances_of_likeness <- function(key, kept, clues, code) {
+  categories <- clues$categories[setdiff(names(clues$categories), names(clues$traits))]
   if (nrow(kept) == 0) {
     # Where no name tells of sex or group, another column of a few categories may be the same in each person.
     kept <- tv_kept_within(categories, key)
     kept <- kept[which.min(kept$chance), ]
   }
   # Teams and classes are of one sex and age, but hardly two people were born on the same day.
-  own <- vapply(traits[rownames(kept)], function(trait) length(unique(trait)) > 0.8 * length(unique(key)), NA)
-  chance <- c(
-    kept$chance[kept$kept > 0.8], kept$chance[kept$kept > 0.8 & own], visits_apart(categories, key), measures_alike(at(others$measures), key, traits, values[rows])
+  own <- vapply(clues$traits[rownames(kept)], function(trait) length(unique(trait)) > 0.8 * length(unique(key)), NA)
+  c(
+    kept$chance[kept$kept > 0.8], kept$chance[kept$kept > 0.8 & own], tv_visits_apart(categories, key),
+    measures_alike(clues$measures, key, clues$traits, code)
   )
-  if (sum(chance < 1e-3 / ncol(data)) > 1) "proven" else "possible"
 }
 
 # The rows of at most 300 people, spread over the table: enough to tell, and quick in a large one.
@@ -132,23 +141,9 @@ measures_of <- function(data) {
   as.list(data[utils::head(which(measures), 20)])
 }
 
-# How probable it were by chance that so few have the same visit twice, in the column of a few categories that tells best.
-visits_apart <- function(categories, key) {
-  pairs_of <- function(values) sum(choose(tabulate(values), 2))
-  chance <- vapply(categories, function(visit) {
-    known <- !is.na(visit)
-    alike <- sum((tabulate(visit) / sum(known))^2)
-    both <- paste(key, visit)[known]
-    together <- pairs_of(match(both, both))
-    expected <- pairs_of(key[known]) * alike
-    if (together < expected / 2) stats::ppois(together, expected) else 1
-  }, 0)
-  min(1, length(categories) * chance)
-}
-
 # How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
-# many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain. What goes with the code itself, as
-# one score with another, tells nothing.
+# many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.
+# What goes with the code itself, as one score with another, tells nothing.
 measures_alike <- function(measures, key, traits, code) {
   later <- which(key != seq_along(key))
   few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)

@@ -1,6 +1,7 @@
-# What hardly changes in a person tells whose rows belong together: sex, birth, and a group other than "pré" and "pós".
+# What tells whether rows are one person's: they agree in what hardly changes in people, and differ in the visit.
 
-# Such columns of a table, known by their names, each as numbers from 1 on.
+# The columns of what hardly changes, known by their names, each as numbers from 1 on: sex, birth, and a group other than "pré" and
+# "pós".
 tv_traits <- function(data) {
   keys <- tv_column_key(names(data))
   group <- vapply(seq_along(data), function(i) tv_names_group(names(data)[i]) && !tv_names_moments(unique(stats::na.omit(data[[i]]))), NA)
@@ -10,16 +11,14 @@ tv_traits <- function(data) {
   Filter(function(trait) max(trait, 0, na.rm = TRUE) > 1, traits)
 }
 
-# How well the rows of one key agree in each trait, a row for each. Of the values that several rows have, "kept" is the share within which (nearly)
-# all rows are the same, from 0 for what chance gives to 1 for all; "chance" is how probable so many were if rows fell together by
-# chance; "differs" says that these are no single people, and "changes" that they have a value after the other, as in treatments that
-# everybody gets in turn.
+# How well the rows of one key agree in each trait, a row for each that several rows of a key have. "kept" is 0 where they agree as by
+# chance and 1 where (nearly) all rows of each key are the same, and "chance" how probable so much agreement were among rows that fall
+# together by chance. "differs" says that no single people can have so many values, and "in_turn" that everybody has one group after the
+# other, as of treatments.
 tv_kept_within <- function(traits, key) {
   found <- lapply(names(traits), function(name) {
     known <- which(!is.na(traits[[name]]) & !is.na(key))
     trait <- traits[[name]][known]
-    # A diagnosis may change with the years; two of three twins have one sex.
-    least <- if (tv_names_group(name)) 0.5 else 0.8
     first <- match(key[known], key[known])
     later <- which(first != seq_along(first))
     if (length(later) == 0) return(NULL)
@@ -28,12 +27,38 @@ tv_kept_within <- function(traits, key) {
     same <- sum(of_each[, 1] >= 0.9 * of_each[, 2])
     alike <- sum((tabulate(trait) / length(trait))^2)
     kept <- if (alike < 1) (same / several - alike) / (1 - alike) else 1
+    is_group <- tv_names_group(name)
+    # A diagnosis may change with the years; two of three twins have one sex.
+    least <- if (is_group) 0.5 else 0.8
     data.frame(
       kept = kept, chance = stats::pbinom(same - 1, several, alike, lower.tail = FALSE),
-      differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, changes = stats::pbinom(same, several, alike) < 0.01,
-      row.names = name
+      differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, in_turn = is_group && kept < -0.5, row.names = name
     )
   })
   found <- do.call(rbind, found)
-  if (is.null(found)) data.frame(kept = 0, chance = 0, differs = NA, changes = NA)[0, ] else found
+  if (is.null(found)) data.frame(kept = 0, chance = 0, differs = NA, in_turn = NA)[0, ] else found
+}
+
+# How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell.
+tv_visits_apart <- function(columns, key) {
+  rows <- which(key %in% utils::head(unique(key[!is.na(key)]), 300))
+  key <- match(key[rows], key[rows])
+  pairs_of <- function(values) sum(choose(tabulate(match(values, values)), 2))
+  chance <- vapply(columns, function(values) {
+    value <- match(values[rows], values[rows])
+    told <- !is.na(values[rows])
+    # A measure of which each row has its own value tells no keys apart.
+    expected <- pairs_of(key[told]) * pairs_of(value[told]) / max(1, choose(sum(told), 2))
+    # A few rows may be written twice.
+    alike <- pairs_of((key * length(key) + value)[told])
+    if (alike < expected / 2) stats::ppois(alike, expected) else 1
+  }, 0)
+  min(1, length(columns) * chance)
+}
+
+# Whether the rows of one key are surely one person's, by how probable each kind of likeness between them were by chance. Where something
+# else speaks for the key, such as people who are known already, all kinds together have to be improbable. Where likeness alone has to
+# tell, out of so many columns that were "tried", two kinds have to be: ages, scores, sites, families and teams have one at most.
+tv_proven <- function(chances, tried = NULL) {
+  if (is.null(tried)) prod(chances) < 0.01 else sum(chances < 1e-3 / tried) > 1
 }

@@ -24,9 +24,12 @@ tv_row_visits <- function(data, owners, session) {
     is_identifier <- column == owners$column
     # Where nobody comes back, only its name tells a visit from a group.
     if (!(if (is_identifier) !all(is.na(owners$visit)) else often_back || grepl(VISITS, tv_column_key(column)))) next
-    labels <- trimws(tv_as_text(if (is_identifier) owners$visit else data[[column]]))
-    labels[!known] <- NA
-    for (reading in as_sessions(labels, sessions, owners$row, is_time = grepl(TIMES, tv_column_key(column)))) {
+    cells <- if (is_identifier) owners$visit else data[[column]]
+    is_time <- grepl(TIMES, tv_column_key(column))
+    # Of numbers with decimals only ages and the like tell visits.
+    if (is.numeric(cells) && !is_time && any(cells != trunc(cells), na.rm = TRUE)) next
+    labels <- trimws(tv_as_text(replace(cells, !known, NA)))
+    for (reading in as_sessions(labels, sessions, owners$row, is_time)) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
     }

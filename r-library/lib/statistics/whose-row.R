@@ -7,16 +7,17 @@
 #   column its name
 #   row    for each row the number of its person's first file, NA for nobody of them
 #   file   the same for each file
-#   name   the person of each row as the table writes it
+#   name   the person of each row as the table first writes it
 #   visit  what the identifiers themselves say of the rows' visits, NA for nothing
 #   below  so many rows without an identifier are of the person above them, as merged cells leave it
+#   alike  identifiers of which several may mean one person, by that person
 tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
-  found <- lapply(if (is.null(column)) names(data) else column, owners_by, data, traits, find, chosen = !is.null(column))
-  found <- Filter(Negate(is.null), found)
-  # Numbers of rows fit people by chance: those without a name, and any beside a column that is called as people are.
-  called <- any(is_called(names(data)))
-  found <- Filter(function(one) !one$counts || !is_unnamed(one$column) && (!called || is_called(one$column)), found)
+  if (!is.null(column)) return(candidate_in(column, data, traits, find, is_chosen = TRUE))
+  found <- Filter(Negate(is.null), lapply(names(data), candidate_in, data, traits, find))
+  # Numbers of rows fit people by chance: those that are called so, and any beside a column that is called as people are.
+  called <- any(tv_names_people(names(data)))
+  found <- Filter(function(one) !one$counts || !numbers_rows(one$column) && (!called || tv_names_people(one$column)), found)
   if (length(found)) choose_owners(found)
 }
 
@@ -48,79 +49,76 @@ choose_owners <- function(found) {
   first
 }
 
-# NULL for a column that names nobody, or that fits people as ages, scores and sites may.
-owners_by <- function(column, data, traits, find, chosen) {
-  values <- data[[column]]
-  is_number <- is.numeric(values)
-  # 1.5 is nobody.
-  if (is_number) values[which(values != trunc(values) | values < 0)] <- NA
-  if (all(is.na(values))) return(NULL)
+# A column that may name the people, with what choose_owners() asks of it. NULL for one that names nobody, or that fits people as
+# ages, scores and sites may.
+candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
+  cells <- data[[column]]
+  identifiers <- identifiers_in(cells)
+  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
   traits <- traits[setdiff(names(traits), column)]
-  read <- best_reading(values, data[setdiff(names(data), column)], find)
-  named <- length(unique(read$file[!is.na(read$file)]))
-  if (named == 0 && !(is_called(column) && length(read$alike))) return(NULL)
+  merged <- tv_with_merged(identifiers, traits)
+  read <- best_reading(merged$text, find)
+  is_called <- tv_names_people(column)
+  if (read$named == 0 && !(is_called && length(read$alike))) return(NULL)
 
   known <- read$name[!is.na(read$name)]
+  fitting <- max(mean(!is.na(read$file)), if (is_called) read$named / length(unique(known)))
+  is_exact <- read$exact || read$named == 0
+  # Ages, scores and dates fit a few people by chance.
+  if (!is_chosen && fitting < 0.5 && (is.numeric(cells) && !is_exact || are_dates(identifiers))) return(NULL)
   repeats <- length(unique(known)) < 0.9 * length(known)
   kept <- tv_kept_within(traits, read$name)
-  # Below -0.7 nobody keeps the value, as of treatments that take turns.
-  if (repeats && any(kept$differs & kept$kept > -0.7) && !chosen) return(NULL)
-  proven <- repeats && prod(kept$chance) * chance_of_visits(data, read$name) < 0.01
-  fitting <- max(mean(!is.na(read$file)), if (is_called(column)) named / length(unique(known)))
-  if (named > 0 && !chosen && !read$exact) {
-    # Ages and scores are numbers, too, and sites and visits codes, such as S1 and V2.
-    if (is_number && fitting < 0.5 || repeats && !proven && !is_called(column) && fitting < 0.9) return(NULL)
-  }
-  c(read[c("row", "file", "name", "visit", "below", "alike")], list(
-    column = column, named = named, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(data[[column]], column)
+  if (!is_chosen && repeats && any(kept$differs & !kept$in_turn)) return(NULL)
+  proven <- repeats && tv_proven(c(kept$chance, tv_visits_apart(data, read$name)))
+  # Codes of sites and visits, such as S1 and V2, fit many.
+  if (!is_chosen && !is_exact && fitting < 0.9 && repeats && !proven && !is_called) return(NULL)
+  c(read, list(
+    column = column, below = merged$below, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(cells, column)
   ))
 }
 
-# How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell.
-chance_of_visits <- function(data, key) {
-  rows <- which(key %in% utils::head(unique(key[!is.na(key)]), 300))
-  chance <- vapply(data, function(values) {
-    told <- rows[!is.na(values[rows])]
-    value <- match(values[told], unique(values[told]))
-    if (anyDuplicated(data.frame(key[told], value))) return(1)
-    exp(-sum((tabulate(value) / length(value))^2) * sum(choose(table(key[told]), 2)))
-  }, 0)
-  min(1, length(chance) * chance)
+# As texts; NA for what is no identifier, such as 1.5.
+identifiers_in <- function(cells) {
+  if (is.numeric(cells)) cells[which(cells != trunc(cells) | cells < 0)] <- NA
+  text <- trimws(tv_as_text(cells))
+  replace(text, which(!nzchar(text)), NA)
 }
 
-# Whether columns are called as those that name people.
-is_called <- function(names) {
-  tv_column_key(names) %in% tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
+are_dates <- function(identifiers) !anyNA(tv_read_moments(unique(identifiers[!is.na(identifiers)]))$date)
+
+# The identifiers as they are, or without the visits that they hold, whichever fits more people.
+best_reading <- function(identifiers, find) {
+  texts <- unique(identifiers[!is.na(identifiers)])
+  best <- whom_named(texts, find)
+  for (parts in if (!all(grepl("^[0-9]+$", texts))) tv_without_visits(texts)) {
+    if (all(is.na(parts$visit)) || best$named > 0 && !anyDuplicated(parts$name)) next
+    read <- whom_named(parts$name, find, parts$visit)
+    if (read$named > best$named) best <- read
+  }
+  of_rows <- c("name", "visit", "row")
+  replace(best, of_rows, lapply(best[of_rows], `[`, match(identifiers, texts)))
 }
 
-# The identifiers as they are, or without the visits that they hold, whichever fits more files.
-best_reading <- function(values, others, find) {
-  named <- tv_named_rows(data.frame(.identifier = values, others, check.names = FALSE), ".identifier")
-  text <- trimws(tv_as_text(values))
-  gap <- is.na(text) | !nzchar(text)
-  text[gap] <- NA
-  if (named$below) text <- text[!gap][cumsum(!gap)]
-  readings <- list(list(name = text, visit = rep(NA_character_, length(text))))
-  if (!all(is.na(named$visit))) readings[[2]] <- named[c("name", "visit")]
-  readings <- lapply(readings, function(reading) {
-    texts <- unique(reading$name[!is.na(reading$name)])
-    found <- find(texts)
-    first <- match(found$file, found$file)
-    row <- match(found$text[match(reading$name, texts)], found$file)
-    # Each person as first written.
-    reading$name <- texts[found$text[match(reading$name, texts)]]
-    c(reading, list(row = row, file = ifelse(first %in% row, first, NA), exact = found$exact, alike = found$alike, below = named$below))
-  })
-  readings[[which.max(vapply(readings, function(reading) sum(!is.na(reading$file)), 0))]]
+# Whom some names mean, and how many people are "named" by them.
+whom_named <- function(names, find, visit = rep(NA_character_, length(names))) {
+  texts <- unique(names)
+  found <- find(texts)
+  text <- found$text[match(names, texts)]
+  # Files of nobody in the table aren't those of a name that means nobody.
+  first_file <- function(text) match(text, found$file, incomparables = NA)
+  file <- first_file(found$file)
+  list(
+    name = texts[text], visit = visit, row = first_file(text), file = file, named = length(unique(file[!is.na(file)])),
+    exact = found$exact, alike = found$alike
+  )
 }
 
-# Each row's number is the one after that of the row before; in a column without a name they may have been put in another order.
-counts_rows <- function(values, name) {
-  values <- suppressWarnings(as.numeric(values[!is.na(values)]))
-  if (anyNA(values) || any(values != trunc(values))) return(FALSE)
-  if (is_unnamed(name)) return(!anyDuplicated(values))
-  all(diff(values) == 1)
+# Each row's number is the one after that of the row before; where they are called so they may have been put in another order.
+counts_rows <- function(cells, column) {
+  numbers <- suppressWarnings(as.numeric(cells[!is.na(cells)]))
+  if (anyNA(numbers) || any(numbers != trunc(numbers))) return(FALSE)
+  if (numbers_rows(column)) !anyDuplicated(numbers) else all(diff(numbers) == 1)
 }
 
-# As tables are read, and as R and Python write them.
-is_unnamed <- function(name) grepl("^(coluna_\\d+|unnamed.*)$", name, ignore.case = TRUE)
+# Whether a column is called as one of numbers of rows is, by people or by programs that leave it without a name.
+numbers_rows <- function(column) grepl("^(coluna_\\d+|unnamed.*|linha|row|index|[ií]ndice)$", column, ignore.case = TRUE)

@@ -5,7 +5,7 @@ import { descreverViewport, sample } from '../kit'
 import { Convert } from './Convert'
 import { copy } from './copy'
 import { useDicom, useDicomState } from './live'
-import { identification, imageRows, metadataText, type Row } from './metadata'
+import { identification, imageRows, metadataText, type Row, screenDate } from './metadata'
 import { instanceOf, seriesOf } from './state'
 import './meta.css'
 
@@ -21,7 +21,10 @@ export function MetaPanel() {
   }
   // Where the images can't be shown, they themselves offer it.
   const { filePath, supported } = series.instances[0]!
-  const tags = useMemo(() => series.tags.map(({ tag, name, value }) => [tag, name, value]), [series])
+  const tags = useMemo(
+    () => series.tags.map(({ tag, name, value }) => [tag, name, screenDate(value)]),
+    [series],
+  )
   return (
     <section className="meta" aria-label={t('dicom.meta.titulo')}>
       <div className="head">

@@ -2,6 +2,7 @@ import { Button, baseName, classes, Group, Icon, IconButton, Select, Switch, Tag
 import { ColormapSelect, length } from '../kit'
 import { Readout, useDicom, useDicomState, useLive } from './live'
 import { FERRAMENTAS, isCt, spacingOf } from './measures'
+import { screenDate } from './metadata'
 import { followA } from './moves'
 import { activePane, type DicomState, instanceOf, seriesOf, viewportOwner } from './state'
 import type { ViewportAction } from './viewer'
@@ -51,7 +52,7 @@ function SeriesBar() {
 function Caption() {
   const dicom = useDicom()
   const { study } = useDicomState((state) => seriesOf(state, 'a'))!
-  const about = `${study.description} · ${study.date}`
+  const about = `${study.description} · ${screenDate(study.date)}`
   const ref = useLive<HTMLElement>((element) => {
     const path = instanceOf(dicom.store.getState(), 'a')?.filePath ?? dicom.store.getState().path
     element.title = `${path}\n${about}`

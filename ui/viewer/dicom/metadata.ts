@@ -1,5 +1,5 @@
 import type { DicomInstance, DicomSeries } from '../../../shared/imaging'
-import { baseName, sci, type Translate } from '../../shell'
+import { baseName, dateShort, sci, type Translate } from '../../shell'
 import { length } from '../kit'
 import { spacingOf } from './measures'
 import { inOneLine } from './table'
@@ -9,6 +9,12 @@ export type Row = [label: string, value: string]
 export interface Group {
   title: string
   rows: Row[]
+}
+
+/** A scan's dates come as day, month and year, whatever the language: in English, "03/09/2026" would be a day in March. */
+export function screenDate(value: string): string {
+  const [, day, month, year] = /^(\d\d)\/(\d\d)\/(\d{4})$/.exec(value) ?? []
+  return year ? dateShort(`${year}-${month}-${day}T12:00`) : value
 }
 
 /** Who and what was examined, as the first file of the series says. */
@@ -21,7 +27,7 @@ export function identification(series: DicomSeries, t: Translate, imageCount: st
       rows: [
         [t('dicom.meta.nome'), patient.name],
         [t('dicom.meta.identificacao'), patient.id],
-        [t('dicom.meta.nascimento'), patient.birthDate],
+        [t('dicom.meta.nascimento'), screenDate(patient.birthDate)],
         [t('dicom.meta.sexo'), patient.sex],
       ],
     },
@@ -29,7 +35,7 @@ export function identification(series: DicomSeries, t: Translate, imageCount: st
       title: t('dicom.meta.estudo'),
       rows: [
         [t('dicom.meta.descricao'), study.description],
-        [t('dicom.meta.data'), study.date],
+        [t('dicom.meta.data'), screenDate(study.date)],
         ['UID', orMissing(study.uid)],
       ],
     },
@@ -85,7 +91,7 @@ export function metadataText(series: DicomSeries, path: string, folder: string, 
     t('dicom.copiar.secao', { secao: title }),
     ...rows.map(field),
   ]
-  const tags = series.tags.map(({ tag, name, value }): Row => [`${name} (${tag})`, value])
+  const tags = series.tags.map(({ tag, name, value }): Row => [`${name} (${tag})`, screenDate(value)])
   const groups = identification(series, t, String(series.instances.length))
   return [
     field([t('dicom.meta.arquivo'), path]),

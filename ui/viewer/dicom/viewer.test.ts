@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createBridge } from '../../../bridge/lumacrest'
+import type { Language } from '../../../shared/i18n'
 import type { DicomFrame, DicomSeries } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
+import { definirIdiomaDaTela } from '../../shell/language'
 import { createFrames } from './frames'
 import { aoTeclar } from './keys'
+import { screenDate } from './metadata'
 import {
   aplicarInstancia,
   followA,
@@ -118,6 +121,19 @@ test('whoever scrolls on while an image is decoded gets the one where they stop,
   dicom.change(aplicarInstancia, 'a', 0)
   await decode('a13')
   expect(asked.slice(4)).toEqual(['a0'])
+})
+
+test('a day in September is none in March, whatever the language', () => {
+  const shown = ['pt', 'en', 'es'].map((language) => {
+    definirIdiomaDaTela(language as Language)
+    return ['03/09/2026', 'não informada'].map(screenDate)
+  })
+  definirIdiomaDaTela('pt')
+  expect(shown).toEqual([
+    ['03/09/2026', 'não informada'],
+    ['09/03/2026', 'não informada'],
+    ['03/09/2026', 'não informada'],
+  ])
 })
 
 test('a file without an image shows none of another file', async () => {

@@ -32,6 +32,14 @@ test('sorting agrees with pandas, and missing cells stand last both ways', () =>
   }
 })
 
+test.each([
+  ['the day first', ['13/02/2026', '02/03/2026', null, '01/12/2025'], [3, 0, 1, 2]],
+  ['the month first', ['02/13/2026', '03/02/2026', null, '12/01/2025'], [3, 0, 1, 2]],
+])('dates with %s are sorted by time', (_, dates, order) => {
+  const rows = dates.map((date) => [date])
+  expect(orderRows(rows, { column: 0, descending: false }, 'pt-BR')).toEqual(order)
+})
+
 test('a summary agrees with pandas, over the given rows only', () => {
   expect(numericColumns(TABLE)).toEqual([false, true, true, false])
   const all = [...rows.keys()]

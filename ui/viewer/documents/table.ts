@@ -51,12 +51,26 @@ export function orderRows(rows: Row[], { column, descending }: Sort, local: stri
   const collator = new Intl.Collator(local, { numeric: true, sensitivity: 'base' })
   const compare = (a: Cell, b: Cell) =>
     typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(String(a), String(b))
-  const cellOf = (index: number) => rows[index]![column] ?? null
+  const cells = inTime(rows.map((row) => row[column] ?? null))
+  const cellOf = (index: number) => cells[index]!
   const all = [...rows.keys()]
   const given = all.filter((index) => cellOf(index) !== null)
   const direction = descending ? -1 : 1
   given.sort((a, b) => direction * compare(cellOf(a), cellOf(b)) || a - b)
   return [...given, ...all.filter((index) => cellOf(index) === null)]
+}
+
+const DAY = /^(\d{1,2})[/.-](\d{1,2})[/.-](\d{4})$/
+
+/** A column of dates like "03/09/2026", whose letters stand in no order of time, as 20260903; any other as it is. */
+function inTime(cells: Cell[]): Cell[] {
+  const dates = cells.map((cell) => (cell === null ? [] : DAY.exec(String(cell))))
+  if (dates.includes(null)) return cells
+  // The day comes first, unless somewhere only the month can.
+  const [day, month] = dates.some((date) => Number(date![2]) > 12) ? [2, 1] : [1, 2]
+  return dates.map((date) =>
+    date!.length === 0 ? null : Number(date![3]) * 10_000 + Number(date![month]) * 100 + Number(date![day]),
+  )
 }
 
 /** Sums up a column over some of the rows. */

@@ -173,3 +173,11 @@ test('no change of the labels escapes the steps', async () => {
   desfazer(view)
   expect(stateOf(view).labels).toEqual(empty)
 })
+
+test('what a step did is no longer told once it is taken back', () => {
+  const view = edited()
+  stroke(view, 'clique', [3, 3, 3], [3, 3, 3])
+  expect(editorOf(view).getState().resultado).toContain('Voxels que mudaram')
+  desfazer(view)
+  expect(editorOf(view).getState().resultado).toBeNull()
+})

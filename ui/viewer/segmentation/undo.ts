@@ -131,6 +131,8 @@ function move(view: VolumeView, way: 'desfazer' | 'refazer') {
   to.push(besideLabels(view, name))
   publicar(view, segmentos)
   setTools(view, ferramentas)
+  // It told of a step that may be the one taken back.
+  editorOf(view).setState({ resultado: null })
   tellChange(view)
 }
 

@@ -1,6 +1,17 @@
 import { memo, useState } from 'react'
 import type { SignalAnnotation } from '../../../shared/signals'
-import { classes, Empty, Icon, number, Scroll, SearchInput, sci, shortened, useI18n } from '../../shell'
+import {
+  classes,
+  Empty,
+  Icon,
+  normalizeText,
+  number,
+  Scroll,
+  SearchInput,
+  sci,
+  shortened,
+  useI18n,
+} from '../../shell'
 import { MAX_LIST_ITEMS } from './ChannelPanel'
 import { goToMarker } from './moves'
 import { clock } from './scale'
@@ -20,8 +31,8 @@ export function AnnotationPanel() {
         {t('sinal.marcadores.vazio_mensagem')}
       </Empty>
     )
-  const wanted = query.trim().toLowerCase()
-  const kept = wanted ? events.filter(({ label }) => label.toLowerCase().includes(wanted)) : events
+  const wanted = normalizeText(query.trim())
+  const kept = wanted ? events.filter(({ label }) => normalizeText(label).includes(wanted)) : events
   const listed = kept.slice(0, MAX_LIST_ITEMS)
   return (
     <>

@@ -1,6 +1,17 @@
 import { memo } from 'react'
 import type { SignalChannel } from '../../../shared/signals'
-import { Button, Empty, IconButton, number, Scroll, SearchInput, Select, sci, useI18n } from '../../shell'
+import {
+  Button,
+  Empty,
+  IconButton,
+  normalizeText,
+  number,
+  Scroll,
+  SearchInput,
+  Select,
+  sci,
+  useI18n,
+} from '../../shell'
 import { type ChannelKind, curtoTipo, ORDEM_TIPOS, rotuloTipo, TIPOS, unidadeDoCanal } from './kinds'
 import { setSelection, toggleChannel } from './moves'
 import { useSignal, useSignalState } from './view'
@@ -32,14 +43,14 @@ export function ChannelPanel({ search, onSearch }: ChannelPanelProps) {
   const { query, tipoFiltro } = search
   const { channels } = view.recording
 
-  const wanted = query.trim().toLowerCase()
+  const wanted = normalizeText(query.trim())
   const kept = channels
     .map((channel, index): Item => ({ channel, index, kind: view.tipos.get(index)! }))
     .filter(
       ({ channel, kind }) =>
         (tipoFiltro === 'todos' || kind === tipoFiltro) &&
         [channel.label, curtoTipo(t, kind), channel.type].some((text) =>
-          (text ?? '').toLowerCase().includes(wanted),
+          normalizeText(text ?? '').includes(wanted),
         ),
     )
   const listed = kept.slice(0, MAX_LIST_ITEMS)

@@ -45,7 +45,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
   const formato = format === 'canonico' ? t('sinal.formato.convertido') : FORMAT_LABELS[format]
   return (
     <div className="tools">
-      <div>
+      <div className="wrap">
         <Tag variant="mod" title={t('sinal.cabecalho.formato_titulo')}>
           {formato}
         </Tag>
@@ -58,7 +58,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
             <span className="cut">{patient.trim() || t('sinal.cabecalho.paciente_ausente')}</span>
           </Fact>
           {startDateTime && (
-            <Fact icon="📅" className="begin" title={t('sinal.cabecalho.inicio_titulo')}>
+            <Fact icon="📅" title={t('sinal.cabecalho.inicio_titulo')}>
               {dateTime(startDateTime)}
             </Fact>
           )}
@@ -80,6 +80,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
           )}
         </div>
         <MarkerTable />
+        <span className="spacer" />
         <ReadingSign />
         <Button
           size="sm"
@@ -107,13 +108,12 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
 interface FactProps {
   icon: string
   title: string
-  className?: string
   children: ReactNode
 }
 
-function Fact({ icon, title, className, children }: FactProps) {
+function Fact({ icon, title, children }: FactProps) {
   return (
-    <span className={className} title={title}>
+    <span title={title}>
       <Icon>{icon}</Icon>
       {children}
     </span>

@@ -98,6 +98,7 @@ export function PainelEspectro() {
             onChange={(fMaxEspectro) => view.setState({ fMaxEspectro })}
           />
           <div className="known">{espectro && <Summary espectro={espectro} fMax={fMax} />}</div>
+          <span className="spacer" />
           {loading && (
             <span>
               <Spinner /> {t('sinal.espectro.calculando')}

@@ -3,6 +3,11 @@ import { textos } from '../../familia'
 /** Reading and editing the R code of an analysis. */
 export default textos({
   'laboratorio.codigo.editor': ['Editor de código R', 'R code editor', 'Editor de código R'],
+  'laboratorio.codigo.sair': [
+    'Esc e depois Tab saem do editor.',
+    'Esc and then Tab leave the editor.',
+    'Esc y después Tab salen del editor.',
+  ],
   'laboratorio.codigo.abrindo': ['Carregando o editor…', 'Loading the editor…', 'Cargando el editor…'],
   'laboratorio.codigo.aviso.titulo': [
     'Você está editando uma análise do catálogo',

@@ -174,6 +174,13 @@ export default textos({
   'resultados.toast.relatorio.salvo': ['Gravado em {caminho}', 'Saved in {caminho}', 'Guardado en {caminho}'],
   'resultados.toast.terminou.succeeded': ['Execução concluída', 'Run completed', 'Ejecución completada'],
   'resultados.toast.terminou.failed': ['A execução falhou', 'The run failed', 'La ejecución falló'],
+  'resultados.toast.lote.concluido': ['Lote concluído', 'Batch completed', 'Lote completado'],
+  'resultados.toast.lote.erro': ['O lote falhou', 'The batch failed', 'El lote falló'],
+  'resultados.toast.lote.contagem': [
+    '{analise} · {coorte} · deram certo {certos} de {total}',
+    '{analise} · {coorte} · {certos} of {total} succeeded',
+    '{analise} · {coorte} · salieron bien {certos} de {total}',
+  ],
   'resultados.toast.terminou.ver': ['Ver resultados', 'See results', 'Ver resultados'],
   'resultados.toast.pasta_erro': [
     'Não foi possível abrir a pasta',

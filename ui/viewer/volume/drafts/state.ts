@@ -79,7 +79,7 @@ export async function recover(view: VolumeView, { id, kind, of }: Draft) {
     const content = unwrap(await api.drafts.read(id))
     const isBack =
       kind === 'mask' ? await recoverMask(view, content, of) : await recoverAnnotations(view, content.text)
-    if (!isBack || kind === 'code') return
+    if (!isBack || (kind !== 'mask' && kind !== 'annotations')) return
     keepers[kind].adopt(id)
     remove(view, id)
   } catch (error) {

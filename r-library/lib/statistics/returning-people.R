@@ -1,0 +1,69 @@
+# What a card that takes one row a person says where people have several.
+
+# For a card that takes one row a person: where somebody has several of the used rows (numbers, or TRUE and FALSE), the result
+# begins with how many people they are of, and with "then": what follows from it and what to do. Gives the sentence, or NULL.
+tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
+  named <- if (!is.null(column)) tv_named_rows(data, column)
+  person <- tv_people(data, column, named)
+  everybody <- length(unique(person))
+  person <- person[used]
+  people <- length(unique(person))
+  if (people == length(person)) return(warn_of_strangers(data, column))
+  data <- data[used, , drop = FALSE]
+  site <- if (is.null(named$place)) setdiff(tv_site_column(data), column)
+  again <- if (length(site)) {
+    places <- unique(data.frame(person, site = tv_labels(data[[site]]))[!is.na(data[[site]]), ])
+    places$person[duplicated(places$person)]
+  }
+  several <- length(again) > 0
+  repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
+  if (people < everybody) repeated$told <- paste(repeated$told, "das", everybody, "da tabela")
+  tv_warn_first(
+    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column), ")",
+    if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
+    if (several) {
+      paste0(
+        " “", tv_as_text(data[[column]])[match(again[1], person)], "” tem linhas de mais de um lugar: se são pessoas diferentes, dê a ",
+        "cada uma um identificador próprio."
+      )
+    }
+  )
+}
+
+# How a column tells whose the rows are.
+told_column <- function(named, column) {
+  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
+  paste0("coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita")
+}
+
+# Where people come back and no column tells who is who.
+warn_of_strangers <- function(data, column) {
+  if (!is.null(column) && tv_surely_people(data, column)) return(invisible())
+  visit <- tv_visit_column(data)
+  refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
+  if (is.null(visit) && length(refused) == 0) return(invisible())
+  repeated$told <- "linhas: a tabela não diz de que pessoa é cada uma"
+  tv_warn_first(
+    if (length(refused)) {
+      paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou grupo, e essa coluna não diz quem é quem")
+    } else {
+      paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
+    },
+    ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha um código próprio de cada pessoa ",
+    "em uma coluna chamada “participant_id” e execute de novo."
+  )
+}
+
+repeated <- new.env()
+
+# The metric "Participantes" of such a card, after tv_warn_repeated(): where rows aren't people it says so.
+tv_tell_participants <- function(used, all) {
+  told <- c(repeated$told, tv_out_of(used, all))
+  tv_metric("Participantes", used, description = if (length(told)) paste(told, collapse = "; "))
+}
+
+ONE_ROW <- paste(
+  ", e esta análise conta cada linha como uma pessoa: os intervalos saem estreitos demais, e o acaso passa por achado bem mais",
+  "vezes do que ela promete.",
+  "Deixe uma linha por pessoa, como a da primeira visita ou a média delas, ou use o cartão “Modelo para medidas repetidas”."
+)
