@@ -22,8 +22,8 @@ const SEMICOLON = 59
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
-// Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58.
-const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+([eE][+-]?\d+)?$/
+// Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
+const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
 const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
@@ -347,21 +347,21 @@ async function typedRows(
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const presentIn = (column: number) => rows.filter((row) => row[column] !== null)
-  const cellsOf = (present: Cell[][], column: number) =>
-    present.map((row) => withoutGaps(row[column] as string))
-  const columns = mayHaveCommas
-    ? Array.from({ length: width }, (_, column) => cellsOf(presentIn(column), column))
-    : []
-  const mark = decimalMark(columns)
+  const cellsOf = (column: number) => {
+    const cells: string[] = []
+    for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
+    return cells
+  }
+  const mark = decimalMark(mayHaveCommas ? Array.from({ length: width }, (_, column) => cellsOf(column)) : [])
   for (let column = 0; column < width; column++) {
-    const present = presentIn(column)
-    const cells = cellsOf(present, column)
+    const cells = cellsOf(column)
     const withPoint = pointWriter(cells, separator, mark)
     const written = withPoint
       ? cells.map((cell) => Number(withPoint(cell)))
       : pointed && withPointedNumbers(cells, separator, mark)
-    if (written) for (const [i, row] of present.entries()) row[column] = written[i] ?? row[column]!
+    let next = 0
+    if (written)
+      for (const row of rows) if (row[column] !== null) row[column] = written[next++] ?? row[column]!
     await pause.ifDue()
   }
   return rows
@@ -381,10 +381,11 @@ function decimalMark(columns: string[][]): ',' | '.' | null {
     columns.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
       const values = [...new Set(cells)]
-      return values.filter(isSomeNumber).length > values.length / 2
+      const numbers = values.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
+      return numbers.length > values.length / 2
     }).length
-  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0,\d+)$/)
-  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0\.\d+)$/)
+  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/)
+  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
   if (commas + points === 0) return null
   return commas >= points ? ',' : '.'
 }
@@ -403,7 +404,7 @@ function pointWriter(
   if (areThousands(cells, separator, mark)) return withoutThousands
   if (cells.every(isNumericLiteral)) return (cell) => cell
   // English programs write 1,480.58.
-  const isEnglish = separator !== SEMICOLON && cells.some((cell) => cell.includes(','))
+  const isEnglish = (separator !== SEMICOLON || mark === '.') && cells.some((cell) => cell.includes(','))
   if (isEnglish && areThousands(cells.map(swapMarks), separator, mark && swapMarks(mark))) {
     return (cell) => cell.replaceAll(',', '')
   }

@@ -13,7 +13,8 @@ cases <- list(
   list(some(4:10), c(-1, -3, -3)), list(rep(0:27, 4), rep(-1, 8)), list(some(0:1), c(-1, -1, -3, -3)), list(round(rnorm(60), 2), 99), list(some(1930:1990), 9999), list(c(0, 3, 5), -9), list(some(0:10), c(-9, 99)),
   list(rep(1:7, 13), rep(9, 6)), list(rep(c(0, 0, 0, 0, 1, 2, 3, 6, 10), 10), rep(-1, 7)), list(rep(41:57, 3), rep(99, 80)),
   list(rep(0:6, c(24, 26, 30, 31, 13, 5, 1)), rep(-1, 70)), list(some(70:125), c(555, 777, 777, 999)),
-  list(rep(1:5, c(24, 36, 66, 45, 21)), rep(c(7, 9), 4))
+  list(rep(1:5, c(24, 36, 66, 45, 21)), rep(c(7, 9), 4)), list(some(0:8, 200), c(rep(-10, 8), -3, -3, -1)), list(round(rnorm(60, 37, 9), 1), rep(c(-1, -2), 15)),
+  list(round(rnorm(60), 2), c(99.98, 99.99))
 )
 for (case in cases) {
   found <- without(c(case[[1]], case[[2]]))
@@ -50,6 +51,10 @@ answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(
   !anyNA(without(answers)), !anyNA(tv_without_codes(data.frame(q1 = answers, q2 = c(4:9, 4:9, 5:8)), "q1")$q1),
   which(is.na(tv_without_codes(data.frame(q1 = answers, q2 = rev(answers), q3 = answers, q4 = answers), "q1")$q1)) == 16,
-  which(is.na(without(answers, age = c(21:34, 99, 99)))) == 16
+  which(is.na(without(answers, age = c(21:34, 99, 99)))) == 16, !anyNA(without(c(46:90, 99), age = c(1:44, 999, 999)))
 )
+# Fields of a large study are called by numbers too, and are no questionnaire. Beside 998 a 97 is a value.
+fields <- data.frame(`1160-0.0` = c(some(4:10), -1, -3), `1289-0.0` = c(some(0:9), -10, 3), check.names = FALSE)
+pulse <- c(42:86, 97, 998, 998)
+stopifnot(which(is.na(tv_without_codes(fields, "1160-0.0")[[1]])) == 61:62, which(is.na(without(pulse))) == 47:48)
 stopifnot(identical(without(c("M", "F", "F", "9")), c("M", "F", "F", NA)), identical(without(c("998", "999", "x")), c("998", "999", "x")))

@@ -11,7 +11,7 @@ cases <- list(
   list("ND", NA, ""), list("#N/D", NA, ""), list("-", NA, ""), list("s/d", NA, ""), list("não informado", NA, ""), list("<1", NA, "“<1”"),
   list("> 90", NA, "“> 90”"), list("hemolisada", NA, "“hemolisada”"), list("1 h 30", NA, "“1 h 30”"), list("2,5,1", NA, "“2,5,1”"), list("11 anos", 11, ""), list("11,5 kg/m²", 11.5, ""),
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
-  list("1 234,5", 1234.5, ""),
+  list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
   list("\u22125", -5, ""), list("007", "007", "")
 )
 for (case in cases) {
@@ -33,6 +33,12 @@ stopifnot(
   which(is.na(data$sexo)) == 19:20
 )
 
+# However people say that nothing is known, it names no group, unless the others are what it denies.
+nothing <- c("não avaliado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not completed]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
+groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "nicht operiert", "realizado", "não realizado", "resposta parcial", "sem resposta")
+data <- read(c("id;grupo", paste0(101:(100 + 2 * length(groups) + length(nothing)), ";", c(groups, groups, nothing))))
+if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), length(nothing))))) stop("groups are ", toString(unique(data$grupo)))
+
 # Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, not beside II.
 data <- read(c("id;x;altura (cm);sexo;grau", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20])))
 stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
@@ -40,7 +46,8 @@ stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]
 # What has a unit is no such number either where the others are far from it, or are years. Laboratories mark what is high and low.
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
-  list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 H"), c(129, 151))
+  list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA)
 )
 for (case in cases) {
   found <- read(c(paste0("grupo;", case[[1]]), paste0("a;", c(case[[2]], case[[3]]))))[[2]]

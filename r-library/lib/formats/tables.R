@@ -129,7 +129,7 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
   # English programs write 1,480.58.
-  if (separator != ";" && are_thousands(chartr(".,", ",.", cells), separator, chartr(".,", ",.", mark), count)) {
+  if ((separator != ";" || mark == ".") && are_thousands(chartr(".,", ",.", cells), separator, chartr(".,", ",.", mark), count)) {
     return(gsub(",", "", cells, fixed = TRUE))
   }
   comma <- has_comma(cells)
@@ -146,7 +146,8 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
   if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
 }
 
-has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
+# SPSS writes 0,47 as ",47".
+has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
 
 has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
 
@@ -170,7 +171,8 @@ parts_thousands <- function(cells, mark) {
 decimal_mark <- function(columns, separator) {
   if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
   count <- function(mark) {
-    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0[", mark, "][0-9]+)$")
+    thousands <- paste0("[0-9]{1,3}([", chartr(".,", ",.", mark), "][0-9]{3})+[", mark, "][0-9]+")
+    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")
     sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
   }
   commas <- count(",")
@@ -178,7 +180,7 @@ decimal_mark <- function(columns, separator) {
   if (commas + points == 0) "" else if (commas >= points) "," else "."
 }
 
-is_some_number <- function(cells) is_number(cells) | has_comma(cells) | has_thousands(cells)
+is_some_number <- function(cells) is_number(cells) | has_comma(cells) | has_thousands(cells) | has_thousands(chartr(".,", ",.", cells))
 
 # A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
 # rounding would merge people.

@@ -37,14 +37,15 @@ says_ended <- function(texts) {
   denied <- "_(nao|no|not|non|sem|sin|without|livres?|libres?|free)_?((de|da|do|of|from)_)?"
   key <- gsub(paste0(denied, "(", LIVES, "|", CENSORED, ")"), "_ENDED_", key)
   # Whatever somebody is free of would be the event.
-  key <- gsub(paste0(denied, "(", ENDED, "|", ILL, ")|_[a-z]+_free_|_(livres?|libres?|free)_(de|da|do|of|from)_.*"), "_LIVES_", key)
+  free <- "_[a-z]+(_free|frei)_|_(livres?|libres?|free)_(de|da|do|of|from)_.*|^_(sem|sin|sans|ohne|without)_.*"
+  key <- gsub(paste0(denied, "(", ENDED, "|", ILL, ")|", free), "_LIVES_", key)
   ended <- grepl(paste0("_(ENDED_|", ENDED, ")"), key)
   lives <- grepl(paste0("_(LIVES_|", LIVES, "|", CENSORED, ")"), key)
   ifelse(ended == lives, NA, ended)
 }
 
 # Words as tv_column_key() has them, each with the "_" behind it.
-ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|dead|death|died|deced|deceas|gestorb|verstorb|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
+ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|dead|death|died|deced|deceas|expire|gestorb|verstorb|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
 LIVES <- "(viv[oa]s?|vivientes?|viventes?|funcion[a-z]*|functioning|am_leben|en_vie|alive|living|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*|vivants?|leb(t|end)|u?e?berleb[a-z]*)_"
 ILL <- "(doenca|disease|enfermedad|maladie)_"
 CENSORED <- "cens(or|ur)?[a-z]*_"

@@ -66,10 +66,11 @@ answers_of <- function(values) {
   list(value = runs$values, count = runs$lengths)
 }
 
-# Those of a column and the others of its questionnaire: columns called alike but for a number, with few answers that reach about as
-# far, codes aside. Together they show which answers there are.
+# Those of a column and the others of its questionnaire: columns called alike but for a number below 100, with few answers that reach
+# about as far, codes aside. Together they show which answers there are.
 answers_like <- function(data, name) {
-  alike <- data[gsub("[0-9]+", "", names(data)) == gsub("[0-9]+", "", name) & vapply(data, is.numeric, NA)]
+  unnumbered <- gsub("(?<![0-9])[0-9]{1,2}(?![0-9])", "", c(name, names(data)), perl = TRUE)
+  alike <- data[unnumbered[-1] == unnumbered[1] & vapply(data, is.numeric, NA)]
   answers <- lapply(alike, answers_of)
   own <- answers[[name]]
   if (length(answers) == 1 || length(own$value) > 15) return(own)
@@ -80,12 +81,15 @@ answers_like <- function(data, name) {
 }
 
 # Codes that stand apart, and those that hardly do where the table surely has such ones: who writes 99 in one column writes 9 in
-# another, and -1 beside -8.
+# another, but in the same one 98 and not 998, and -1 beside -8.
 codes_among_numbers <- function(answers, known) {
   codes <- codes_apart(answers, ALONE)
   likely <- setdiff(codes_apart(answers, IN_COMPANY), codes)
-  if (length(likely)) likely <- likely[last_digit(likely) %in% last_digit(known) | likely < 0 & any(codes %in% -9:-1)]
-  c(codes, likely)
+  # Somebody may well be 99 where others are 90.
+  likely <- likely[likely < 0 | likely > 1.15 * max(setdiff(answers$value, c(codes, likely)))]
+  width <- function(codes) ifelse(codes < 0, 0, nchar(trunc(codes)))
+  known <- last_digit(likely) %in% last_digit(known)
+  c(codes, likely[ifelse(sign(likely) %in% sign(codes), width(likely) %in% width(codes), known)])
 }
 
 # The chance below which a number is no value but a code.
@@ -108,10 +112,11 @@ codes_apart <- function(answers, limit) {
 }
 
 # Of the largest numbers the few that are codes: those that the others have least chance to reach. With "side" -1 all numbers have
-# changed their sign, and only those that were below 0 count.
+# changed their sign, and only those that were below 0 count: where there are but three, any whole number may be a code.
 codes_above <- function(answers, side, limit) {
   ends <- rev(utils::tail(answers$value, max(0, min(10, length(answers$value) - 2))))
-  ends <- ends[cumsum(ends <= 0 | !looks_like_code(side * ends)) == 0]
+  few <- side < 0 && sum(answers$value > 0) <= 3
+  ends <- ends[cumsum(ends <= 0 | !(looks_like_code(side * ends) | few & ends == trunc(ends))) == 0]
   chance <- vapply(ends, function(from) chance_of(answers, from, side), 0)
   if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
@@ -120,7 +125,7 @@ codes_above <- function(answers, side, limit) {
 looks_like_code <- function(value) {
   digits <- gsub("[^0-9]", "", vapply(abs(value), format, "", digits = 15, scientific = FALSE))
   whole <- value == trunc(value)
-  ifelse(whole, grepl("^(7+|8+|9+|9+[5-8]|(.)\\2\\2+)$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,})$", digits))
+  ifelse(whole, grepl("^(7+|8+|9+|9+[5-8]|(.)\\2\\2+)$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,}[5-8]?)$", digits))
 }
 
 # The chance that a measure reaches these few values "from" on by itself.
@@ -137,10 +142,11 @@ chance_of <- function(answers, from, side) {
 
   # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers.
   beyond <- from - edge >= if (below_zero) 2 else edge - lowest
-  if (beyond && (grepl("^(-9+|999+)$", side * from) || n_far > n && length(far) == 1)) return(0)
-  # Measures thin out below 0: a heap there is a code, unless a short scale begins with it.
-  may_heap <- below_zero && length(far) == 1 && length(places) > 4
-  heap <- if (may_heap) stats::pbinom(n_far - 1, n_far + counts[length(counts)], 0.5, lower.tail = FALSE) else 1
+  nines <- grepl("^(-9+|999+)$", side * from) && all(looks_like_code(side * far))
+  if (beyond && (nines || n_far > n && length(far) == 1)) return(0)
+  # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.
+  may_heap <- below_zero && length(far) <= 2 && length(places) > 4
+  heap <- if (may_heap) stats::pbinom(n_far - 1, n_far + sum(utils::tail(counts, length(far))), 0.5, lower.tail = FALSE) else 1
   if (n_far > n) return(heap)
 
   # Answers of yes and no, and what rises so far from 0 on as counts do, don't go below it by so little.

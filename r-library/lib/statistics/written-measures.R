@@ -22,27 +22,44 @@ tv_said <- function(cells, heading = "") {
 
 LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*(\\+|ou mais|o m\u00e1s|or more))$"
 
-# Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and words of four languages.
+# Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and texts that nothing was said, known or measured.
 says_nothing <- function(values, count, among_numbers) {
   text <- tv_without_accents(values)
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
   # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
   if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
+  # "9 - Ignorado" and "(em branco)" say the same as the word.
+  text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[]|[)>\\]]$", "", text, perl = TRUE)
   # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
-  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\.a\\.|k\\. ?a\\.|dk|(refused|recus[ao]\\w*|rehus[ao]\\w*)( to answer)?)$", text) |
+  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
     text == "i" & all(text %in% c("i", "m", "f", "s", "n"))
   few <- few & (among_numbers | count < 0.2 * sum(count))
-  # "9 - Ignorado" and "(em branco)" say the same as the word.
-  word <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^\\(|\\)$", "", text, perl = TRUE)
-  mark | few | grepl("^#[a-z/!?\u00a10-9]+$", text) | grepl("^([nsk]/[a-z]|ns/n[cr])$", text) | grepl(NOTHING, word, perl = TRUE)
+  denied <- grepl(paste0("^", DENIED, KNOWN, "+( ?/.*)?$"), text, perl = TRUE)
+  nothing <- mark | few | denied | grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
+  # Beside "realizado" or "resposta parcial" what wasn't is a result.
+  known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
+  others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
+  nothing[denied] <- !vapply(known, function(word) any(grepl(paste("", word), others, fixed = TRUE)), NA)
+  nothing
 }
 
 NOTHING <- paste0(
-  "^((missing|manquante?)( data| values?)?|unknown|faltante|ign\\.?|ignorad[oa]|blank|(em|en) (branco|blanco)|vazio|vacio|",
-  "desconhecid[oa]|desconocid[oa]|inconnue?|unbekannt|fehlend|fehlt|wei(ss|\u00df) nicht|ne (sait|repond) pas|",
-  "((do|does|did|prefer\\w*|prefier\\w*) )?(nao|no|not|non|sem|sin|without|sans|nicht|keine|don.?t|doesn.?t) ((to|se|foi|fue|quis|quiso) )?",
-  "(dados?|datos?|data|inform\\w+|registro|resultado|result|respost\\w+|respuesta|respond\\w+|contest\\w+|answer\\w*|stated|say|dizer|decir|know|known|s(ab|oub)\\w+|",
-  "available|disponivel|disponible|done|measured|reported|realizad[oa]|colhid[oa]|coletad[oa]|medid[oa]|fez|fait|renseigne|classificad[oa]|clasificad[oa]|classified|angaben?|bekannt|erhoben|gemessen))( ?/.*)?$"
+  "^(na|unknown|blank|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|(se )?descon(hec|oc)[a-z]+|inconnue?|unbekannt|fehlt|wei(ss|\u00df) nicht|",
+  "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
+  "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
+)
+
+# "n\u00e3o foi", "prefer not to", "keine", "s/", and the words for what is asked, written down, known or measured.
+DENIED <- paste0(
+  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((nao|not?|non|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?)",
+  "((to|se|foi|fue|quis|quiso) )?"
+)
+KNOWN <- paste0(
+  "((dad[oa]s?|dat[ao]s?|daten|donnees?|info?|done|sa(y|id)|stated?|asked|dizer|decir|fez|feit[oa]|fait|sei|sure|consta|aplica|",
+  "(inform|angabe|regist|record|do[ck]ument|respost|respond|response|respuest|repons|antwort|answer|contest|declar|preench|especific|specifie|precis|definid|defined|",
+  "know|bekannt|connu|conhecid|conocid|sab[ei]|soube|lembr|recuerd|remember|avalia|evalu|assess|beurteil|testad|tested|applicab|aplica[bv]|zutreff|",
+  "dispon|availab|verfugb|colet|colhid|collect|erhob|erfass|medid|measur|gemess|mesur|realizad|solicit|reporte?[ad]|relatad|renseign|classifi|clasifi|result|complet)[a-z]*)",
+  "(\\.? ?$| (?=[a-z])| ?(?=/)))"
 )
 
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
@@ -50,12 +67,13 @@ NOTHING <- paste0(
 without_unit <- function(values, count, heading) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
   plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE))
+  # Laboratories mark what is high and low: "5,3*", "1,8 \u2191", "151 H", "151 (H)".
+  plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE), perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   found <- lengths(parts) > 0
   number <- unit <- rep(NA_character_, length(values))
   number[found] <- vapply(parts[found], `[`, "", 2)
   unit[found] <- vapply(parts[found], `[`, "", 3)
-  # Laboratories mark what is high and low.
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # "ano" and "anos" are one.
   unit <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
@@ -70,8 +88,16 @@ without_unit <- function(values, count, heading) {
   usual <- names(units)[which.max(units)]
   told <- tolower(regmatches(heading, regexec("[(\\[](\\p{L}+)[)\\]]$", heading, perl = TRUE))[[1]][2])
   if (!is.na(told) && length(usual) && !startsWith(told, usual) && !startsWith(usual, told)) usual <- told
-  replace(number, !unit %in% c("", usual), NA)
+  usual <- c(usual, "")[1]
+  same <- found & unit %in% c("", usual)
+  # "a" is short for "anos".
+  short <- has_unit & !same & (startsWith(unit, usual) | startsWith(usual, unit))
+  if (any(short) && any(same)) same <- same | short & are_near(number, number[same])
+  replace(number, !same, NA)
 }
+
+# Footnotes, arrows and triangles.
+MARKS <- "[*\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]+"
 
 # Whether numbers may be of the same kind as others: "1,72" is not beside 150 to 190. The point of "1.720" may part thousands.
 are_near <- function(numbers, others) {
