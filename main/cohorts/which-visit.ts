@@ -52,7 +52,8 @@ export async function findVisits(
   // Whoever has one row can't show what tells visits apart.
   const told = new Map(oftenBack ? back : rowsOf)
   const scans = [...told.keys()].reduce((sum, person) => sum + people[person]!.length, 0)
-  const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, [...told.values()].flat().length))
+  const rowsTold = [...told.values()].flat()
+  const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, rowsTold.length))
   const found: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
@@ -65,6 +66,9 @@ export async function findVisits(
     // Of numbers with decimals only ages and the like tell visits.
     if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
     const labels = cells.map(textOf)
+    // What is told once of each person, such as their sex as 1 or 2, is no visit.
+    const filled = rowsTold.filter((row) => labels[row] !== null).length
+    if (!isIdentifier && filled <= HALF * rowsTold.length) continue
     for (const read of readAsSessions(labels, sessions, rowsOf, isTime)) {
       const placed = placedBy(read.session, told, people, sessions)
       if (placed >= needed) found.push({ column, sessions, time: timesOf(labels), placed, ...read })

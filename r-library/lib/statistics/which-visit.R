@@ -29,6 +29,8 @@ tv_row_visits <- function(data, owners, session) {
     # Of numbers with decimals only ages and the like tell visits.
     if (is.numeric(cells) && !is_time && any(cells != trunc(cells), na.rm = TRUE)) next
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
+    # What is told once of each person, such as their sex as 1 or 2, is no visit.
+    if (!is_identifier && mean(!is.na(labels[owners$row %in% told])) <= 0.5) next
     for (reading in as_sessions(labels, sessions, owners$row, is_time)) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
