@@ -3,7 +3,7 @@ import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { isMoment, placesInTime } from './moments'
 import { readAsSessions } from './session-labels'
-import { chanceOfApart, keyOf } from './traits'
+import { chanceOfApart, isTrait, keyOf } from './traits'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
@@ -27,6 +27,8 @@ interface Candidate extends Visits {
 }
 
 const SUREST = 'session_id'
+/** From this reading on, mere numbers tell. */
+const NUMBERS = 5
 /** Numbers under such a heading grow with time. */
 const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
@@ -116,10 +118,15 @@ function inOrder(sessions: string[]): string[] {
   return places ? places.map((_, place) => sessions[places.indexOf(place)]!) : sessions
 }
 
-/** The surest reading of the column that gives most scans a row. Others that do as well have to agree. */
+/**
+ * The surest reading of the column that gives most scans a row. Others that do as well have to agree. Treatments 1 and 2, which people
+ * get in turn, give way to any visits.
+ */
 function choose(columns: string[], found: Candidate[]): Visits | Disagreement | null {
-  const written = found.filter(({ byOrder }) => !byOrder)
-  const told = written.length > 0 ? written : found
+  const uncoded = found.filter(({ column, reading }) => reading < NUMBERS || !isTrait(columns[column]!))
+  const some = uncoded.length > 0 ? uncoded : found
+  const written = some.filter(({ byOrder }) => !byOrder)
+  const told = written.length > 0 ? written : some
   const most = Math.max(...told.map(({ placed }) => placed))
   const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)

@@ -44,3 +44,9 @@ days <- as.Date(exams$data, "%d/%m/%Y")
 for (form in c("%Y-%m-%d", "%d-%m-%Y")) {
   stopifnot(rows_for(paste0("/RM/", exams$registro, "/", format(days, form), "/T1.nii"), exams) == 1:6)
 }
+
+# Codes of two equal numbers, and those behind the letters and the number that a program puts in front.
+people <- data.frame(id = c("01-001", "01-002", "02-001", "02-002"))
+stopifnot(rows_for(paste0("/T1/", people$id, "_T1.nii"), people) == 1:4)
+people <- data.frame(id = c("R01", "R02", "E01", "E02"))
+stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)

@@ -98,7 +98,8 @@ held_by <- function(levels, texts) {
   found <- rep(NA, length(levels[[1]]))
   for (words in levels) {
     common <- if (length(found) > 1) Reduce(intersect, words)
-    words <- lapply(words, setdiff, common)
+    # "01-01" is two words that are alike.
+    words <- lapply(words, function(own) own[!own %in% common])
     for (i in which(is.na(found) & lengths(words) > 0)) found[i] <- text_in(words[[i]], wanted, longest)
   }
   replace(found, found %in% 0, NA)
@@ -111,7 +112,9 @@ without_beginning <- function(words) {
   letters <- strsplit(some, "")
   same <- vapply(seq_len(min(lengths(letters))), function(at) length(unique(vapply(letters, `[`, "", at))) == 1, NA)
   beginning <- substr(some[1], 1, match(FALSE, same, length(same) + 1) - 1)
-  substring(words, nchar(sub("[0-9]+$", "", beginning)) + 1)
+  # The 1 of "smwc1P01" and "smwc1C01" is no part of the code.
+  if (any(grepl("^([0-9]|$)", substring(some, nchar(beginning) + 1)))) beginning <- sub("[0-9]+$", "", beginning)
+  substring(words, nchar(beginning) + 1)
 }
 
 # The longest run of words that is one of the wanted: "A 1" holds "1" too. 0 where several are there.
