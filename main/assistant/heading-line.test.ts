@@ -16,6 +16,7 @@ test.each([
   'MARIA DO NASCIMENTO / 0.12 / 0.13',
   'SOUZA^MARIA;x / 0.12;1',
   'Patient Name: Mary Smith;HR / 1;60',
+  'Técnico: João;Sala 3 / 1;60',
   'Maria Souza;Hipertensão / Rui Lima;Diabetes / Ana Prado;Diabetes',
   'Maria Souza;ausente / João Lima;34 / Ana Prado;45',
   'Maria;F;Recife / Rui;M;Olinda / Ana;F;Olinda',
@@ -51,6 +52,10 @@ test.each([
   'name;type;units / Fp1;EEG;uV / Cz;EEG;uV / Oz;EEG;uV',
   'id;idade;nota; / 1;34;boa / 2;40 / 3;50;boa, mas tarde',
   'país;1960;1970;1980 / Brasil;2,1;2,4;3 / Chile;1,7;1,9;2',
+  'ID;Sintomas (choice=Febre);Q1: Renda;Dor: repouso / 1;Checked;2;3 / 2;Unchecked;3;4 / 3;Checked;3;4',
+  'id;Peixe;Ovos / 1;Peixe; / 2;;Ovos / 3;Peixe;',
+  'poço;1;2;3 / A;0,1;0,2;0,3 / B;0,1;0,2;0,3',
+  'país;1/30/20;1/31/20;2/1/20 / Brasil;0;0;1 / Chile;0;1;1',
   'hincome;psqi;SpO2_nadir;FA;MD;age at onset / 1;2;3;4;5;6',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
@@ -74,9 +79,13 @@ test.each([
   // Beside names and among themselves, unusual ones and initials are known too.
   ['hora;Mladen;Xqrz;Ivana / 1;70;71;72 / 2;71;72;73', 'hora;;;'],
   ['item;JPR;MLS;TDK / 1;3;4;3 / 2;5;5;4', 'item;;;'],
+  ['caso;Rose;Inga;D. Kaplan / 1;3;4;3 / 2;5;5;4', 'caso;;;'],
+  // What several headings share says what is measured, the rest may say on whom.
+  ['dia;peso yorrana;peso nayla;idade / 1;70;80;34 / 2;71;81;34', 'dia;;;idade'],
+  ['epoch;score_ksmith;score_mjones / 1;3;4 / 2;5;5', 'epoch;;'],
 ])('names among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 
 test('whole documents in cells keep nobody waiting', () => {
   const text = 'a '.repeat(500_000)
-  expect(headingsOf([text, 'x'], [[text, '1']])).toBe(null)
+  expect(headingsOf([text, 'x'], [[text, 'y']])).toBe(null)
 })

@@ -1,8 +1,10 @@
 import {
+  canBeName,
   hasUsualName,
   identifiesPeople,
   isHeadingOfPeople,
   isUnknown,
+  lettersOf,
   mayHoldName,
   mayNameSomebody,
 } from '../privacy'
@@ -12,6 +14,8 @@ export const ROWS_BELOW = 50
 /** And as far to the right, and into a cell: some hold whole documents. */
 const MAX_COLUMNS = 60
 const MAX_TEXT = 200
+/** Nothing is told of headings further right, nor do they stand in the starts of lines that are. */
+const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
@@ -23,6 +27,8 @@ const UNIT =
 
 interface Column {
   heading: string
+  /** What other headings don't have: "ksmith" of "score_ksmith" beside "score_mjones". */
+  own: string
   /** What stands below it, without what is missing. */
   values: string[]
 }
@@ -37,10 +43,9 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     below.map((row) => row.map(startOf)),
   )
   if (!columns || !isHeadingLine(columns)) return null
-  const strangers = columns.filter(({ heading }) => mayHoldName(heading) || isUnknown(heading))
-  const arePeople = standTogether(strangers, columns)
+  const people = peopleAmong(columns)
   return columns.map((column) =>
-    mayNameSomebody(column.heading) || (arePeople && strangers.includes(column)) ? null : column.heading,
+    says(column, mayNameSomebody) || people.has(column) ? null : column.heading,
   )
 }
 
@@ -53,10 +58,20 @@ function columnsOf(cells: string[], below: string[][]): Column[] | null {
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
   if (alike.length * 2 <= rows.length) return null
-  return cells.map((heading, i) => ({
+  const headings = cells.slice(0, MAX_HEADINGS)
+  const owns = ownPartsOf(headings)
+  return headings.map((heading, i) => ({
     heading,
+    own: owns[i]!,
     values: i < MAX_COLUMNS ? alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)) : [],
   }))
+}
+
+function ownPartsOf(headings: string[]): string[] {
+  const parts = headings.map((heading) => new Set(lettersOf(heading)))
+  const times = new Map<string, number>()
+  for (const word of parts.flatMap((words) => [...words])) times.set(word, (times.get(word) ?? 0) + 1)
+  return parts.map((words) => [...words].filter((word) => times.get(word) === 1).join(' '))
 }
 
 function isHeadingLine(columns: Column[]): boolean {
@@ -64,20 +79,38 @@ function isHeadingLine(columns: Column[]): boolean {
   const named = filled.filter(({ heading }) => heading)
   // Only row names go without a heading.
   if (filled.length - named.length > 1) return false
-  const years = yearsAmong(columns)
-  const others = columns.filter((column) => !years.includes(column))
+  const steps = stepsAmong(columns)
+  const others = columns.filter((column) => !steps.includes(column))
   if (others.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
   const chances = named.filter((column) => others.includes(column)).map(chanceOf)
-  return chances.reduce((product, chance) => product * chance, years.length ? 0.05 : 1) <= MOST_CHANCE
+  return chances.reduce((product, chance) => product * chance, steps.length ? 0.05 : 1) <= MOST_CHANCE
 }
 
-/** Years that follow each other evenly, as no row of values has them. */
-function yearsAmong(columns: Column[]): Column[] {
-  const years = columns.filter(({ heading }) => /^(19|20)\d\d$/.test(heading))
-  const [step = 0, ...steps] = years
-    .slice(1)
-    .map(({ heading }, i) => Number(heading) - Number(years[i]!.heading))
-  return step > 0 && steps.length > 0 && steps.every((other) => other === step) ? years : []
+/** Numbers or days that follow each other evenly, as hardly a row of values has them: years, doses, wells. */
+function stepsAmong(columns: Column[]): Column[] {
+  const steps = columns.filter(({ heading }) => /^\d[\d./-]*$/.test(heading))
+  const isEven = READINGS.some((read) => {
+    const places = steps.map(({ heading }) => read(heading))
+    const step = places[1]! - places[0]!
+    return step > 0 && places.every((place, i) => i === 0 || place - places[i - 1]! === step)
+  })
+  return steps.length > 2 && isEven ? steps : []
+}
+
+const dayOf = (date: string) => Math.round(Date.parse(date) / 86_400_000)
+const READINGS = [Number, dayOf, (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1'))]
+
+/** The columns that are people's by the company that they keep: "JPR" beside "Inga", and then "Rose" beside both. */
+function peopleAmong(columns: Column[]): Set<Column> {
+  const strangers = columns.filter((column) => says(column, isUnknown) || says(column, mayHoldName))
+  const [first] = strangers
+  const others = columns.filter((column) => first && says(column, canBeName) && areAlike([column, first]))
+  const people = new Set([...strangers, ...others])
+  return standTogether([...people], columns) ? people : new Set()
+}
+
+function says({ heading, own }: Column, what: (text: string) => boolean): boolean {
+  return what(heading) || what(own)
 }
 
 /**
@@ -86,7 +119,7 @@ function yearsAmong(columns: Column[]): Column[] {
  */
 function standTogether(some: Column[], all: Column[]): boolean {
   const headings = some.map(({ heading }) => heading)
-  const areNames = headings.filter(mayHoldName).length * 4 >= headings.length
+  const areNames = some.filter((column) => says(column, mayHoldName)).length * 4 >= some.length
   const areInitials = headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
   const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
   return isHalf && (areNames || areInitials) && areAlike(some)
@@ -117,6 +150,8 @@ function widthOf(cells: string[]): number {
 function chanceOf({ heading, values }: Column): number {
   const isName = mayNameSomebody(heading)
   if (values.every(isNumber)) return isName ? 0.3 : 0.05
+  // What somebody chose of several is written below its own name.
+  if (!isName && values.every((value) => value === heading)) return 1
   if (values.includes(heading) || SEX.test(heading)) return 20
   // "Maria Souza" above "Rui Lima", and "P-01" above "P-02".
   if (isName && values.filter(mayNameSomebody).length * 2 > values.length) return 20
@@ -166,16 +201,18 @@ const VALUES = [
   /\d\s*[年月]/u,
   /^\d{1,2}:\d\d/,
   // Telephones, documents and records, but not variants of genes as "rs1800497".
-  /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}|\d{3}-\d\d-\d{4}/,
+  /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}[\s.-]*\d|\d{3}-\d\d-\d{4}/,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
   /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
-  // "Paciente: Maria" and "idade:34", but not "Measure:volume" and "preference.1:2".
-  /^[^:=]*\p{L}[^:=]*[:=](\s+\S|\p{Lu}|(?<!\d.)\d)/u,
+  // "idade:34", but not "preference.1:2".
+  /^[^:=]*\p{L}[^:=\d]*:\s*\d+$/u,
 ]
 
 function isValue(cell: string): boolean {
-  const [label, value] = cell.split(/[:=：]/)
-  return VALUES.some((pattern) => pattern.test(cell)) || (!!value?.trim() && identifiesPeople(label!))
+  const [label = '', value = ''] = cell.split(/[:=：]/).map((part) => part.trim())
+  // "Paciente: Maria" and "Sexo: F", but not "Sintomas (choice=Febre)".
+  const isAnswer = value !== '' && (identifiesPeople(label) || SEX.test(value) || hasUsualName(value))
+  return isAnswer || VALUES.some((pattern) => pattern.test(cell))
 }
 
 function isNumber(text: string): boolean {

@@ -97,13 +97,23 @@ const CASES: [string, Elements, named: string[], free: string[]][] = [
   ],
 ]
 
-test.each(CASES)('%s', async (_, elements, named, free) => {
+async function identifying(elements: Elements) {
   useHost(createFakeHost())
   const folder = mkdtempSync(join(tmpdir(), 'textos-'))
   writeFileSync(join(folder, 'im.dcm'), dicomFile({ x0020000e: '1.2.3', ...elements }))
   const series = await scanSeries(folder)
-  const identifies = (await Recogniser.of(series)).forSeries(series[0]!)
+  return (await Recogniser.of(series)).forSeries(series[0]!)
+}
+
+test.each(CASES)('%s', async (_, elements, named, free) => {
+  const identifies = await identifying(elements)
   const found = [...named, ...free].filter((text) => identifies('SeriesDescription', text))
   expect(found).toEqual(named)
   expect(identifies('Manufacturer', 'Acme')).toBe(false)
+})
+
+test('what the device says of itself may hold a short name in Chinese, and short codes', async () => {
+  const identifies = await identifying({ x00080005: 'ISO_IR 192', x00100010: 'Li^Na=李^娜' })
+  const found = ['头部 李娜', '头部', 'LI-8'].filter((text) => identifies('ReceiveCoilName', text))
+  expect(found).toEqual(['头部 李娜'])
 })

@@ -132,6 +132,8 @@ class IdentifyingTexts {
 
   /** For what the device says of itself, where a short word or number is a code. */
   areInCode(text: string): boolean {
+    // No code has other letters than these: somebody has typed that.
+    if (/[^\P{L}A-Za-z]/u.test(text)) return this.areIn(text)
     return this.haveNumberIn(text) || spellingsOf(text).some((one) => this.holdsLongWord(one, this.device))
   }
 

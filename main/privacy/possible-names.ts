@@ -1,6 +1,14 @@
 import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
-import { canBeGivenName, isCapitalized, isHeadingWord, isUsualName, mayBeName } from './single-words'
+import {
+  isCapitalized,
+  isGivenName,
+  isHeadingWord,
+  isLogin,
+  isName,
+  isUsualName,
+  mayBeName,
+} from './single-words'
 
 const PARTICLES = wordsFor('particle')
 const TITLES = wordsFor('title')
@@ -15,7 +23,7 @@ export function mayNameSomebody(text: string): boolean {
   if (isHeadingOfPeople(text)) return false
   const initials = text.match(INITIALS) ?? []
   if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
-  return hasUsualName(text) || standsOut(text) || isNameAlone(text)
+  return hasUsualName(text) || standsOut(text) || isNameAlone(text) || wordsOf(text).some(isLogin)
 }
 
 /** Whether a text names somebody by a usual name, whatever else it says. */
@@ -23,7 +31,7 @@ export function hasUsualName(text: string): boolean {
   const words = wordsOf(text)
   // "Dor (EVA)" speaks of a scale.
   return words.some(
-    (word) => isUsualName(word) && (words.length === 1 || word.length > 4 || isCapitalized(word)),
+    (word) => isUsualName(word) && (words.length === 1 || word.length > 3 || isCapitalized(word)),
   )
 }
 
@@ -40,13 +48,19 @@ export function isUnknown(text: string): boolean {
   return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isHeadingWord)
 }
 
+/** Whether a text is written as some people are who stand beside others: "Rose", "Green", "D. Kaplan". */
+export function canBeName(text: string): boolean {
+  const words = wordsOf(text)
+  return words.length > 0 && (words.every(isName) || /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u.test(text))
+}
+
 function isNameAlone(text: string): boolean {
   const words = wordsOf(text)
   // "Mata ciliar" is written as nobody is.
   const isSentence = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
   if (words.length === 0 || isSentence || !LETTERS_ONLY.test(text)) return false
   // "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields.
-  return words.every(mayBeName) || (/\p{L}\s\p{L}/u.test(text) && canBeGivenName(words[0]!))
+  return words.every(mayBeName) || (/\p{L}\s\p{L}/u.test(text) && isGivenName(words[0]!))
 }
 
 /** "FC Yorrana", "Dr. Leão" and "Patient Yorrana", but not "Escala Borg". */
@@ -60,11 +74,14 @@ function standsOut(text: string): boolean {
 
 /** Without particles, and what only abbreviates in longer texts. */
 function wordsOf(text: string): string[] {
-  // "nomeCompleto" is two words.
-  const words = text.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2').match(/[\p{L}\p{M}]+/gu) ?? []
-  const telling = words.filter((word) => !isParticle(word))
+  const telling = lettersOf(text).filter((word) => !isParticle(word))
   const long = telling.filter((word) => word.length > 2 || /\p{Lo}/u.test(word))
   return long.length ? long : telling
+}
+
+/** Runs of letters; "nomeCompleto" is two. */
+export function lettersOf(text: string): string[] {
+  return text.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2').match(/[\p{L}\p{M}]+/gu) ?? []
 }
 
 function isParticle(word: string): boolean {

@@ -12,7 +12,31 @@ interface Lists {
   /** The usual ones; "+" marks what is a word, too. */
   givenNames: Set<string>
   names: Set<string>
-  lettersOfNames: Set<string>
+  /** How often four letters follow each other in names, and in words of tables. */
+  lettersOfNames: Letters
+  lettersOfHeadings: Letters
+}
+
+class Letters {
+  private readonly times = new Map<string, number>()
+  private total = 0
+
+  /** `unseen` is the share of what stands in none of the words. */
+  constructor(
+    words: Iterable<string>,
+    private readonly unseen: number,
+  ) {
+    for (const word of words) {
+      for (const letters of foursOf(word)) {
+        this.times.set(letters, (this.times.get(letters) ?? 0) + 1)
+        this.total++
+      }
+    }
+  }
+
+  shareOf(letters: string): number {
+    return (this.times.get(letters) ?? 0) / this.total + this.unseen
+  }
 }
 
 let read: Lists | undefined
@@ -32,7 +56,9 @@ function makeLists(): Lists {
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
     givenNames,
     names,
-    lettersOfNames: new Set([...names].flatMap((name) => threesOf(name.replace('+', '')))),
+    // What stands in neither list abbreviates more often than it names somebody.
+    lettersOfNames: new Letters(names, 3.5e-6),
+    lettersOfHeadings: new Letters(headings, 5e-6),
   }
 }
 
@@ -46,9 +72,13 @@ export function isUsualName(word: string): boolean {
   return word.length > 2 && lists().names.has(plain(word))
 }
 
-/** Whether some have this given name, be it a word as "rosa", "mark" and "dolores" are. */
-export function canBeGivenName(word: string): boolean {
-  return lists().givenNames.has(plain(word)) || lists().givenNames.has(`${plain(word)}+`)
+/** Whether some are called so, be it a word as "rosa", "mark" and "green" are. */
+export function isName(word: string): boolean {
+  return isOneOf(lists().names, word)
+}
+
+export function isGivenName(word: string): boolean {
+  return isOneOf(lists().givenNames, word)
 }
 
 /**
@@ -56,9 +86,8 @@ export function canBeGivenName(word: string): boolean {
  * the same words, and in "psqi" and "fustat" letters follow each other otherwise than in names.
  */
 export function mayBeName(word: string): boolean {
-  const isName = [plain(word), `${plain(word)}+`].some((name) => lists().names.has(name))
-  if (isName) return !isHeadingWord(word) && (word.length > 2 || isCapitalized(word))
-  return !isKnown(word) && (hasLettersOfName(word) || isLogin(word))
+  if (isName(word)) return !isHeadingWord(word) && (word.length > 2 || isCapitalized(word))
+  return !isKnown(word) && (readsLikeName(word) || isLogin(word))
 }
 
 /** Begins with a capital and goes on in small letters. */
@@ -81,18 +110,28 @@ function isKnown(word: string): boolean {
   )
 }
 
-/** Whether any three letters of a word follow each other in some name, too. */
-function hasLettersOfName(word: string): boolean {
+/**
+ * Whether letters follow each other as in names rather than as in words of tables. So three in four names that aren't listed are
+ * taken for one, and one in six words.
+ */
+function readsLikeName(word: string): boolean {
   const text = plain(word)
-  const { lettersOfNames } = lists()
   // Where there are no capitals, one character can be a name.
   if (!/^[a-z]*$/.test(text)) return text.length > 1 || /\p{Lo}/u.test(text)
-  return text.length > 3 && text.length < 13 && threesOf(text).every((letters) => lettersOfNames.has(letters))
+  const { lettersOfNames, lettersOfHeadings } = lists()
+  const ratios = foursOf(text).map(
+    (letters) => lettersOfNames.shareOf(letters) / lettersOfHeadings.shareOf(letters),
+  )
+  return text.length > 3 && ratios.reduce((product, ratio) => product * ratio, 1) > 1
 }
 
 /** "mchen". */
-function isLogin(word: string): boolean {
-  return word.length > 4 && lists().names.has(plain(word).slice(1))
+export function isLogin(word: string): boolean {
+  return word.length > 4 && !isKnown(word) && lists().names.has(plain(word).slice(1))
+}
+
+function isOneOf(names: Set<string>, word: string): boolean {
+  return names.has(plain(word)) || names.has(`${plain(word)}+`)
 }
 
 /** As the lists are written: in small letters, without accents. */
@@ -100,8 +139,10 @@ function plain(word: string): string {
   return spellingsOf(word)[0]!
 }
 
-function threesOf(word: string): string[] {
-  return Array.from(word, (_, i) => `^${word}$`.slice(i, i + 3))
+/** With its ends marked, and without the mark of a name that is a word. */
+function foursOf(word: string): string[] {
+  const text = `^${word.replace('+', '')}$`
+  return Array.from({ length: text.length - 3 }, (_, i) => text.slice(i, i + 4))
 }
 
 function beginningsOf(word: string): string[] {

@@ -280,12 +280,14 @@ test('what leaves beside copies without identities names their sources by number
   const scan = join(folder, 'é Souza.dcm')
   const scanned = dicomFile({ ...image, ...pixels })
   writeFileSync(scan, scanned)
-  writeFileSync(join(folder, '2.dcm'), dicomFile({ ...image, ...pixels, x00200013: '2' }))
+  writeFileSync(join(folder, '77031.dcm'), dicomFile({ ...image, ...pixels, x00200013: '2' }))
   const scriptId = 'desidentificar-dicom'
   const params = { pseudonimo: 'P-01', semente: 's' }
   const first = await run({ scriptId, inputFiles: [scan], params })
   expect(first.job.error).toBeUndefined()
   expect(first.job.inputFiles).toEqual([scan])
+  const hide = await hiderOfSources(first.job)
+  expect(hide('77031.dcm, 00002.dcm')).toMatch(/^entrada-\d-[0-9a-f]+, 00002.dcm$/)
 
   const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
   const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), atlas]

@@ -99,8 +99,10 @@ async function namesOf(
     const name = [`entrada-${i + 1}`, ...(digest ? [shortDigest(digest)] : [])].join('-')
     names.set(path, name)
     const file = basename(path)
-    // The copies have numbers for names.
-    if (/\p{L}{3}/u.test(basename(file, extname(file)))) names.set(file, name)
+    const stem = basename(file, extname(file))
+    // The copies are called by their number, and without an ending other numbers may look alike.
+    const isTelling = /\p{L}{3}/u.test(stem) || (/\d{5}/.test(stem) && file !== stem)
+    if (isTelling && !(Number(stem) <= sources.length)) names.set(file, name)
     await pause.ifDue()
   }
   // Folders are called after people, too.

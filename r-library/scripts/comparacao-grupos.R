@@ -5,7 +5,7 @@
 #'   informa o tamanho do efeito com seu intervalo de confiança.
 #' description: A tabela traz uma linha por participante, uma coluna com a medida e outra com o grupo. Linhas sem um dos dois valores ficam de fora, e o resultado diz quantas são.
 #' No modo automático, dois grupos são comparados pelo t de Student, pelo t de Welch quando as variâncias diferem ou pelo teste de Mann-Whitney quando a medida não é normal; três ou mais, pela ANOVA, pela ANOVA de Welch ou pelo teste de Kruskal-Wallis. Se a medida não é normal e os grupos menores variam mais, os postos são comparados pelo teste de Welch. Os pares de grupos são então comparados com a mesma família de testes.
-#' Os postos dizem se um grupo costuma ter valores maiores que outro. Quando o p deles é baixo, o resultado começa por dizer se não se mostrou diferença de médias (teste de Welch) ou de medianas (com o erro estimado pelos quartis dos postos).
+#' Os testes de postos (Mann-Whitney, Wilcoxon e Kruskal-Wallis) dizem se um grupo costuma ter valores maiores que outro, e não se as médias ou as medianas diferem.
 #' category: estatistica
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante
 #' param: variavel | Medida | column |  | required=true, help=Coluna numérica comparada entre os
@@ -26,7 +26,6 @@
 #' tags: grupos, teste t, ANOVA, Mann-Whitney, Kruskal-Wallis, tamanho de efeito, tabela
 #' estimatedTime: poucos segundos
 #' references: Delaney HD, Vargha A. Comparing several robust tests of stochastic equality with ordinally scaled variables and small to moderate sized samples. Psychol Methods. 2002;7(4):485-503.
-#' references: McGill R, Tukey JW, Larsen WA. Variations of box plots. Am Stat. 1978;32(1):12-16.
 #' references: Cohen J. Statistical power analysis for the behavioral sciences. 2. ed. Hillsdale: Erlbaum; 1988.
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
@@ -53,11 +52,6 @@ analysis <- function() {
   }
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
-  if (isTRUE(result$ranks)) {
-    if (result$p < 0.05) warn_of_ranks(groups, paired, choice$test, result$p)
-  } else if (chosen == "automatico" && result$p < 0.05 && result$p >= 0.01) {
-    warn_of_few(lengths(groups), paired)
-  }
   if (!paired) warn_of_people(data, variable, group)
 
   if (!is.null(result$difference)) {
@@ -70,7 +64,7 @@ analysis <- function() {
   tv_metric("Valor de p", result$p, description = result$name)
   used <- sum(lengths(groups)) / if (paired) 2 else 1
   tv_tell_participants(used, if (paired) nrow(data) / 2 else nrow(data))
-  tv_text("Resultado", report(groups, variable, result, choice$reason))
+  tv_text("Resultado", report(groups, variable, result, choice$reason, paired))
 
   tv_plot_groups(paste(variable, "por", group), groups, variable)
   if (paired) {
@@ -80,8 +74,7 @@ analysis <- function() {
   tv_table("Teste", tv_test_row(result))
   tv_table("Resumo por grupo", summary_of(groups))
   if (length(groups) > 2) {
-    pairs <- pairwise(groups, choice$test, tv_param("correcao"))
-    tv_table("Comparações entre pares", pairs, if (isTRUE(result$ranks)) note_on_pairs(groups, pairs))
+    tv_table("Comparações entre pares", pairwise(groups, choice$test, tv_param("correcao")))
   }
 }
 
@@ -167,74 +160,6 @@ warn_of_order <- function(data, variable, rows) {
       if (is.null(column)) ", ou ponha o código de cada participante na coluna “participant_id” e execute de novo", "."
     )
   }
-}
-
-# Few values don't show that they are skewed. Of studies without a difference whose small groups are, up to 11 % then have a p below
-# 0.05, and 6 % one below 0.01.
-warn_of_few <- function(n, paired) {
-  if (min(n) >= 15) return(invisible())
-  tv_warn_first(
-    "Com só ", min(n), if (paired) " pares" else paste0(" valores em “", names(n)[which.min(n)], "”"),
-    " não se vê se a medida foge da normal, e um p entre 0,01 e 0,05 pode vir do acaso mais vezes do que diz."
-  )
-}
-
-# Ranks tell that one group tends to have larger values, which is read as a difference of means or of medians. Groups whose values only
-# spread in unlike ways have a low p as well: so the difference that isn't shown is named.
-warn_of_ranks <- function(groups, paired, test, p) {
-  unshown <- differences_not_shown(groups, paired)
-  told <- if (length(unshown)) {
-    paste("Não se mostrou diferença", paste(unshown, collapse = " nem "))
-  } else if (test == "welch_ranks" && p >= 0.001) {
-    # The means of small and skewed groups differ by chance more often than their test allows for.
-    if (length(groups) == 2) "O grupo menor varia mais" else "Os grupos menores variam mais"
-  }
-  if (is.null(told)) return(invisible())
-  tv_warn_first(
-    told, ". O teste só diz que um grupo costuma ter valores maiores que outro, e para isso basta que os valores se espalhem de outro jeito."
-  )
-}
-
-# The same for pairs of groups, which a clear difference elsewhere brings into the table.
-note_on_pairs <- function(groups, pairs) {
-  unshown <- utils::combn(groups, 2, function(pair) length(differences_not_shown(pair)) > 0)
-  doubtful <- pairs$Par[which(unshown & pairs[[ncol(pairs)]] < 0.05)]
-  if (length(doubtful)) {
-    paste0(
-      "Pares com p baixo em que não se mostrou diferença de médias ou de medianas, e talvez só os valores se espalhem de outro jeito: ",
-      tv_listed(doubtful), "."
-    )
-  }
-}
-
-# Which of the means and the medians weren't shown to differ, with their p.
-differences_not_shown <- function(groups, paired = FALSE) {
-  if (paired) {
-    differences <- groups[[1]] - groups[[2]]
-    none <- numeric(length(differences))
-    groups <- list(differences, none)
-    ranks <- list(sign(differences) * rank(abs(differences)), none)
-  } else {
-    ranks <- ranks_of(groups)
-  }
-  # Equal medians have equal ranks, and these are never skewed far. A median's error is taken from the quartiles, as for the notches of
-  # box plots.
-  p <- c(equal_middles(groups, mean, stats::sd), equal_middles(ranks, stats::median, function(values) 0.93 * stats::IQR(values)))
-  paste0(if (paired) c("média", "mediana") else c("de médias", "de medianas"), " (", tv_p(p), ")")[which(p >= 0.05)]
-}
-
-# The p of equal means (Welch 1951), or of another middle whose error the spread tells.
-equal_middles <- function(groups, middle, spread) {
-  n <- lengths(groups)
-  k <- length(groups)
-  # A group whose values are all the same weighs much, but not without end.
-  least <- max(vapply(groups, stats::sd, 0)) / 1000
-  weight <- n / pmax(vapply(groups, spread, 0), least)^2
-  share <- weight / sum(weight)
-  middles <- vapply(groups, middle, 0)
-  lack <- sum((1 - share)^2 / (n - 1)) / (k^2 - 1)
-  f <- sum(weight * (middles - sum(share * middles))^2) / (k - 1) / (1 + 2 * (k - 2) * lack)
-  stats::pf(f, k - 1, 1 / (3 * lack), lower.tail = FALSE)
 }
 
 # The test that suits the groups, and the reason.
@@ -423,7 +348,7 @@ summary_of <- function(groups) {
   )
 }
 
-report <- function(groups, variable, result, reason) {
+report <- function(groups, variable, result, reason, paired) {
   counts <- result$symbol %in% c("U", "V")
   ranks <- isTRUE(result$ranks)
   centres <- vapply(groups, function(values) {
@@ -433,6 +358,7 @@ report <- function(groups, variable, result, reason) {
   }, "")
   freedom <- if (!is.null(result$df)) paste0("(", paste(tv_number(result$df), collapse = "; "), ")")
   c(
+    if (ranks && result$p < 0.05) finding_of_ranks(names(groups), result$effect[["estimate"]], paired),
     paste0(
       if (ranks) "Medianas" else "Médias", " de “", variable, "”: ", paste0(names(groups), ": ", centres, collapse = "; "),
       "."
@@ -446,6 +372,18 @@ report <- function(groups, variable, result, reason) {
     if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
     if (result$p >= 0.05) "Um valor de p alto não mostra que os grupos são iguais."
   )
+}
+
+# Ranks tell that one group tends to have larger values. That is easily read as a difference of means or of medians, which may well be
+# the same where groups are skewed in unlike ways.
+finding_of_ranks <- function(names, effect, paired) {
+  found <- if (length(names) > 2) {
+    "Pelo menos um dos grupos costuma ter valores maiores ou menores que os outros"
+  } else {
+    if (effect < 0) names <- rev(names)
+    paste0("Os valores de “", names[1], "” costumam ser maiores que os de “", names[2], "”")
+  }
+  paste0(found, ". O teste compara isso, e não ", if (paired) "a média nem a mediana das diferenças." else "as médias nem as medianas.")
 }
 
 labels_of <- function(groups) factor(rep(names(groups), lengths(groups)), names(groups))

@@ -5,7 +5,7 @@
 #'   um relatório por atributo e a conferência do que foi gravado. Não toca nos pixels.
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
 #' O registro desta execução, neste computador, guarda os nomes dos arquivos de origem, que podem identificar a pessoa. O pacote de proveniência e o relatório dão a cada um deles só um número e o começo do seu resumo SHA-256.
-#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa, a data de nascimento ou uma palavra de algum nome do cabeçalho, há X no lugar. O resultado lista os atributos em que ficaram textos.
+#' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário, os endereços de rede e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa, o nome do hospital, uma data ou uma palavra de algum nome do cabeçalho, há X no lugar. O resultado lista os atributos em que ficaram textos.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
 #'   por todos os dessa pessoa na pasta dele
@@ -41,7 +41,7 @@ analysis <- function() {
   pseudonym <- read_pseudonym()
   shift <- read_shift()
   person <- find_person(tv_files())
-  if (stands(person$words, pseudonym)) {
+  if (stands(person$words, tv_dicom_plain(pseudonym))) {
     tv_fail("O pseudônimo repete o nome ou o número da pessoa. Escolha outro e execute de novo.")
   }
   secret <- tv_param("semente")
@@ -141,19 +141,19 @@ find_person <- function(chosen) {
       "pseudônimo."
     )
   }
-  read <- lapply(parts[its], function(part) tv_dicom_texts(part[1:2], part[5]))
-  names <- vapply(read, `[`, "", 1)
-  numbers <- unique(vapply(read, `[`, "", 2))
+  declared <- vapply(parts[its], `[`, "", 5)
+  names <- read_all(vapply(parts[its], `[`, "", 1), declared)
+  numbers <- read_all(vapply(parts[its], `[`, "", 2), declared)
   # Some write the name there too.
   named <- !grepl("[0-9]", numbers, useBytes = TRUE)
   names <- c(names, numbers[named])
   numbers <- c(numbers[!named], written_dates(vapply(people[its], `[[`, "", "birth")))
+  words <- words_in(names)
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
     numberless = !any(vapply(people[its], function(one) nzchar(one$number), NA)),
-    words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5),
-    numbers = pattern_of(NULL, numbers, 3)
+    words = pattern_of(words, numbers, 3), long = pattern_of(words, numbers, 5), numbers = pattern_of(NULL, numbers, 3)
   )
 }
 
@@ -180,60 +180,56 @@ written_dates <- function(dates) {
   unique(c(dates, sub("(....)(..)(..)", "\\3\\2\\1", dates), sub("(....)(..)(..)", "\\2\\3\\1", dates)))
 }
 
-# The words of names, in UTF-8, as they may stand in other texts: with or without accents.
+# The words of names as they may stand in other texts, both plain.
 words_in <- function(names) {
-  parts <- strsplit(names, "[][ ^=,.;:_/()'\"\u3000\u30fb\u00b7-]+")
-  # "Li" alone is in many texts, and "Li Na" in few.
-  short <- Filter(function(words) length(words) == 2 && all(nchar(words) == 2), parts)
-  both <- unlist(lapply(short, function(words) c(paste(words, collapse = " "), paste(rev(words), collapse = " "))))
-  words <- unique(as.character(c(unlist(parts), both, gsub(" ", "", both))))
+  written <- unlist(strsplit(tolower(names), "[=\\\\]"))
+  parts <- strsplit(unique(c(tv_dicom_plain(written), without_umlauts(written))), "[][ ^,.;:_/()'\"\u3000\u30fb\u00b7-]+")
+  words <- unique(as.character(unlist(c(parts, lapply(parts, joined)))))
   # Without blanks, the last two characters mostly are what somebody is called.
-  words <- c(words, sub("^.+(?=..$)", "", grep(UNSPACED, words, value = TRUE, perl = TRUE), perl = TRUE))
-  words <- unique(words[nchar(words, "bytes") >= 3])
-  if (length(words) == 0) return(words)
-  forms <- c(words, toupper(words), tolower(words), without_umlauts(tolower(words)))
-  # Bytes that are no text may hold them in Latin 1.
-  forms <- c(forms, iconv(forms, "UTF-8", "latin1"), iconv(words, "UTF-8", "ASCII//TRANSLIT"))
-  forms <- tolower_ascii(forms[!is.na(forms)])
-  unique(forms[nchar(forms, "bytes") >= 3 & !grepl("?", forms, fixed = TRUE, useBytes = TRUE)])
+  words <- c(words, sub("^.+(?=..$)", "", grep(paste0("^", UNSPACED, "{3,}$"), words, value = TRUE, perl = TRUE), perl = TRUE))
+  # "Mueller" may be "Müller" elsewhere.
+  words <- unique(c(words, gsub("(?<=[aou])e", "", words[nchar(words) > 5], perl = TRUE)))
+  words[nchar(words, "bytes") >= 3 & !grepl("?", words, fixed = TRUE)]
 }
 
-# "Müller" as "Mueller"; without accents it is "Muller".
+# Short words two at a time, which letters touch there: "AnaLima". "Li" alone is in many texts, and "Li Na" in few.
+joined <- function(words) {
+  short <- words[is_short(words) & nchar(words) > 1]
+  pairs <- expand.grid(one = short, other = short, stringsAsFactors = FALSE)
+  all_tiny <- all(nchar(words) == 2)
+  pairs <- pairs[pairs$one != pairs$other & (all_tiny | nchar(pairs$one) > 2 | nchar(pairs$other) > 2), ]
+  c(paste0(pairs$one, pairs$other), if (all_tiny) paste(pairs$one, pairs$other))
+}
+
+is_short <- function(words) nchar(words, "bytes") < 5 & !grepl(UNSPACED, words, perl = TRUE)
+
+UNSPACED <- "[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
+# A letter of any other writing.
+SPACED <- "[^\\P{L}\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
+
 without_umlauts <- function(words) {
   for (letter in names(UMLAUTS)) words <- gsub(letter, UMLAUTS[[letter]], words, fixed = TRUE)
-  words
+  tv_dicom_plain(words)
 }
 
 UMLAUTS <- c("\u00e4" = "ae", "\u00f6" = "oe", "\u00fc" = "ue", "\u00e5" = "aa", "\u00f8" = "oe")
-
-UNSPACED <- "^[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]{3,}$"
-
-tolower_ascii <- function(texts) {
-  vapply(texts, function(text) {
-    bytes <- as.integer(charToRaw(text))
-    capital <- bytes >= 65 & bytes <= 90
-    bytes[capital] <- bytes[capital] + 32L
-    rawToChar(as.raw(bytes))
-  }, "", USE.NAMES = FALSE)
-}
 
 # Short words count unless letters touch them: "Ana" is in "ANA2021", and no part of "anatomia". Numbers count unless digits do.
 # Where no blanks part words, one character may be a name.
 pattern_of <- function(words, numbers, shortest) {
   words <- words[nchar(words, "bytes") >= shortest]
-  numbers <- numbers[nchar(numbers, "bytes") >= shortest]
+  numbers <- tv_dicom_plain(numbers[nchar(numbers, "bytes") >= shortest])
   quoted <- function(texts) paste0("\\Q", texts, "\\E", recycle0 = TRUE)
-  short <- nchar(words, "bytes") < 5 & !grepl("^[\xe1-\xef][\x80-\xbf]{2}", words, useBytes = TRUE)
+  short <- is_short(words)
+  # "Xiaodong" may be "Xiao Dong" elsewhere.
+  parted <- grepl("^[a-z]{6,}$", words)
   parts <- c(
-    quoted(words[!short]), paste0(NO_LETTER_BEFORE, quoted(words[short]), NO_LETTER_AFTER, recycle0 = TRUE),
+    quoted(words[!short & !parted]), gsub("(?<=.)(?=.)", "[ -]?", words[parted], perl = TRUE),
+    paste0("(?<!", SPACED, ")", quoted(words[short]), "(?!", SPACED, ")", recycle0 = TRUE),
     paste0("(?<![0-9])", c(quoted(numbers), digits_of(numbers)), "(?![0-9])", recycle0 = TRUE)
   )
   if (length(parts)) paste(parts, collapse = "|") else "(?!)"
 }
-
-# What is a letter in UTF-8 and in Latin 1; quotes and dashes are none.
-NO_LETTER_BEFORE <- "(?<![A-Za-z\\xc0-\\xff])(?<![\\xc3-\\xc5][\\x80-\\xbf])"
-NO_LETTER_AFTER <- "(?![A-Za-z]|(?!\\xe2\\x80|\\xc2[\\x80-\\xbf])[\\xc0-\\xff])"
 
 # HC0048213 is also written 48213 or 48.213: patterns of the digits that say as much alone.
 digits_of <- function(numbers) {
@@ -293,6 +289,8 @@ plan_for <- function(set, rules) {
   typed <- type %in% c("LT", "ST", "UT") & !private | type %in% c("SH", "LO", "UC") & group %in% TYPED
   action[type == "PN" | typed] <- "zerar"
   action[type == "UI"] <- "uid"
+  # Devices and servers are called after their hospital.
+  action[type %in% c("AE", "UR")] <- "remover"
   action[type %in% c("DA", "DT")] <- if (is.null(rules$shift)) "zerar" else "deslocar"
   action[type == "TM"] <- if (is.null(rules$shift)) "zerar" else "escolhido"
   # What a file must have can't be left empty.
@@ -307,7 +305,7 @@ plan_for <- function(set, rules) {
   # Codes that say who the staff and the hospital are.
   action[known %in% "SQ"] <- "remover"
   action[known %in% "SQ2"] <- "zerar"
-  action[tags %% 65536 == 0 & group != 2 | group %/% 256 %in% DRAWN | tags == CLAIMS] <- "remover"
+  action[tags %% 65536 == 0 & group != 2 | group %/% 256 %in% DRAWN | tags %in% CLAIMS] <- "remover"
   if (!rules$private) action[private] <- "remover"
   creator <- private & tags %% 65536 %in% 0x10:0xff
   for (i in which(action %in% c("remover", "zerar") & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
@@ -318,8 +316,9 @@ plan_for <- function(set, rules) {
 TYPED <- c(0x10, 0x12, 0x32, 0x38, 0x40)
 # Curves and planes over the image, whose groups begin with these.
 DRAWN <- c(0x50, 0x60)
-# What somebody did to the header before, in codes that may claim more of the profile.
-CLAIMS <- 0x00120064
+# What somebody did to the header before, in codes that may claim more of the profile, and signatures, which no longer hold and name
+# who signed.
+CLAIMS <- c(0x00120064, 0x4ffe0001, 0xfffafffa)
 
 # Plain images do without dates of their own. Those of the enhanced kind, PET, documents and curves may not.
 needs_all <- function(set) {
@@ -406,26 +405,69 @@ padded <- function(text, filler = 32) {
   if (length(bytes) %% 2 == 1) c(bytes, as.raw(filler)) else bytes
 }
 
-# What is looked for in the texts that stay: whose file it is, and whom else it names.
+# What is looked for in the texts that stay: whose file it is, whom else it names, and what else tells who that is.
 everybody_in <- function(set, plan, person) {
-  names <- texts_of(set, which(plan$type == "PN"))
-  others <- words_in(unlist(lapply(characters_in(set), function(declared) tv_dicom_texts(names, declared))))
-  paste0(person$words, "|", pattern_of(others, NULL, 3))
+  declared <- declared_in(set)
+  names <- unique(texts_of(set, which(plan$type == "PN")))
+  others <- unique(texts_of(set, which(set$tags %in% TELLING)))
+  dates <- unique(substr(texts_of(set, which(plan$type %in% c("DA", "DT"))), 1, 8))
+  once(c(names, "", others, "", dates, "", declared), {
+    others <- unique(unlist(strsplit(read_all(others, declared), "\\", fixed = TRUE)))
+    paste(
+      person$words, pattern_of(words_in(read_all(names, declared)), NULL, 3), pattern_of(NULL, c(others, written_dates(dates)), 5),
+      sep = "|"
+    )
+  })
 }
 
-# What the file and parts of it say of the characters in which they are written.
-characters_in <- function(set) {
-  declared <- unique(texts_of(set, which(set$tags == 0x00080005)))
-  if (length(declared)) declared else ""
+# The numbers of the order, the admission and the person elsewhere, and the hospital's name.
+TELLING <- c(0x00080050, 0x00080080, 0x00100020, 0x00101000, 0x00380010)
+
+declared_in <- function(set) c(unique(texts_of(set, which(set$tags == 0x00080005))), "")
+
+# Most files of a folder say the same: what follows from some texts is worked out once.
+once <- function(texts, result) {
+  key <- paste(texts, collapse = "\n")
+  at <- match(key, KNOWN$keys)
+  if (!is.na(at)) return(KNOWN$results[[at]])
+  KNOWN$results <- c(KNOWN$results, list(result))
+  KNOWN$keys <- c(KNOWN$keys, key)
+  result
+}
+
+KNOWN <- new.env()
+
+# In which characters texts may be written: many files say nothing of it, or something wrong. What reads as UTF-8 hardly ever is
+# anything else.
+characters_in <- function(texts, declared) unique(c(declared, if (!all(validUTF8(texts))) tv_dicom_characters))
+
+# All that texts may say.
+read_all <- function(texts, declared) {
+  unique(as.character(unlist(lapply(texts, function(text) {
+    lapply(characters_in(text, declared), function(set) tv_dicom_texts(text, set))
+  }))))
 }
 
 # Whether a pattern stands in texts, however they are written.
-found_in <- function(pattern, texts, characters) Reduce(`|`, lapply(readings_of(texts, characters), stands, pattern = pattern))
+found_in <- function(pattern, texts, declared) {
+  read <- function(some) {
+    readings <- readings_of(texts[some], characters_in(texts[some], declared))
+    Reduce(`|`, lapply(readings, stands, pattern = pattern))
+  }
+  clear <- validUTF8(texts)
+  found <- logical(length(texts))
+  if (any(clear)) found[clear] <- read(clear)
+  if (!all(clear)) found[!clear] <- once(c(pattern, declared, texts[!clear]), read(!clear))
+  found
+}
 
 readings_of <- function(texts, characters) {
+  # Of UTF-8 that was cut, or stands among other bytes, the rest can be read.
+  read <- c(lapply(characters, function(declared) tv_dicom_texts(texts, declared)), list(iconv(texts, "UTF-8", "UTF-8", sub = " ")))
+  read <- unique(lapply(unique(read), tv_dicom_plain))
   # "S O U Z A", and two bytes a letter, of which one was zero.
-  spaced <- gsub("(?<![^ ])([^ ]) (?=[^ ]( |$))", "\\1", texts, perl = TRUE, useBytes = TRUE)
-  unique(c(list(texts, spaced), lapply(characters, function(declared) tv_dicom_texts(texts, declared))))
+  spaced <- lapply(read, function(texts) gsub("(?<![^ ])([^ ]) (?=[^ ]( |$))", "\\1", texts, perl = TRUE))
+  unique(c(read, spaced))
 }
 
 # Elements in which somebody's name or the person's number stands, and the patterns that found it there.
@@ -433,42 +475,55 @@ naming <- function(set, plan, person) {
   places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
   places <- setdiff(places, set$pixels)
   texts <- texts_of(set, places)
-  characters <- characters_in(set)
+  # In bytes that are no text, names are written as elsewhere, and a short word turns up by chance.
+  binary <- grepl("[\x01-\x08\x0e-\x1a\x1c-\x1f]", texts, useBytes = TRUE)
+  declared <- declared_in(set)
   device <- plan$device[places]
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
   pattern <- ifelse(device | plan$type[places] == "CS", person$words, person$everybody)
   hit <- logical(length(places))
-  for (one in unique(pattern)) hit[pattern == one] <- found_in(one, texts[pattern == one], characters)
+  for (one in unique(pattern)) {
+    own <- pattern == one & !binary
+    hit[own] <- found_in(one, texts[own], declared)
+  }
+  hit[binary] <- Reduce(`|`, lapply(readings_of(texts[binary], declared), stands, pattern = person$long))
   # The person may be called so too: there one word alone tells of nobody.
   hit[device & hit] <- vapply(texts[device & hit], function(text) {
     several <- function(reading) {
-      found <- gregexpr(person$words, reading, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
-      length(unique(tolower_ascii(regmatches(reading, found)[[1]]))) > 1
+      found <- regmatches(reading, gregexpr(person$words, reading, perl = TRUE))[[1]]
+      length(unique(found)) > 1 || stands(person$words, gsub(person$words, " ", reading, perl = TRUE))
     }
-    found_in(person$numbers, text, characters) || any(vapply(readings_of(text, characters), several, NA))
+    found_in(person$numbers, text, declared) || any(vapply(readings_of(text, characters_in(text, declared)), several, NA))
   }, NA)
-  # In bytes that are no text, a short word turns up by chance.
-  binary <- hit & grepl("[\x01-\x08\x0e-\x1a\x1c-\x1f]", texts, useBytes = TRUE)
-  hit[binary] <- found_in(person$long, texts[binary], characters)
   list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
 
-stands <- function(pattern, texts) grepl(pattern, texts, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
+stands <- function(pattern, texts) grepl(pattern, texts, perl = TRUE)
 
-# The bytes of a text with X where the pattern stands, or all over where only that helps.
-covered <- function(text, pattern, characters) {
-  text <- crossed_out(text, pattern)
-  for (declared in characters) {
-    readable <- tv_dicom_texts(text, declared)
-    if (stands(pattern, readable)) text <- c(tv_dicom_written(crossed_out(readable, pattern), text, declared), text)[1]
+# The bytes of texts with X where the pattern stands, or all over where only that helps.
+covered <- function(texts, pattern, declared) {
+  for (set in characters_in(texts, declared)) {
+    readable <- tv_dicom_texts(texts, set)
+    for (i in which(stands(pattern, tv_dicom_plain(readable)) & (set %in% declared | !validUTF8(texts)))) {
+      texts[i] <- c(tv_dicom_written(crossed_out(readable[i], pattern), texts[i], set), texts[i])[1]
+    }
   }
-  if (found_in(pattern, text, characters)) text <- strrep("X", nchar(text, "bytes"))
-  padded(text)
+  left <- found_in(pattern, texts, declared)
+  texts[left] <- strrep("X", nchar(texts[left], "bytes"))
+  lapply(texts, padded)
 }
 
 crossed_out <- function(text, pattern) {
-  found <- gregexpr(pattern, text, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)[[1]]
-  if (found[1] < 0) text else rawToChar(replace(charToRaw(text), sequence(attr(found, "match.length"), found), charToRaw("X")))
+  letters <- strsplit(text, "")[[1]]
+  plain <- tv_dicom_plain(letters)
+  # What touches a name may be another.
+  repeat {
+    found <- gregexpr(pattern, paste(plain, collapse = ""), perl = TRUE)[[1]]
+    if (found[1] < 0) return(paste(letters, collapse = ""))
+    hit <- rep(seq_along(plain), nchar(plain))[sequence(attr(found, "match.length"), found)]
+    letters[hit] <- "X"
+    plain[hit] <- " "
+  }
 }
 
 # Writes a copy and tells what was done with which elements.
@@ -483,10 +538,10 @@ rewrite <- function(set, plan, copy, rules, person) {
     values[[at]] <- new_value(action[at], plan$type[at], texts[i], rules)
   }
   named <- naming(set, plan, person)
-  for (k in which(!named$binary)) {
-    i <- named$places[k]
-    values[[i]] <- covered(texts_of(set, i), named$pattern[k], characters_in(set))
-    action[i] <- "cobrir"
+  for (pattern in unique(named$pattern)) {
+    places <- named$places[named$pattern == pattern & !named$binary]
+    values[places] <- covered(texts_of(set, places), pattern, declared_in(set))
+    action[places] <- "cobrir"
   }
   keep <- action != "remover"
   for (i in which(action == "zerar" & set$last > seq_along(action))) {
@@ -581,7 +636,7 @@ report <- function(done, folder, person, copies, rules) {
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     paste0(
-      "O número da pessoa, a data de nascimento com oito algarismos e as palavras de todos os nomes no cabeçalho, a partir de três ",
+      "O número da pessoa, as datas do cabeçalho, com oito algarismos, e as palavras de todos os nomes nele, a partir de três ",
       "letras ou algarismos, foram procurados em cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
     ),
     if (nrow(stayed)) {

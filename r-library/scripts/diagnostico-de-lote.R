@@ -3,7 +3,7 @@
 #' summary: Mede quanto o sítio ou o aparelho desloca cada medida (efeito de sítio ou de scanner),
 #'   testa se ele já prevê o efeito de interesse e responde se vale a pena harmonizar, também
 #'   quando a resposta é não.
-#' description: Cada medida é comparada entre os sítios depois de descontar as covariáveis e o efeito de interesse: no nível (teste F e eta² parcial) e na dispersão (Brown-Forsythe). A harmonização é indicada quando algum desses testes passa pela correção e o sítio não está confundido com o efeito de interesse.
+#' description: Cada medida é comparada entre os sítios depois de descontar as covariáveis e o efeito de interesse: no nível (teste F e eta² parcial) e na dispersão (Brown-Forsythe). A harmonização é indicada quando algum desses testes passa pela correção e o sítio não está confundido com o efeito de interesse. Se há sítios bem menores que outros, sorteios das linhas entre eles também precisam mostrar que um p tão baixo é raro.
 #' O registro em JSON pode acompanhar a tabela no cartão de harmonização, que confere se os dois são do mesmo estudo.
 #' category: estatistica
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por observação, a coluna do sítio e as
@@ -78,20 +78,27 @@ analysis <- function() {
     any = sum(rowSums(below, na.rm = TRUE) > 0), eta = stats::median(tests$eta, na.rm = TRUE),
     compared = !all(is.na(tests$p_spread)), tests = sum(!is.na(corrected))
   )
+  uneven <- max(tabulate(study$site)) > 2 * min(tabulate(study$site))
+  if (found$any && uneven && !confounding$blocked && method != "none") {
+    found$chance <- chance_of_finding(study, preserved, method)
+    if (found$chance > tv_param("alfa")) found[c("any", "doubtful")] <- c(0, found$any)
+  }
   answer <- if (confounding$blocked) "recusada" else if (found$any) "indicada" else "não indicada"
 
   rows <- tv_site_rows(study)
   tv_metric("Harmonização", answer, description = if (rows != study$total) paste(rows, "de", study$total, "linhas"))
   tv_metric(
     "Medidas que mudam com o sítio", found$any,
-    description = paste0("de ", found$measures, "; ", parts_of(found))
+    description = paste0(
+      "de ", found$measures, "; ", parts_of(found), if (!is.null(found$doubtful)) ", mas sorteios dão p tão baixos"
+    )
   )
   tv_metric("Eta² parcial mediano do sítio", found$eta)
   if (!is.null(confounding$share)) {
     tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   }
   tv_text("Resultado", report(study, confounding, found, answer))
-  tv_text("Para a seção de métodos", methods(study, confounding, found$compared))
+  tv_text("Para a seção de métodos", methods(study, confounding, found))
 
   effects <- tests[order, ]
   names <- colnames(study$measures)[order]
@@ -118,6 +125,19 @@ analysis <- function() {
   tv_table("Sítios", tv_site_summary(study, tv_param("min_por_sitio")))
   write_record(study, confounding, found, answer)
 }
+
+# In small sites beside large ones a few extreme values seem to be the site's doing, and of many measures some have such values. So a
+# finding has to be stronger than what chance gives: the share of drawings of the rows among the sites that bring a p as low.
+chance_of_finding <- function(study, preserved, method) {
+  tv_log("Sorteando as linhas entre os sítios, para ver se o acaso dá valores de p tão baixos.")
+  strongest <- function(site) {
+    tests <- tv_site_tests(study$measures, site, preserved)
+    -min(stats::p.adjust(c(tests$p, tests$p_spread), method), na.rm = TRUE)
+  }
+  tv_permutation_test(strongest, study$site, sample, shuffles(), seed = 1)$p
+}
+
+shuffles <- function() round(5 / tv_param("alfa")) - 1
 
 # How much of the effect the site tells, and what follows from it.
 confounding_of <- function(study) {
@@ -160,7 +180,14 @@ report <- function(study, confounding, found, answer) {
           "mudam com o sítio"
         }, " (", parts_of(found), ")."
       ),
-      "Não há indicação para harmonizar: não se mostrou que alguma medida mude com o sítio."
+      if (!is.null(found$doubtful)) {
+        paste0(
+          "Não há indicação para harmonizar: ", found$doubtful, " de ", found$measures, " medidas têm p baixo (", parts_of(found), "), mas em ",
+          percent(found$chance), " dos sorteios das linhas entre os sítios saiu um p tão baixo. Veja se isso vem de poucos valores extremos."
+        )
+      } else {
+        "Não há indicação para harmonizar: não se mostrou que alguma medida mude com o sítio."
+      }
     ),
     if (answer == "não indicada") {
       "Isso não quer dizer que os sítios são iguais: com poucas linhas, um efeito pode escapar."
@@ -200,7 +227,7 @@ report <- function(study, confounding, found, answer) {
 
 parts_of <- function(found) paste0("no nível ", found$level, if (found$compared) paste0(", na dispersão ", found$spread))
 
-methods <- function(study, confounding, compared) {
+methods <- function(study, confounding, found) {
   before <- c(study$columns$covariates, if (!confounding$blocked) study$columns$effect)
   correction <- c(
     bh = "com correção de Benjamini-Hochberg entre todos os testes", bonferroni = "com correção de Bonferroni entre todos os testes",
@@ -209,7 +236,10 @@ methods <- function(study, confounding, compared) {
   paste0(
     "O efeito de sítio (", nlevels(study$site), " sítios, ", tv_site_rows(study), " observações de cada medida) foi avaliado em cada ",
     "medida por um modelo linear", if (length(before)) paste0(" com ", tv_enumeration(before), " antes do sítio"),
-    " (teste F, eta² parcial)", if (compared) " e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos", ", ", correction, ".",
+    " (teste F, eta² parcial)", if (found$compared) " e, na dispersão, pelo teste de Brown-Forsythe sobre os resíduos", ", ", correction, ".",
+    if (!is.null(found$chance)) {
+      paste0(" O menor valor de p foi comparado com os de ", shuffles(), " sorteios das linhas entre os sítios (", tv_p(found$chance), ").")
+    },
     if (!is.null(confounding$share)) {
       paste0(
         " O confundimento entre sítio e ", study$columns$effect, " foi medido por ", confounding$name, " = ",

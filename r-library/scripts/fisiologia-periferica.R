@@ -218,7 +218,7 @@ open_body <- function(path) {
 read_review <- function(path, recording) {
   if (is.null(path)) return(NULL)
   marks <- tv_read_events(path)
-  marks$label[is.na(marks$label)] <- "sem rótulo"
+  marks$label[!nzchar(marks$label)] <- "sem rótulo"
   if (any(marks$onset < 0 | marks$onset > recording$seconds)) {
     tv_fail(
       "A tabela de marcações tem instantes fora do registro, que dura ", tv_number(recording$seconds, 6), " s. Confira se ela ",

@@ -29,7 +29,6 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   sides <- lapply(c(reference = 1, prediction = 2), function(n) {
     events <- tv_read_events(tv_file(n))
-    events$label[is.na(events$label)] <- ""
     # Tables of seizures say so when there is none.
     events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]
   })

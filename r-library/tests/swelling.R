@@ -8,6 +8,13 @@ ask_python("swelling.py", folder)
 expect_unreadable("danificado", "converter-dicom", file.path(folder, "imagem.dcm"))
 expect_unreadable("truncado ou danificado", "ler-superficie", file.path(folder, "superficie.gii"))
 
+volume <- file.path(folder, "volume.mgz")
+con <- gzfile(volume, "wb")
+writeBin(c(1L, 1024L, 1024L, 1030L, 1L, 0L, 0L), con, endian = "big")
+writeBin(as.raw(sample(0:255, 1e6, TRUE)), con)
+close(con)
+expect_unreadable("pequeno e ocuparia 1,01 GB descomprimido", "converter-volume", volume)
+
 sample <- "/usr/lib/python3/dist-packages/pydicom/data/test_files/CT_small.dcm"
 bytes <- readBin(sample, "raw", file.size(sample))
 # Its elements for rows and columns follow each other.
@@ -29,6 +36,9 @@ for (claim in names(claims)) {
 together <- file.path(folder, "pasta")
 dir.create(together)
 file.copy(sample, together)
-system2("mkfifo", shQuote(file.path(together, "fila")))
+system2("mkfifo", shQuote(file.path(together, c("fila", "voxels.raw"))))
 file.symlink("/dev/zero", file.path(together, "zeros.dcm"))
 stopifnot(convert("converter-dicom", file.path(together, "CT_small.dcm"))$meta$nImagens == 1)
+parted <- file.path(together, "volume.nhdr")
+writeLines(c("NRRD0004", "type: short", "dimension: 3", "sizes: 2 2 2", "encoding: raw", "data file: voxels.raw"), parted)
+expect_unreadable("ficam em “voxels.raw”, que não está", "converter-volume", parted)

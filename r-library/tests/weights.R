@@ -13,5 +13,7 @@ stopifnot(
   startsWith(said[7], "O arquivo de pesos “a.safetensors” está danificado"),
   startsWith(said[8], "O arquivo de pesos “page.pt” está danificado"),
   # A program that some versions of torch would run.
-  grepl("programa TorchScript", said[9], fixed = TRUE), said[10] == "False"
+  grepl("programa TorchScript", said[9], fixed = TRUE), said[10] == "False",
+  # A small file that would take much memory.
+  grepl("muitas vezes o seu tamanho", said[11])
 )

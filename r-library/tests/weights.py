@@ -1,6 +1,7 @@
 """Weights that are written, read and put into a network, for tests/weights.R."""
 import os
 import sys
+import zipfile
 from typing import Tuple
 
 sys.path.insert(0, os.path.join(os.environ['TV_LIB_DIR'], 'python'))
@@ -67,3 +68,9 @@ print(refusal(read_weights, path('page.pt')))
 torch.jit.script(Trap(path('ran'))).save(path('trap.pt'))
 print(refusal(read_weights, path('trap.pt')))
 print(os.path.exists(path('ran')))
+
+torch.save({'a': torch.zeros(10**6)}, path('full.pt'))
+with zipfile.ZipFile(path('full.pt')) as full, zipfile.ZipFile(path('tiny.pt'), 'w', zipfile.ZIP_DEFLATED) as tiny:
+    for name in full.namelist():
+        tiny.writestr(name, full.read(name))
+print(refusal(read_weights, path('tiny.pt')))

@@ -62,6 +62,7 @@ export async function readMaybeGzipped(
     // A gzip file ends with its length, or with that of its last piece when it has several: a good hint.
     const end = await readAt(file, Math.max(size - 4, 0), Buffer.alloc(4))
     const declared = end.length === 4 ? end.readUInt32LE() : 0
+    if (needed > NIFTI_MAX_BYTES && needed <= size * MOST_GZIP_RATIO) throw tooLarge()
     const expected = Math.min(Math.max(declared, size), size * MOST_GZIP_RATIO, enough, NIFTI_MAX_BYTES)
     beforeHolding(expected)
     return inflate(file, expected, enough, basename(path))
@@ -132,12 +133,7 @@ async function inflate(file: FileHandle, expected: number, enough: number, name:
     for await (const piece of pipeline(stored, createGunzip({ chunkSize }), () => {})) {
       pieces.push(piece)
       length += piece.length
-      if (length > NIFTI_MAX_BYTES) {
-        throw new Refusal(
-          'TOO_LARGE',
-          t('erro.nifti.descompactado_grande', { limite: formatSize(NIFTI_MAX_BYTES) }),
-        )
-      }
+      if (length > NIFTI_MAX_BYTES) throw tooLarge()
       if (length >= enough) break
     }
   } catch (error) {
@@ -146,6 +142,13 @@ async function inflate(file: FileHandle, expected: number, enough: number, name:
     throw new Refusal('GZIP_FAILED', t('erro.nifti.gz_danificado', { nome: name }))
   }
   return joined(pieces, length)
+}
+
+function tooLarge(): Refusal {
+  return new Refusal(
+    'TOO_LARGE',
+    t('erro.nifti.descompactado_grande', { limite: formatSize(NIFTI_MAX_BYTES) }),
+  )
 }
 
 async function joined(pieces: Buffer[], length: number): Promise<Buffer> {

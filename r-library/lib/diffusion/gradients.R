@@ -87,7 +87,7 @@ gradient_file <- function(volume, path, extension) {
   }
   stem <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", volume, ignore.case = TRUE)
   path <- paste0(stem, ".", c(extension, toupper(extension)))
-  path <- path[file.exists(path)]
+  path <- path[tv_is_filled(path)]
   if (length(path)) return(path[1])
   tv_fail(
     "Ao lado de “", basename(volume), "” falta “", basename(stem), ".", extension, "”. Coloque os arquivos .bval ",

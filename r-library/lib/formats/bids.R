@@ -72,7 +72,7 @@ tv_bids_files <- function(root, without = character(0), most = Inf, depth = Inf,
 # "chosen". NULL when there is none.
 tv_sidecar <- function(path, chosen = NULL) {
   beside <- sub("(\\.[A-Za-z]+)?(\\.gz)?$", ".json", path, ignore.case = TRUE)
-  if (is.null(chosen) && !file.exists(beside)) return(NULL)
+  if (is.null(chosen) && !tv_is_filled(beside)) return(NULL)
   if (is.null(chosen)) chosen <- beside
   if (!file.exists(chosen)) tv_fail("Não encontrei o arquivo “", basename(chosen), "”. Confira o caminho: ", chosen)
   fields <- tv_read_json(chosen)

@@ -6,6 +6,12 @@ tv_read_numbers <- function(from, type, count = 1, endian = "big", name = name_o
   kind <- TYPES[[type]]
   size <- count * kind$size
   if (!isTRUE(count >= 0) || (size > 1e6 && size > most_in(from))) tv_damaged(name)
+  if (size > 2^30 && swells(from, size)) {
+    tv_fail(
+      "“", name, "” é pequeno e ocuparia ", tv_number(size / 2^30), " GB descomprimido, o que quase sempre é um erro. Se estiver certo, ",
+      "descomprima o arquivo e escolha o que resultar."
+    )
+  }
   if (size > 1e9 && !is.raw(from)) {
     half <- floor(count / 2)
     first <- tv_read_numbers(from, type, half, endian, name)
@@ -97,6 +103,8 @@ most_in <- function(from) {
   # gzip packs at most about 1,000 bytes into one.
   file.size(con$description) * if (con$class == "file") 1 else 1100
 }
+
+swells <- function(from, size) !is.raw(from) && size > 100 * file.size(summary(from)$description)
 
 name_of <- function(con) basename(summary(con)$description)
 

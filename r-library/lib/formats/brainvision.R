@@ -105,13 +105,13 @@ companion <- function(path, declared, extensions) {
   # Recorded on another machine, it may name a folder of there.
   named <- c(if (grepl("^(/|[A-Za-z]:)", declared)) declared else file.path(folder, declared), file.path(folder, basename(declared)))
   inside <- startsWith(normalizePath(named, "/", FALSE), paste0(sub("/$", "", folder), "/"))
-  named <- named[inside & file.exists(named) & !dir.exists(named)]
+  named <- named[inside & tv_is_filled(named) & !dir.exists(named)]
   if (length(named)) named[1] else sibling(path, extensions)
 }
 
 sibling <- function(path, extensions) {
   found <- paste0(tools::file_path_sans_ext(path), ".", extensions)
-  found <- found[file.exists(found)]
+  found <- found[tv_is_filled(found)]
   if (length(found)) found[1]
 }
 

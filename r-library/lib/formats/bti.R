@@ -4,7 +4,7 @@
 # Opens a recording for tv_read_signal() and tv_write_signal().
 tv_open_bti <- function(path) {
   settings <- file.path(dirname(path), "config")
-  if (!file.exists(settings)) {
+  if (!tv_is_filled(settings)) {
     tv_fail("Ao lado de “", basename(path), "” falta o arquivo “config”. Copie a pasta inteira do registro.")
   }
   header <- read_end(path)

@@ -13,7 +13,7 @@ tv_open_ctf <- function(path) {
     tv_fail("Em “", basename(folder), "” faltam as amostras (.meg4) do registro. Copie a pasta inteira.")
   }
   bad <- file.path(folder, "BadChannels")
-  bad <- if (file.exists(bad)) trimws(tv_read_lines(bad, warn = FALSE))
+  bad <- if (tv_is_filled(bad)) trimws(tv_read_lines(bad, warn = FALSE))
   if (any(nzchar(bad))) tv_warn("Canais marcados como ruins: ", paste(bad[nzchar(bad)], collapse = ", "), ".")
   list(
     path = path, events = marks_in(file.path(folder, "MarkerFile.mrk"), res4), breaks = numeric(0),
@@ -67,7 +67,7 @@ text_of <- function(bytes) {
 # Each trial holds one channel after the other. Large recordings go on in "name.1_meg4" and so on.
 trials_of <- function(base, res4) {
   files <- paste0(base, ".", c("meg4", sprintf("%d_meg4", 1:99)))
-  files <- files[cumsum(!file.exists(files)) == 0]
+  files <- files[cumsum(!tv_is_filled(files)) == 0]
   channels <- nrow(res4$channels)
   trial <- 4 * channels * res4$samples
   pieces <- lapply(files, function(file) {
@@ -94,7 +94,7 @@ trials_of <- function(base, res4) {
 
 # Marks by name, each with its trial, from 0, and the seconds within it.
 marks_in <- function(path, res4) {
-  lines <- if (file.exists(path)) trimws(tv_read_lines(path, warn = FALSE)) else character(0)
+  lines <- if (tv_is_filled(path)) trimws(tv_read_lines(path, warn = FALSE)) else character(0)
   labels <- lines[which(lines == "NAME:") + 1]
   starts <- which(lines == "LIST OF SAMPLES:") + 2
   counts <- as.numeric(lines[which(lines == "NUMBER OF SAMPLES:") + 1])

@@ -90,7 +90,7 @@ words_of_writing <- function(writing) {
 }
 
 word_at <- function(at, words) {
-  word <- plain(words[at])
+  word <- tv_dicom_plain(words[at])
   latin <- grepl("^[a-z0-9]", word)
   # "II" is a twin's number.
   written_out <- latin && nchar(word) > 1 && !grepl("[0-9]|^[ivx]+$", word)
@@ -98,7 +98,7 @@ word_at <- function(at, words) {
     paste(words[max(1, at - before):min(length(words), at + after)], collapse = " ")
   }, c(0, 0, 1, 0, 1, 2), c(0, 1, 0, 2, 1, 0))
   # "S1 2" isn't "S12".
-  runs <- plain(gsub("(?<![0-9]) | (?![0-9])", "", runs, perl = TRUE))
+  runs <- tv_dicom_plain(gsub("(?<![0-9]) | (?![0-9])", "", runs, perl = TRUE))
   list(forms = unique(loosely_spelt(runs)), initial = if (written_out) substr(word, 1, 1) else "", latin = latin)
 }
 
@@ -108,18 +108,30 @@ loosely_spelt <- function(words) {
   gsub("(?<![0-9])0+(?=[0-9])", "", words, perl = TRUE)
 }
 
-# In small letters without accents.
-plain <- function(text) {
+# In small letters without accents, and in one of several writings: "ﾔﾏﾀﾞ", "ヤマダ" and "やまだ" are alike.
+tv_dicom_plain <- function(text) {
   text <- tv_without_accents(text)
   for (letter in names(LETTERS_OF_TWO)) text <- gsub(letter, LETTERS_OF_TWO[[letter]], text, fixed = TRUE)
-  chartr("øłđðı", "olddi", text)
+  chartr(ALIKE[["these"]], ALIKE[["so"]], gsub("[ﾞﾟ]", "", text))
 }
 
 LETTERS_OF_TWO <- c("ß" = "ss", "æ" = "ae", "œ" = "oe", "þ" = "th")
+# Where a letter is here twice, the last counts.
+ALIKE <- c(
+  these = paste0(
+    "øłđðıａ-ｚ０-９άέήίόύώϊϋΐΰςёйأإآىةぁ-んゔがぎぐげござじずぜぞだぢづでどばびぶべぼぱぴぷぺぽ",
+    "ヴガギグゲゴザジズゼゾダヂヅデドバビブベボパピプペポｦ-ｯｰｱ-ﾝ"
+  ),
+  so = paste0(
+    "olddia-z0-9αεηιουωιυιυσеиااايهァ-ンウカキクケコサシスセソタチツテトハヒフヘホハヒフヘホ",
+    "ウカキクケコサシスセソタチツテトハヒフヘホハヒフヘホヲァィゥェォャュョッー",
+    "アイウエオカキクケコサシスセソタチツテトナニヌネノハヒフヘホマミムメモヤユヨラリルレロワン"
+  )
+)
 
 # What scanners and archives write where a name or a number should be.
 names_nobody <- function(text) {
-  text <- gsub("[^\\p{L}\\p{N}]", "", plain(text), perl = TRUE)
+  text <- gsub("[^\\p{L}\\p{N}]", "", tv_dicom_plain(text), perl = TRUE)
   text %in% LISTS$placeholder || grepl("^(0*|x+)$", text)
 }
 

@@ -32,7 +32,7 @@ type_of <- function(image) {
 # images are stored differently. Both come from tv_read_dicom_images(). "told" hears how much is unpacked before, from 0
 # to 1.
 tv_dicom_pixels <- function(images, files, told = function(share) NULL) {
-  files <- unpack_with_programs(files, told)
+  files <- unpack_with_programs(files, images, told)
   layouts <- unique(images[LAYOUT])
   layout <- match(do.call(paste, images[LAYOUT]), do.call(paste, layouts))
   masks <- lapply(seq_len(nrow(layouts)), function(i) pixel_mask(layouts[i, ]))
@@ -172,12 +172,16 @@ unpack_runs <- function(packed, size, name) {
 }
 
 # Other compressions need a program, which starts anew for each file: several do so at a time.
-unpack_with_programs <- function(files, told) {
+unpack_with_programs <- function(files, images, told) {
   foreign <- which(vapply(files, function(file) !is.null(file) && !file$syntax %in% c(PLAIN, DEFLATED, RUNS), NA))
   if (length(foreign) == 0) return(files)
   folder <- tempfile("dicom-")
   dir.create(folder)
-  tasks <- lapply(foreign, function(i) c(files[[i]], target = file.path(folder, i)))
+  # What packed pixels say of their size may be another than the file's, and programs believe it.
+  size <- images$rows * images$columns * images$samples * images$bits / 8
+  tasks <- lapply(foreign, function(i) {
+    c(files[[i]], target = file.path(folder, i), memory = 2^30 + 10 * sum(size[images$file == i], na.rm = TRUE))
+  })
   shares <- split(tasks, (seq_along(tasks) - 1) %/% 30)
   answers <- tv_parallel(shares, function(share) lapply(share, unpack_with_program), told = told)
   files[foreign] <- unlist(answers, recursive = FALSE)
@@ -195,7 +199,7 @@ unpack_with_program <- function(file) {
   )
   programs <- Filter(function(program) length(program) && nzchar(Sys.which(program[1])), programs)
   for (program in programs) {
-    status <- system2(program[1], c(program[-1], shQuote(c(source, target))), stdout = FALSE, stderr = FALSE)
+    status <- run_within(file$memory, c(program, source, target))
     plain <- if (status == 0 && file.exists(target)) tv_read_dicom(target)
     if (!is.null(plain) && plain$syntax %in% PLAIN) return(plain[c("path", "syntax", "endian", "pixels")])
   }
@@ -211,4 +215,11 @@ unpack_with_program <- function(file) {
     "Ubuntu, o pacote libgdcm-tools) ou as ferramentas do dcmtk e converta de novo, ou exporte a série sem ",
     "compressão."
   )
+}
+
+# Runs a program that gets no more memory than that, in bytes, where the system can hold it back.
+run_within <- function(most, command) {
+  if (.Platform$OS.type != "unix") return(system2(command[1], shQuote(command[-1]), stdout = FALSE, stderr = FALSE))
+  limited <- sprintf('ulimit -v %.0f 2>/dev/null; exec "$0" "$@"', most / 1024)
+  system2("sh", shQuote(c("-c", limited, command)), stdout = FALSE, stderr = FALSE)
 }

@@ -7,7 +7,9 @@ tv_dicom_texts <- function(stored, declared = "") {
   if (!any(special)) return(stored)
   named <- sub(".*[^0-9A-Z]", "", trimws(strsplit(declared, "\\", fixed = TRUE)[[1]]))
   high <- c(SETS[intersect(named, names(SETS))], "")[[1]]
-  stored[special] <- vapply(stored[special], decoded, "", high, USE.NAMES = FALSE)
+  changing <- grepl("\x1b", stored, fixed = TRUE, useBytes = TRUE)
+  stored[special & !changing] <- in_utf8(stored[special & !changing], high)
+  stored[changing] <- vapply(stored[changing], decoded, "", high, USE.NAMES = FALSE)
   stored
 }
 
@@ -26,6 +28,9 @@ SETS <- c(
   "126" = "ISO-8859-7", "138" = "ISO-8859-8", "148" = "ISO-8859-9", "203" = "ISO-8859-15", "13" = "SHIFT_JIS", "166" = "TIS-620",
   "149" = "EUC-KR", "58" = "GBK", "192" = "UTF-8", "GB18030" = "GB18030", "GBK" = "GB18030"
 )
+
+# Sets that files may mean, whatever they declare.
+tv_dicom_characters <- names(SETS)[!duplicated(SETS)]
 
 # What follows the escape character, and the set that it changes to.
 ESCAPES <- c(
@@ -61,10 +66,14 @@ in_upper_half <- function(text, mark) {
 }
 
 # What reads as UTF-8 is hardly ever Latin 1, whatever the file declares.
-in_utf8 <- function(text, set) {
-  if (set %in% c("", "latin1", "UTF-8")) set <- if (validUTF8(text)) "UTF-8" else "latin1"
+in_utf8 <- function(texts, set) {
+  known <- texts
+  read <- set %in% c("", "latin1", "UTF-8") & validUTF8(texts)
   # Not every system knows all.
-  known <- tryCatch(iconv(text, set, "UTF-8", sub = "?"), error = function(e) iconv(text, "latin1", "UTF-8"))
+  known[!read] <- tryCatch(
+    iconv(texts[!read], if (set %in% c("", "UTF-8")) "latin1" else set, "UTF-8", sub = "?"),
+    error = function(e) iconv(texts[!read], "latin1", "UTF-8")
+  )
   Encoding(known) <- "UTF-8"
   known
 }

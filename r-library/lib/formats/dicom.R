@@ -12,7 +12,7 @@ tv_read_dicom <- function(path) {
   # Who opened a pipe would wait for ever.
   if (!isTRUE(size > 0)) return(NULL)
   # Pixels are long, and mostly begin within the first part.
-  for (part in unique(pmin(size, c(2^17, 2^21, size)))) {
+  for (part in unique(pmin(size, c(2^17, 2^21, 2^24, 2^27, size)))) {
     set <- read_set(readBin(path, "raw", part), part == size)
     if (is.null(set)) return(NULL)
     at <- match(PIXELS, set$tags)
@@ -48,7 +48,7 @@ tv_read_dicom <- function(path) {
 tv_dicom_elements <- function(path, until = 65535) {
   size <- file.size(path)
   if (!isTRUE(size > 0)) return(NULL)
-  for (part in unique(pmin(size, c(2^14, 2^17, 2^21, size)))) {
+  for (part in unique(pmin(size, c(2^14, 2^17, 2^21, 2^24, 2^27, size)))) {
     file <- opened(readBin(path, "raw", part), part == size)
     if (is.null(file)) return(NULL)
     if (length(file) == 0) next

@@ -34,7 +34,7 @@ tv_open_eeglab <- function(path) {
 
 described_by <- function(path) {
   set <- sub("fdt$", "set", path, ignore.case = TRUE)
-  if (file.exists(set)) return(set)
+  if (tv_is_filled(set)) return(set)
   tv_fail(
     "“", basename(path), "” traz só as amostras; os canais e a taxa ficam em “", basename(set),
     "”, que não está na mesma pasta. Coloque os dois arquivos juntos."
@@ -51,7 +51,7 @@ reader_of <- function(eeg, samples, path) {
   # A renamed dataset still names its old file.
   own <- sub("set$", "fdt", path, ignore.case = TRUE)
   files <- c(file.path(dirname(path), basename(gsub("\\\\", "/", eeg$data))), own)
-  file <- files[file.exists(files)][1]
+  file <- files[tv_is_filled(files)][1]
   if (is.na(file)) {
     tv_fail(
       "As amostras de “", basename(path), "” ficam em “", basename(files[1]),

@@ -58,7 +58,7 @@ read_parts <- function(path) {
     following <- neighbours[unlist(value(tags, 118, 115, all = TRUE)) == 2]
     if (length(following) == 0) return(parts)
     path <- file.path(dirname(path), following)
-    if (!file.exists(path) || path %in% vapply(parts, `[[`, "", "path")) {
+    if (!tv_is_filled(path) || path %in% vapply(parts, `[[`, "", "path")) {
       tv_warn("O registro continua em “", following, "”, que não está na pasta; só este começo foi lido.")
       return(parts)
     }

@@ -97,7 +97,7 @@ open_homer <- function(path, file) {
 open_nirx <- function(path) {
   base <- sub("\\.wl[0-9]$", "", path, ignore.case = TRUE)
   files <- paste0(base, c(".hdr", ".wl1", ".wl2"))
-  missing <- files[!file.exists(files)]
+  missing <- files[!tv_is_filled(files)]
   if (length(missing)) {
     tv_fail("Falta “", basename(missing[1]), "”, que faz parte do registro. Coloque os dois na mesma pasta.")
   }
@@ -129,7 +129,7 @@ open_nirx <- function(path) {
 
 # Marks stand in the header as seconds, code and frame; newer recorders write them apart.
 marks_of <- function(base, header, rate) {
-  marks <- if (file.exists(paste0(base, ".tri"))) {
+  marks <- if (tv_is_filled(paste0(base, ".tri"))) {
     rows <- lapply(all_of("[0-9]+", tv_read_lines(paste0(base, ".tri"), warn = FALSE)), as.numeric)
     # Seven numbers are the date.
     do.call(rbind, lapply(rows, function(row) row[c(8, if (length(row) == 12) 11 else 9)]))

@@ -87,7 +87,7 @@ read_ascii <- function(content) {
 
 read_beside <- function(path, attributes, type, count, endian) {
   beside <- file.path(dirname(path), basename(attributes$ExternalFileName))
-  if (!file.exists(beside)) {
+  if (!tv_is_filled(beside)) {
     tv_fail(
       "Os números de “", basename(path), "” ficam em “", basename(beside),
       "”, que não está na mesma pasta. Coloque os dois arquivos juntos."

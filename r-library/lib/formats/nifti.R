@@ -255,7 +255,7 @@ header_and_image <- function(path) {
     candidates <- paste0(
       base, c(paste0(".", extension), paste0(".", extension, ".gz"), paste0(".", toupper(extension)))
     )
-    found <- candidates[file.exists(candidates)]
+    found <- candidates[tv_is_filled(candidates)]
     if (length(found) == 0) {
       tv_fail(
         "Ao lado de “", basename(path), "” falta o arquivo .", extension,

@@ -73,8 +73,8 @@ data_files <- function(declared, lines, path) {
   files <- files[nzchar(files)]
   # Files that were moved together still find each other.
   given <- file.path(dirname(path), files)
-  files <- ifelse(file.exists(given), given, file.path(dirname(path), basename(files)))
-  missing <- files[!file.exists(files)]
+  files <- ifelse(tv_is_filled(given), given, file.path(dirname(path), basename(files)))
+  missing <- files[!tv_is_filled(files)]
   if (length(missing) || length(files) == 0) {
     tv_fail(
       "Os voxels de “", basename(path), "” ficam em “", basename(c(missing, "?")[1]),

@@ -88,7 +88,8 @@ read_page <- function(page, pieces, bytes, endian, name) {
   down <- ceiling(page$height / pieces$height)
   if (length(pieces$starts) < across * down * page$samples / together) tv_damaged(name)
   # Deflate packs at most about 1,000 bytes into one.
-  if (page$samples * page$width * page$height * page$bits / 8 > 1100 * length(bytes)) tv_damaged(name)
+  size <- page$samples * page$width * page$height * page$bits / 8
+  if (size > min(1100 * length(bytes), tv_most_unpacked(length(bytes)))) tv_damaged(name)
   picture <- array(if (page$number == "real") 0 else 0L, c(page$samples, page$width, page$height))
   for (i in seq_len(across * down * page$samples / together)) {
     column <- (i - 1) %% across

@@ -2,6 +2,7 @@
 import json
 import mmap
 import os
+import zipfile
 
 import torch
 from trevalion import tv_fail
@@ -19,6 +20,8 @@ def read_weights(path):
             return read_safetensors(path)
         if holds_program(path):
             raise ValueError('traz um programa TorchScript, que rodaria ao ser aberto; peça os pesos salvos com state_dict()')
+        if swells(path):
+            raise ValueError('ocuparia na memória muitas vezes o seu tamanho')
         # Other files of this kind can run code, too.
         held = torch.load(path, map_location='cpu', weights_only=True)
         if not isinstance(held, dict):
@@ -39,6 +42,14 @@ def holds_program(path):
     plainly in an archive, also in one that only torch can read."""
     with open(path, 'rb') as file, mmap.mmap(file.fileno(), 0, access=mmap.ACCESS_READ) as data:
         return data.find(b'constants.pkl') >= 0
+
+
+def swells(path):
+    """Whether the file was made to take all memory: torch itself packs nothing in its archives."""
+    if not zipfile.is_zipfile(path):
+        return False
+    with zipfile.ZipFile(path) as archive:
+        return sum(part.file_size for part in archive.infolist()) > 10 * os.path.getsize(path)
 
 
 def reason(error):

@@ -82,6 +82,9 @@ tv_read_lines <- function(path, ...) {
   readLines(con, ...)
 }
 
+# Whether files that belong to another one are there, with something in them: who opened a pipe would wait for ever.
+tv_is_filled <- function(paths) file.size(paths) > 0 & !is.na(file.size(paths))
+
 # A gzip file ends with the size of its content, in 32 bits.
 unpacked_size <- function(path) {
   size <- file.size(path)

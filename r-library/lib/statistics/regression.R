@@ -107,13 +107,16 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   theta <- if (family == "negative") lme4::getME(fit, "glmer.nb.theta") else Inf
   expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
   weight <- if (family == "binomial") mean * (1 - mean) else mean / (1 + mean / theta)
-  few <- few_clusters(data$x, data$cluster, weight, as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE])
+  spread <- attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]]
+  # Of counts the likelihood is known so roughly that errors from its curvature were fifty times too small in up to one of seven studies.
+  errors <- as.matrix(suppressWarnings(stats::vcov(fit, use.hessian = family == "binomial")))
+  few <- few_clusters(data$x, data$cluster, weight, errors[-1, -1, drop = FALSE], spread)
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
     variance = few$variance / outer(scale, scale), df = few$df, infinite = rep(FALSE, ncol(x)),
     theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
     dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
-    spread = attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]],
+    spread = spread,
     converged = !any(grepl("failed to converge", unlist(fit@optinfo$conv$lme4$messages)))
   )
 }
@@ -122,7 +125,7 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
 # distribution, its p finds an effect in 8 to 13 % of studies of 12 to 20 clusters without one. Gives the degrees of freedom of each
 # column, by how much of what is known of it comes from differences between clusters, and the variance, where the likelihood has
 # taken the clusters to differ less than they do.
-few_clusters <- function(x, cluster, weight, variance) {
+few_clusters <- function(x, cluster, weight, variance, spread) {
   own <- diag(variance)
   within <- apply(x, 2, function(column) column - stats::ave(column, cluster))
   constant <- colSums(within^2) < 1e-9 * colSums(x^2)
@@ -134,7 +137,20 @@ few_clusters <- function(x, cluster, weight, variance) {
   }, 0)
   alone <- diag(solve(crossprod(cbind(1, x), weight * cbind(1, x))))[-1]
   wider <- sqrt(1 + pmax(0, 1 - alone / own) * (1 + sum(constant)) / between)
-  list(df = between / (1 - pmin(1, told * own))^2, variance = variance * outer(wider, wider))
+  # Clusters of unlike size tell as much as a smaller number of equal ones, though no test is lost by it.
+  even <- pmax(between * apply(x, 2, evenness, cluster, mean(weight) * spread^2), min(between, sum(constant)))
+  list(df = even / (1 - pmin(1, told * own))^2, variance = variance * outer(wider, wider))
+}
+
+# What clusters tell of a column together, as a share of what as many equal ones would (Satterthwaite 1946). "ratio" compares the
+# variance between clusters to that of a row.
+evenness <- function(column, cluster, ratio) {
+  size <- tabulate(cluster)
+  weight <- size / (1 + size * ratio)
+  means <- tapply(column, cluster, mean)
+  away <- (means - stats::weighted.mean(means, weight))^2
+  share <- sum(weight * away)^2 * mean(weight^2) / sum(weight^2 * away)^2
+  if (is.finite(share)) min(1, share) else 1
 }
 
 # The variance of coefficients from leaving out each cluster in turn, since errors that are robust to clusters are too small where

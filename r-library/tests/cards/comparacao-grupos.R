@@ -47,27 +47,18 @@ for (case in cases) {
   expect_near(found$p, case[[4]])
 }
 
-# Ranks find something where values only spread in unlike ways: the first line names the means or the medians that weren't shown to
-# differ, with their p. Clear differences bring no such line, and pairs of groups are named below their table.
+# A finding of ranks begins with what they compare: groups with one mean may still differ in them, and then say in which direction.
 skewed <- stats::qexp(stats::ppoints(100))[c(51:100, 1:50)]
-three <- list(a = skewed, b = 2.1 - skewed, c = 1.2 * skewed[seq(1, 100, 2)])
-p_of_means <- tv_p(stats::oneway.test(x ~ g, data.frame(x = unlist(three), g = rep(1:3, lengths(three))))$p.value)
 cases <- list(
-  list(list(a = skewed, b = 2 - skewed), "^Não se mostrou diferença de médias \\(p = [0-9,]+\\)\\. O teste só diz"),
-  list(list(a = skewed, b = 2 * log(2) - skewed), "^Não se mostrou diferença de medianas \\(p = [0-9,]+\\)\\. O teste só diz"),
-  list(three, paste0("^Não se mostrou diferença de médias \\(", p_of_means, "\\)")),
-  list(list(a = 2 * few + 2.5, b = stats::qexp(stats::ppoints(40))), "^O grupo menor varia mais\\. O teste só diz"),
-  list(list(a = rep(skewed, 3), b = rep(1, 300)), "^Não se mostrou diferença média \\(p = [0-9,]+\\)\\. O teste só diz", pareado = TRUE),
-  list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Com só 8 valores em “a”")
+  list(list(a = skewed, b = 2 - skewed), "^Os valores de “b” costumam ser maiores que os de “a”\\. O teste compara isso, e não as médias nem as medianas"),
+  list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Pelo menos um dos grupos costuma ter valores maiores ou menores que os outros"),
+  list(list(a = 3 * skewed, b = skewed), "\nOs valores de “a”.*e não a média nem a mediana das diferenças", pareado = TRUE),
+  list(list(a = skewed, b = rev(skewed)), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Médias")
 )
 for (case in cases) {
   found <- text_named(do.call(by_group, c(case[1], case[-(1:2)])))
   if (!grepl(case[[2]], found)) stop("expected ", case[[2]], ", found ", found)
 }
-
-found <- by_group(list(a = skewed, b = 2 - skewed, c = skewed + 3))
-below <- Filter(function(artifact) artifact$title == "Comparações entre pares", found$artifacts)[[1]]$description
-stopifnot(grepl("^Medianas", text_named(found)), grepl("^Pares com p baixo.*: a \u2212 b\\.$", below))
 
 # Groups whose values are all one and the same still have a row among the pairs.
 found <- table_named(by_group(list(a = numeric(9), b = c(0, 0, 1, 2, 5, 9, 3), c = numeric(8), d = rep(1, 5))), "Comparações entre pares")

@@ -62,21 +62,34 @@ for (source in c(ct, sample("MR_small_implicit"))) {
 
 # The ways in which people write a name and a number into other texts.
 own <- functions_of("desidentificar-dicom")
-person <- own$pattern_of(own$words_in("Lima^Ana"), "0048213", 3)
-texts <- c("HC0048213", "ANA20210314", "LIMA2021", "pront. 48213", "48.213", "ana_1", "\u201cAna\u201d")
-others <- c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")
-stopifnot(own$stands(person, texts), !own$stands(person, others), !own$stands(person, iconv(others, "UTF-8", "latin1")))
-respelt <- own$pattern_of(own$words_in(c("M\u00fcller^J\u00f6rg", "Li^Na")), NULL, 3)
-stopifnot(own$stands(respelt, c("mueller", "MULLER", "li na", "NALI")), !own$stands(respelt, c("li", "carolina")))
+for (case in list(
+  list("Lima^Ana", "0048213", c("HC0048213", "ANA20210314", "LIMA2021", "AnaLima", "pront. 48213", "48.213", "ana_1", "\u201cAna\u201d"),
+    c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")),
+  list(c("M\u00fcller^J\u00f6rg", "Li^Na"), "", c("mueller", "MULLER", "li na", "NALI"), c("li", "carolina")),
+  list("MUELLER^Xiaodong", "", c("M\u00fcller", "Xiao Dong"), "x"),
+  list("Costa^Davi\\Neves^Rui", "", c("COSTA", "neves", "Rui"), "construir"),
+  list("\u03a0\u03b1\u03c0\u03b1\u03b4\u03cc\u03c0\u03bf\u03c5\u03bb\u03bf\u03c2", "", "\u03a0\u0391\u03a0\u0391\u0394\u039f\u03a0\u039f\u03a5\u039b\u039f\u03a3", "x"),
+  list("Yamada=\u5c71\u7530=\u3084\u307e\u3060", "", c("\u30e4\u30de\u30c0", "\uff94\uff8f\uff80\uff9e"), "x")
+)) {
+  person <- own$pattern_of(own$words_in(case[[1]]), case[[2]], 3)
+  named <- own$found_in(person, case[[3]], "")
+  if (!all(named)) stop("not found: ", case[[3]][!named], call. = FALSE)
+  stopifnot(!own$found_in(person, case[[4]], ""))
+}
+
+# Many Chinese files don't say in which characters they are written.
+chinese <- function(text) iconv(text, "UTF-8", "GB18030")
+person <- own$pattern_of(own$words_in(own$read_all(chinese("Zhang=\u5f20^\u4f1f"), "")), NULL, 3)
+stopifnot(own$found_in(person, chinese("\u5f20\u4f1f CT"), "ISO_IR 100"), !own$found_in(person, chinese("\u5934\u90e8 CT"), ""))
 
 # Names are found in whatever characters they are written, and the rest of the text can still be read where one set has all.
 foreign <- file.path(folder, "longe.dcm")
 for (case in list(
-  c("GB18030", "\u738b^\u5c0f\u4e1c", "\u5934\u90e8 \u5c0f\u4e1c", "\u5934\u90e8 XXXXXX"),
+  c("GB18030", "\u738b^\u5c0f\u4e1c", "\u5934\u90e8 \u5c0f\u4e1c", "\u5934\u90e8 XX"),
   c("\\ISO 2022 IR 87", "\u5c71\u7530^\u592a\u90ce", "\u982d\u90e8 \u5c71\u7530", "X+"),
   c("ISO 2022 IR 100\\ISO 2022 IR 144", "\u0418\u0432\u0430\u043d\u043e\u0432^\u0418\u0432\u0430\u043d", "\u0418\u0432\u0430\u043d\u043e\u0432", "X+"),
-  c("ISO_IR 192", "\u738b\u5c0f\u4e1c", "\u5c0f\u4e1c", "XXXXXX"),
-  c("ISO_IR 100", "Concei\u00e7\u00e3o^Ana", "cr\u00e2nio C O N C E I C A O", "X+")
+  c("ISO_IR 192", "\u738b\u5c0f\u4e1c", "\u5c0f\u4e1c", "XX"),
+  c("ISO_IR 100", "Concei\u00e7\u00e3o^Ana", "cr\u00e2nio C O N C E I C A O", "cr\u00e2nio X+")
 )) {
   ask_python(
     "cards/desidentificar-dicom.py", "fill", ct, foreign,

@@ -48,6 +48,10 @@ def plant(folder):
             operator = Dataset()
             operator.PersonIdentificationCodeSequence = [code]
             dataset.InstitutionCodeSequence, dataset.OperatorIdentificationSequence = [code], [operator]
+            dataset.RetrieveAETitle = 'HOSPITAL CENTRAL'
+            signature = Dataset()
+            signature.CertificateOfSigner = b'O=Hospital Central'
+            dataset.DigitalSignaturesSequence = [signature]
             block = dataset.private_block(0x0099, 'LAB', create=True)
             inner = Dataset()
             inner.PatientComments = TEXTS['LT']

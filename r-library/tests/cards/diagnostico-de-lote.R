@@ -39,6 +39,15 @@ stopifnot(
   !grepl("corrigido", names(table_named(found, "Efeito do sítio")))
 )
 
+# Extreme values of skewed measures, in small sites beside a large one, aren't taken for the site's doing; what a site adds to all is.
+set.seed(18)
+site <- c(rep("grande", 60), rep(letters[1:8], each = 4))
+skewed <- matrix(exp(rnorm(92 * 6)), 92)
+found <- diagnose(as_csv(data.frame(site, x = skewed)))
+stopifnot(found$metrics$Harmonização == "não indicada", grepl("^Não há indicação.*têm p baixo.*dos sorteios", text_named(found)))
+found <- diagnose(as_csv(data.frame(site, x = log(skewed) + 2 * (site %in% c("b", "f")))))
+stopifnot(found$metrics$Harmonização == "indicada", grepl("99 sorteios", text_named(found, "Para a seção de métodos")))
+
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "diagnostico-de-lote", table, ...)
 refuses("Não reconheci a coluna do sítio", "clinica.tsv")
 refuses("tem um sítio só", "sitio,x\na,1\na,2\na,4\n")

@@ -40,6 +40,19 @@ expect_near(
   clustered(analise = "sobrevida", desfecho = "e", tempo = "t"), 2 * stats::pt(-abs(hazard(TRUE)) / sqrt(sum(moved^2) * 11 / 12), 11)
 )
 
+# A rough fit would give these counts, which know of no groups, an interval without width. Large centres beside small ones tell as fewer.
+set.seed(12)
+small <- data.frame(centro = rep(1:20, each = 3), grupo = rep(c("a", "b"), each = 30), y = stats::rpois(60, exp(0.7 + rep(stats::rnorm(20, 0, 0.7), each = 3))))
+unlike <- small[rep(1:60, rep(c(1, 1, 1, 6), 15)), ]
+freedom <- vapply(list(small, unlike), function(rows) {
+  found <- card(as_csv(rows), analise = "glmm_contagem", desfecho = "y", preditores = "grupo", grupo_aleatorio = "centro")
+  limits <- table_named(found, "Razão de taxas de cada preditor")
+  stopifnot(limits[[4]] / limits[[3]] > 2)
+  table_named(found, "Teste de cada preditor")$`Graus de liberdade do erro`
+}, 0)
+expect_near(freedom[1], 18)
+stopifnot(freedom[2] > 5, freedom[2] < 17.9)
+
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
 expect_near(plain(), c(1.96743457104, 1.01116427184, 0.762862759714))

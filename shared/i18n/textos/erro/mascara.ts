@@ -100,9 +100,9 @@ export default textos({
     'Los datos de la máscara tienen {bytes} bytes, pero {forma} vóxeles exigen exactamente {esperado} bytes (1 byte por vóxel). Guarde la máscara del mismo volumen que está abierto en el editor.',
   ],
   'erro.mascara.volume_ausente': [
-    'O volume de origem não está mais em {caminho}. A máscara continua aberta: devolva o arquivo ou a pasta a esse lugar e grave de novo.',
-    'The source volume was not found at {caminho} any more. The mask stays open: put the file or folder back there and save again.',
-    'El volumen de origen ya no está en {caminho}. La máscara sigue abierta: devuelva el archivo o la carpeta a ese lugar y guarde de nuevo.',
+    'O volume de origem não foi encontrado: {caminho}. Reabra a imagem no visualizador antes de gravar a máscara. Para não perder esta, devolva antes o arquivo a esse lugar e grave de novo.',
+    'The source volume was not found: {caminho}. Open the image in the viewer again before you save the mask. To keep this one, first put the file back there and save again.',
+    'No se encontró el volumen de origen: {caminho}. Vuelva a abrir la imagen en el visor antes de guardar la máscara. Para no perder esta, devuelva antes el archivo a ese lugar y guarde de nuevo.',
   ],
   'erro.mascara.volume_compactado': [
     'Não foi possível descompactar o cabeçalho do volume de origem: {detalhe}. O arquivo .gz pode estar corrompido — abra o volume no visualizador para confirmar.',
