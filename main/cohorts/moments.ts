@@ -53,9 +53,9 @@ function phaseOf(label: string): number {
   return PHASES.findLast(({ pattern }) => pattern.test(label.toLowerCase()))?.value ?? 0
 }
 
-/** "6 meses" and "M06"; a baseline is where they are counted from. */
+/** "6 meses", "6_months_arm_1" and "M06"; a baseline is where they are counted from. */
 function secondsIn(label: string): number | null {
-  const text = label.toLowerCase()
+  const text = label.toLowerCase().replaceAll('_', ' ')
   const found = UNITS.flatMap(({ value, pattern }) => {
     const [, before, after] = pattern.exec(text) ?? []
     return before || after ? [value * Number(before ?? after)] : []

@@ -3,7 +3,7 @@ import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { isMoment, placesInTime } from './moments'
 import { readAsSessions } from './session-labels'
-import { chanceOfApart, keyOf } from './traits'
+import { chanceOfApart, isTrait, keyOf } from './traits'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
@@ -27,6 +27,8 @@ interface Candidate extends Visits {
 }
 
 const SUREST = 'session_id'
+/** From this reading on, mere numbers tell. */
+const NUMBERS = 5
 /** Numbers under such a heading grow with time. */
 const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
@@ -52,7 +54,8 @@ export async function findVisits(
   // Whoever has one row can't show what tells visits apart.
   const told = new Map(oftenBack ? back : rowsOf)
   const scans = [...told.keys()].reduce((sum, person) => sum + people[person]!.length, 0)
-  const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, [...told.values()].flat().length))
+  const rowsTold = [...told.values()].flat()
+  const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, rowsTold.length))
   const found: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
@@ -65,6 +68,9 @@ export async function findVisits(
     // Of numbers with decimals only ages and the like tell visits.
     if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
     const labels = cells.map(textOf)
+    // What is told once of each person, such as their sex as 1 or 2, is no visit.
+    const filled = rowsTold.filter((row) => labels[row] !== null).length
+    if (!isIdentifier && filled <= HALF * rowsTold.length) continue
     for (const read of readAsSessions(labels, sessions, rowsOf, isTime)) {
       const placed = placedBy(read.session, told, people, sessions)
       if (placed >= needed) found.push({ column, sessions, time: timesOf(labels), placed, ...read })
@@ -112,10 +118,15 @@ function inOrder(sessions: string[]): string[] {
   return places ? places.map((_, place) => sessions[places.indexOf(place)]!) : sessions
 }
 
-/** The surest reading of the column that gives most scans a row. Others that do as well have to agree. */
+/**
+ * The surest reading of the column that gives most scans a row. Others that do as well have to agree. Treatments 1 and 2, which people
+ * get in turn, give way to any visits.
+ */
 function choose(columns: string[], found: Candidate[]): Visits | Disagreement | null {
-  const written = found.filter(({ byOrder }) => !byOrder)
-  const told = written.length > 0 ? written : found
+  const uncoded = found.filter(({ column, reading }) => reading < NUMBERS || !isTrait(columns[column]!))
+  const some = uncoded.length > 0 ? uncoded : found
+  const written = some.filter(({ byOrder }) => !byOrder)
+  const told = written.length > 0 ? written : some
   const most = Math.max(...told.map(({ placed }) => placed))
   const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)

@@ -25,3 +25,28 @@ if (length(unlist(wrong))) stop(paste(unlist(wrong), collapse = "\n"))
 # A column that somebody chose counts even where its numbers are those of the rows.
 chosen <- tv_row_owners(data.frame(prontuario = c(51, 34, 67), linha = 1:3), tv_people_in_names(sprintf("/sub-%d_T1w.nii", 3:1)), "linha")
 stopifnot(chosen$row == 3:1)
+
+# In folders of people and visits the visits' numbers are nobody, and a date is one moment, however it is written.
+rows_for <- function(files, data) {
+  found <- tv_rows_of_files(files, data, tv_row_owners(data, tv_people_in_names(files)))
+  unlist(found$rows)[found$group]
+}
+people <- data.frame(paciente = c(3, 7, 9, 12), peso = c(61.5, 55.2, 54.1, 70.3))
+files <- sprintf("/RM/paciente %02d/visita %d/T1.nii", rep(people$paciente, each = 3), 1:3)
+stopifnot(rows_for(files, people) == rep(1:4, each = 3))
+people <- data.frame(sujeito = 1:4, peso = c(61.5, 55.2, 54.1, 70.3))
+stopifnot(rows_for(sprintf("/RM/P%02d/V%d/T1.nii", rep(1:4, each = 4), 1:4), people) == rep(1:4, each = 4))
+exams <- data.frame(
+  registro = c("HC1", "HC1", "HC2", "HC2", "HC3", "HC3"),
+  data = c("04/11/2022", "10/03/2023", "13/11/2022", "02/03/2023", "07/03/2022", "21/11/2022")
+)
+days <- as.Date(exams$data, "%d/%m/%Y")
+for (form in c("%Y-%m-%d", "%d-%m-%Y")) {
+  stopifnot(rows_for(paste0("/RM/", exams$registro, "/", format(days, form), "/T1.nii"), exams) == 1:6)
+}
+
+# Codes of two equal numbers, and those behind the letters and the number that a program puts in front.
+people <- data.frame(id = c("01-001", "01-002", "02-001", "02-002"))
+stopifnot(rows_for(paste0("/T1/", people$id, "_T1.nii"), people) == 1:4)
+people <- data.frame(id = c("R01", "R02", "E01", "E02"))
+stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)

@@ -18,10 +18,10 @@ tv_file <- function(n = 1) {
 # The paths of all input files, in the order in which they were chosen.
 tv_files <- function() as.character(unlist(tv_input("inputs")))
 
-# The names of the input files, to tell them apart in titles and names of outputs. Files that are called alike
+# The names of files, to tell them apart in sentences, titles and names of outputs. Files that are called alike
 # get as many of their folders in front as it takes: sub-01-anat-T1.nii, sub-02-anat-T1.nii.
-tv_file_names <- function() {
-  parts <- strsplit(tv_files(), "[/\\\\]+")
+tv_file_names <- function(files = tv_files()) {
+  parts <- strsplit(files, "[/\\\\]+")
   for (length in seq_len(max(lengths(parts), 1))) {
     names <- vapply(parts, function(part) paste(utils::tail(part, length), collapse = "-"), "")
     if (!anyDuplicated(names)) return(names)

@@ -87,6 +87,12 @@ visit_folder <- function(files) {
   visit
 }
 
+# Texts without the words that tell by a number what lies within a person's folder, such as "V01" and "visita 2".
+tv_without_numbered_visits <- function(texts) {
+  numbered <- sub("\\d", "[-_ ]?\\d", NUMBERED$pattern[NUMBERED$tells %in% c(VISIT, "within")], fixed = TRUE)
+  gsub(paste0("(?i)(?<![\\p{L}\\p{N}])(", paste(numbered, collapse = "|"), ")(?![\\p{L}\\p{N}])"), " ", texts, perl = TRUE)
+}
+
 is_visit <- function(texts) tells(VISIT, texts) | !is.na(tv_read_moments(texts)$phase)
 
 VISIT <- c("visit", "session")

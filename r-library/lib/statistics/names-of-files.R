@@ -32,10 +32,12 @@ tv_people_in_names <- function(files) {
   named <- !is.na(own)
   people <- unique(own[named])
   words <- lapply(telling_words(files), `[`, !named)
+  # In "paciente 07/visita 3" the 3 is nobody, unless nothing else names people.
+  surest <- lapply(telling_words(files, tv_without_numbered_visits), `[`, !named)
   function(texts) {
     meant <- tv_meant_people(texts, people)
     file <- match(match(own, people), meant$person, incomparables = NA)
-    if (!all(named)) file[!named] <- texts_in(words, texts)
+    if (!all(named)) file[!named] <- texts_in(surest, words, texts)
     loose <- texts[file[!named]]
     codes <- sum(!is.na(loose) & !grepl("^[1-9][0-9]*$", loose))
     first <- match(tv_spelling(texts), tv_spelling(texts))
@@ -54,14 +56,14 @@ tv_sessions_in_names <- function(files, person) {
 }
 
 # The words of each file's name, then of its folders' up to the third. A name that all files have, such as "con_0001.nii", tells
-# nobody apart, and the 2 of "run-2" is nobody's.
-telling_words <- function(files) {
+# nobody apart, and the 2 of "run-2" is nobody's. "without" takes more out of the names.
+telling_words <- function(files, without = identity) {
   parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
   lapply(1:4, function(level) {
     name <- vapply(parts, function(part) part[level], "")
     name[is.na(name) | length(unique(name)) == 1 & (level > 1 | length(files) > 1)] <- ""
     name <- gsub("(?<![[:alnum:]])(ses|task|acq|run|echo|dir|rec|space|res|desc)-[[:alnum:]]+", " ", name, perl = TRUE)
-    strsplit(words_of(name), " ")
+    strsplit(words_of(without(name)), " ")
   })
 }
 
@@ -74,26 +76,33 @@ places_in <- function(levels) {
   }), recursive = FALSE)
 }
 
-# Which of the texts each name holds as words, in the nearest of some levels; NA for none, and where it holds several. "P17" doesn't
-# hold 17: where that tells more people apart, they are sought at one place of all names.
-texts_in <- function(levels, texts) {
-  wanted <- words_of(texts)
-  longest <- max(1, lengths(strsplit(wanted, " ")))
-  found <- rep(NA, length(levels[[1]]))
-  for (words in levels) {
-    common <- if (length(found) > 1) Reduce(intersect, words)
-    words <- lapply(words, setdiff, common)
-    for (i in which(is.na(found) & lengths(words) > 0)) found[i] <- text_in(words[[i]], wanted, longest)
-  }
-  found[found %in% 0] <- NA
+# Which of the texts each name holds as words; NA for none, and where it holds several. "P17" doesn't hold 17: where that tells more
+# people apart, they are sought at one place of all names. The "surest" words count before all others.
+texts_in <- function(surest, levels, texts) {
+  found <- held_by(surest, texts)
+  if (all(is.na(found))) found <- held_by(levels, texts)
   # One name alone shows no places.
-  places <- if (length(found) > 1) places_in(levels)
+  places <- if (length(found) > 1) places_in(c(surest, levels))
   at_place <- lapply(c(places, lapply(places, without_beginning)), function(words) {
     people <- unique(words[!is.na(words)])
     match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
   })
   ways <- c(list(found), at_place)
   ways[[which.max(vapply(ways, function(text) length(unique(text[!is.na(text)])), 0))]]
+}
+
+# The text that each name holds in the nearest of some levels.
+held_by <- function(levels, texts) {
+  wanted <- words_of(texts)
+  longest <- max(1, lengths(strsplit(wanted, " ")))
+  found <- rep(NA, length(levels[[1]]))
+  for (words in levels) {
+    common <- if (length(found) > 1) Reduce(intersect, words)
+    # "01-01" is two words that are alike.
+    words <- lapply(words, function(own) own[!own %in% common])
+    for (i in which(is.na(found) & lengths(words) > 0)) found[i] <- text_in(words[[i]], wanted, longest)
+  }
+  replace(found, found %in% 0, NA)
 }
 
 # Words without the letters with which all begin: "001" of "smwc1LMC001".
@@ -103,7 +112,9 @@ without_beginning <- function(words) {
   letters <- strsplit(some, "")
   same <- vapply(seq_len(min(lengths(letters))), function(at) length(unique(vapply(letters, `[`, "", at))) == 1, NA)
   beginning <- substr(some[1], 1, match(FALSE, same, length(same) + 1) - 1)
-  substring(words, nchar(sub("[0-9]+$", "", beginning)) + 1)
+  # The 1 of "smwc1P01" and "smwc1C01" is no part of the code.
+  if (any(grepl("^([0-9]|$)", substring(some, nchar(beginning) + 1)))) beginning <- sub("[0-9]+$", "", beginning)
+  substring(words, nchar(beginning) + 1)
 }
 
 # The longest run of words that is one of the wanted: "A 1" holds "1" too. 0 where several are there.
@@ -117,8 +128,10 @@ text_in <- function(words, wanted, longest) {
   if (length(hits) > 1) 0 else match(hits, wanted)[1]
 }
 
-# A text as words, so that "P_007" is found in "p-7-T1": without case, marks between words and zeros in front.
+# A text as words, so that "P_007" is found in "p-7-T1": without case, marks between words and zeros in front. A date is one word.
 words_of <- function(text) {
+  text <- gsub("(?<!\\d)((?:19|20)\\d\\d)([-_.])(0[1-9]|1[0-2])\\2([0-3]\\d)(?!\\d)", "\\1\\3\\4", text, perl = TRUE)
+  text <- gsub("(?<!\\d)([0-3]\\d)([-_./])(0[1-9]|1[0-2])\\2((?:19|20)\\d\\d)(?!\\d)", "\\4\\3\\1", text, perl = TRUE)
   words <- gsub("[^[:alnum:]]+", " ", tolower(text))
   trimws(gsub("\\b0+(?=[0-9]+\\b)", "", words, perl = TRUE))
 }

@@ -66,7 +66,7 @@ paired_in_order <- function(files, data, path, column) {
     basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
   )
   column <- c(column, tv_person_column(data), names(data))[1]
-  list(path = path, column = column, data = data, person = trimws(tv_as_text(data[[column]])), by_order = TRUE)
+  list(path = path, column = column, data = data, person = tv_people_names(data, column), by_order = TRUE)
 }
 
 stop_at_lost <- function(files, owners, path, column) {
@@ -74,7 +74,7 @@ stop_at_lost <- function(files, owners, path, column) {
   if (length(lost) == 0) return(invisible())
   doubtful <- utils::head(owners$alike, 1)
   tv_fail(
-    "Não achei em “", basename(path), "” a linha de ", some_names(basename(files)[lost]), ". ",
+    "Não achei em “", basename(path), "” a linha de ", some_names(tv_file_names(files)[lost]), ". ",
     if (is.null(owners)) {
       paste0(
         if (is.null(column)) "Nenhuma coluna" else paste0("A coluna “", column, "” não"),
@@ -149,7 +149,7 @@ rows_of <- function(files, data, owners, shared, path) {
     own <- found$rows[[i]]
     if (length(own) == 0) {
       tv_fail(
-        "“", basename(path), "” não tem a linha da visita de ", some_names(basename(files[group])), " (coluna “", found$visits$column,
+        "“", basename(path), "” não tem a linha da visita de ", some_names(tv_file_names(files)[group]), " (coluna “", found$visits$column,
         "”). Complete a tabela ou deixe esses arquivos de fora."
       )
     }
@@ -158,7 +158,7 @@ rows_of <- function(files, data, owners, shared, path) {
       tv_fail(
         "Em “", basename(path), "” há ", length(own), if (length(own) == 1) " linha" else " linhas", " para ",
         length(group), if (length(group) == 1) " arquivo" else " arquivos", " de um participante: ",
-        some_names(basename(files[group])), ". Deixe uma linha para cada arquivo, com a sessão na coluna session_id."
+        some_names(tv_file_names(files)[group]), ". Deixe uma linha para cada arquivo, com a sessão na coluna session_id."
       )
     }
     by_order <- by_order || length(unique(own)) > 1

@@ -9,6 +9,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   person <- person[used]
   people <- length(unique(person))
   if (people == length(person)) return(warn_of_strangers(data, column))
+  codes <- data[[column]]
   data <- data[used, , drop = FALSE]
   site <- if (is.null(named$place)) setdiff(tv_site_column(data), column)
   again <- if (length(site)) {
@@ -19,7 +20,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
   if (people < everybody) repeated$told <- paste(repeated$told, "das", everybody, "da tabela")
   tv_warn_first(
-    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column), ")",
+    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column, codes), ")",
     if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
     if (several) {
       paste0(
@@ -30,10 +31,14 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   )
 }
 
-# How a column tells whose the rows are.
-told_column <- function(named, column) {
+# How a column of these codes tells whose the rows are.
+told_column <- function(named, column, codes) {
   if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
-  paste0("coluna “", column, "”", if (!all(is.na(named$visit))) ", cujos códigos trazem a pessoa e a visita")
+  if (all(is.na(named$visit))) return(paste0("coluna “", column, "”"))
+  # Twins are written like visits.
+  again <- named$person[anyDuplicated(named$person, incomparables = NA)]
+  alike <- paste0("“", utils::head(codes[named$person %in% again], 2), "”", collapse = " e ")
+  paste0("coluna “", column, "”, cujos códigos parecem trazer a pessoa e a visita: ", alike, " seriam a mesma pessoa")
 }
 
 # Where people come back and no column tells who is who.

@@ -29,6 +29,8 @@ tv_row_visits <- function(data, owners, session) {
     # Of numbers with decimals only ages and the like tell visits.
     if (is.numeric(cells) && !is_time && any(cells != trunc(cells), na.rm = TRUE)) next
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
+    # What is told once of each person, such as their sex as 1 or 2, is no visit.
+    if (!is_identifier && mean(!is.na(labels[owners$row %in% told])) <= 0.5) next
     for (reading in as_sessions(labels, sessions, owners$row, is_time)) {
       placed <- placed_by(reading$row, owners$row, scans)
       if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
@@ -38,12 +40,17 @@ tv_row_visits <- function(data, owners, session) {
 }
 
 SUREST <- "session_id"
+# From this reading of as_sessions() on, mere numbers tell.
+NUMBERS <- 6
 # Numbers under such a heading grow with time.
 TIMES <- "(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)"
 VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"
 
-# The surest reading of the column that gives most scans a row. Others that do as well have to agree.
+# The surest reading of the column that gives most scans a row. Others that do as well have to agree. Treatments 1 and 2, which people
+# get in turn, give way to any visits.
 choose_visits <- function(found) {
+  coded <- vapply(found, function(one) tv_names_group(one$column) && one$reading >= NUMBERS, NA)
+  if (!all(coded)) found <- found[!coded]
   by_order <- vapply(found, `[[`, NA, "by_order")
   if (!all(by_order)) found <- found[!by_order]
   placed <- vapply(found, `[[`, 0, "placed")

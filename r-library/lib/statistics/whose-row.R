@@ -23,10 +23,13 @@ tv_row_owners <- function(data, find, column = NULL) {
 
 SUREST <- "participant_id"
 
-# Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
-# several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+# Dates name exams, and give way to any column of people. Of columns that name about as many people, a count of the rows gives way, then
+# a number of each exam to one of people who have several, then what only some rows hold, such as somebody's brother. Those that are left
+# have to agree.
 choose_owners <- function(found) {
   of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
+  dated <- of("dated")
+  if (!all(dated)) found <- found[!dated]
   most <- max(of("named"))
   surest <- which(tv_column_key(of("column")) == SUREST & of("named") >= most / 2)
   if (length(surest)) return(found[[surest[1]]])
@@ -59,13 +62,14 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   merged <- tv_with_merged(identifiers, traits)
   read <- best_reading(merged$text, find)
   is_called <- tv_names_people(column)
+  dated <- are_dates(identifiers)
   if (read$named == 0 && !(is_called && length(read$alike))) return(NULL)
 
   known <- read$name[!is.na(read$name)]
   fitting <- max(mean(!is.na(read$file)), if (is_called) read$named / length(unique(known)))
   is_exact <- read$exact || read$named == 0
   # Ages, scores and dates fit a few people by chance.
-  if (!is_chosen && fitting < 0.5 && (is.numeric(cells) && !is_exact || are_dates(identifiers))) return(NULL)
+  if (!is_chosen && fitting < 0.5 && (is.numeric(cells) && !is_exact || dated)) return(NULL)
   repeats <- length(unique(known)) < 0.9 * length(known)
   kept <- tv_kept_within(traits, read$name)
   if (!is_chosen && repeats && any(kept$differs & !kept$in_turn)) return(NULL)
@@ -73,7 +77,8 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   # Codes of sites and visits, such as S1 and V2, fit many.
   if (!is_chosen && !is_exact && fitting < 0.9 && repeats && !proven && !is_called) return(NULL)
   c(read, list(
-    column = column, below = merged$below, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(cells, column)
+    column = column, below = merged$below, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(cells, column),
+    dated = dated
   ))
 }
 
