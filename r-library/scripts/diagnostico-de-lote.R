@@ -137,7 +137,8 @@ chance_of_finding <- function(study, preserved, method) {
   tv_permutation_test(strongest, study$site, sample, shuffles(), seed = 1)$p
 }
 
-shuffles <- function() round(5 / tv_param("alfa")) - 1
+# Enough to tell a share as small as the level, and no more: with gaps, a hundred drawings of many measures take half a minute.
+shuffles <- function() max(100, round(1 / tv_param("alfa"))) - 1
 
 # How much of the effect the site tells, and what follows from it.
 confounding_of <- function(study) {
