@@ -5,7 +5,6 @@ import {
   isHeadingOfPeople,
   isUnknown,
   lettersOf,
-  mayHoldName,
   mayNameSomebody,
 } from '../privacy'
 
@@ -102,7 +101,7 @@ const READINGS = [Number, dayOf, (date: string) => dayOf(date.replace(/^(\d+)\D(
 
 /** The columns that are people's by the company that they keep: "JPR" beside "Inga", and then "Rose" beside both. */
 function peopleAmong(columns: Column[]): Set<Column> {
-  const strangers = columns.filter((column) => says(column, isUnknown) || says(column, mayHoldName))
+  const strangers = columns.filter((column) => says(column, isUnknown) || says(column, mayNameSomebody))
   const [first] = strangers
   const others = columns.filter((column) => first && says(column, canBeName) && areAlike([column, first]))
   const people = new Set([...strangers, ...others])
@@ -119,7 +118,7 @@ function says({ heading, own }: Column, what: (text: string) => boolean): boolea
  */
 function standTogether(some: Column[], all: Column[]): boolean {
   const headings = some.map(({ heading }) => heading)
-  const areNames = some.filter((column) => says(column, mayHoldName)).length * 4 >= some.length
+  const areNames = some.filter((column) => says(column, mayNameSomebody)).length * 4 >= some.length
   const areInitials = headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
   const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
   return isHalf && (areNames || areInitials) && areAlike(some)

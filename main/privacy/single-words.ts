@@ -126,7 +126,7 @@ function readsLikeName(word: string): boolean {
 }
 
 /** "mchen". */
-export function isLogin(word: string): boolean {
+function isLogin(word: string): boolean {
   return word.length > 4 && !isKnown(word) && lists().names.has(plain(word).slice(1))
 }
 
