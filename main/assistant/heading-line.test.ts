@@ -80,6 +80,7 @@ test.each([
   // Beside names and among themselves, unusual ones and initials are known too.
   ['hora;Mladen;Xqrz;Ivana / 1;70;71;72 / 2;71;72;73', 'hora;;;'],
   ['item;JPR;MLS;TDK / 1;3;4;3 / 2;5;5;4', 'item;;;'],
+  ['Ölçüm;Müjdat;Gülsüm / Yaş;48;71 / Kilo;81;66', 'Ölçüm;;'],
   ['caso;Rose;Inga;D. Kaplan / 1;3;4;3 / 2;5;5;4', 'caso;;;'],
   // What several headings share says what is measured, the rest may say on whom.
   ['dia;peso yorrana;peso nayla;idade / 1;70;80;34 / 2;71;81;34', 'dia;;;idade'],

@@ -44,7 +44,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   if (!columns || !isHeadingLine(columns)) return null
   const people = peopleAmong(columns)
   return columns.map((column) =>
-    says(column, mayNameSomebody) || people.has(column) ? null : column.heading,
+    says(column, mayNameSomebody) || people.includes(column) ? null : column.heading,
   )
 }
 
@@ -99,13 +99,21 @@ function stepsAmong(columns: Column[]): Column[] {
 const dayOf = (date: string) => Math.round(Date.parse(date) / 86_400_000)
 const READINGS = [Number, dayOf, (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1'))]
 
-/** The columns that are people's by the company that they keep: "JPR" beside "Inga", and then "Rose" beside both. */
-function peopleAmong(columns: Column[]): Set<Column> {
-  const strangers = columns.filter((column) => says(column, isUnknown) || says(column, mayNameSomebody))
-  const [first] = strangers
-  const others = columns.filter((column) => first && says(column, canBeName) && areAlike([column, first]))
-  const people = new Set([...strangers, ...others])
-  return standTogether([...people], columns) ? people : new Set()
+/** The columns that are people's by the company that they keep; the names of rows stand apart from the numbers beside them. */
+function peopleAmong(columns: Column[]): Column[] {
+  const numeric = columns.filter(({ values }) => values.every(isNumber))
+  const others = columns.filter((column) => !numeric.includes(column))
+  return [numeric, others].map(companyIn).flatMap((some) => (standTogether(some, columns) ? some : []))
+}
+
+/** "JPR" beside "Inga", and then "Rose" beside both. */
+function companyIn(columns: Column[]): Column[] {
+  const isStranger = (column: Column) => says(column, isUnknown) || says(column, mayNameSomebody)
+  const first = columns.find(isStranger)
+  if (!first) return []
+  return columns.filter(
+    (column) => isStranger(column) || (says(column, canBeName) && areAlike([column, first])),
+  )
 }
 
 function says({ heading, own }: Column, what: (text: string) => boolean): boolean {
