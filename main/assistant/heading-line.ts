@@ -22,7 +22,7 @@ const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
 /** As some tables have below each heading. */
 const UNIT =
-  /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|bpm|mmHg|[km]?Hz|[mµu]?V|%|°C|\p{L}+\/\p{L}+|anos|años|years)$/iu
+  /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|[cdm]?l|bpm|mmHg|k?Pa|k?N|Nm|W|[km]?Hz|[mµu]?V|%|°C?|\p{L}+\/\p{L}+|anos|años|years)$/iu
 
 interface Column {
   heading: string

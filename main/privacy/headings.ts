@@ -35,7 +35,8 @@ const TELLING = [
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
-      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant country pais`),
+      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant country pais sex sexo gender genero
+      assigned asignado multiple first no`),
   },
   {
     words:
