@@ -25,6 +25,9 @@ test.each([
   '王小东;1951年3月12日 / 李明;1960年5月3日',
   '姓名;王小东 / 性别;男 / 年龄;34',
   'Maria Souza;Recife',
+  'Yadira K.;March 3, 1947 / 0.1;0.2',
+  'ECG;Haugen;9-Jul-44 / 0.1;0.2;0.3',
+  'Nome;Yorrana;HC-3580 / 0.1;0.2;0.3',
   'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
 ])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
@@ -75,6 +78,7 @@ test.each([
     'dia;;;Rosa;Iris setosa;Leaf area;',
   ],
   ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship / 1;2;3;4', 'dia;;;'],
+  ['rs429358;Yorrana;PM2.5;gdp_1990 / 1;2;3;4', 'rs429358;;PM2.5;gdp_1990'],
   // Alone, in whatever case.
   ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],
   // Beside names and among themselves, unusual ones and initials are known too.

@@ -18,6 +18,9 @@ const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
+/** As records and dates have, but not "PM2.5", "gdp_1990" and the gene "rs429358". */
+const OWN_NUMBER = /(?<![\p{L}\p{N}_./])\d{3}|(?<![\p{Ll}\d])\d{5}|\d-\p{L}+-\d/u
+
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
 /** As some tables have below each heading. */
@@ -42,10 +45,12 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     below.map((row) => row.map(startOf)),
   )
   if (!columns || !isHeadingLine(columns)) return null
-  const people = peopleAmong(columns)
-  return columns.map((column) =>
-    says(column, mayNameSomebody) || people.includes(column) ? null : column.heading,
-  )
+  const company = peopleAmong(columns)
+  const people = columns.filter((column) => company.includes(column) || says(column, mayNameSomebody))
+  const others = columns.filter((column) => !people.includes(column))
+  // Beside somebody's name "MRN 48213" and "9-Jul-44" are a patient's.
+  if (people.length && others.some(({ heading }) => OWN_NUMBER.test(heading))) return null
+  return columns.map((column) => (people.includes(column) ? null : column.heading))
 }
 
 /** Null for lines of other widths than the first. */
