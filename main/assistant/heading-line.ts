@@ -114,11 +114,9 @@ function peopleAmong(columns: Column[]): Column[] {
 /** "JPR" beside "Inga", and then "Rose" beside both. */
 function companyIn(columns: Column[]): Column[] {
   const isStranger = (column: Column) => says(column, isUnknown) || says(column, mayNameSomebody)
-  const first = columns.find(isStranger)
-  if (!first) return []
-  return columns.filter(
-    (column) => isStranger(column) || (says(column, canBeName) && areAlike([column, first])),
-  )
+  return columns.some(isStranger)
+    ? columns.filter((column) => isStranger(column) || says(column, canBeName))
+    : []
 }
 
 function says({ heading, own }: Column, what: (text: string) => boolean): boolean {
