@@ -540,7 +540,9 @@ rewrite <- function(set, plan, copy, rules, person) {
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
     places <- named$places[named$pattern == pattern & !named$binary]
-    values[places] <- covered(texts_of(set, places), pattern, declared_in(set))
+    texts <- texts_of(set, places)
+    # Thousands of images in a file mostly say the same.
+    values[places] <- covered(unique(texts), pattern, declared_in(set))[match(texts, unique(texts))]
     action[places] <- "cobrir"
   }
   keep <- action != "remover"
