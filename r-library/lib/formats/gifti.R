@@ -57,7 +57,7 @@ read_array <- function(bytes, path, most) {
   dimensions <- min(6, as.numeric(attributes$Dimensionality))
   dims <- as.numeric(unlist(attributes[paste0("Dim", seq_len(dimensions) - 1)]))
   count <- prod(dims)
-  if (isTRUE(count > most)) cut_short(path)
+  if (isTRUE(count > most)) tv_damaged(basename(path))
   endian <- if (grepl("big", attributes$Endian, ignore.case = TRUE)) "big" else "little"
   content <- bytes[seq(open + 6, length.out = max(0, grepRaw("</Data>", bytes, fixed = TRUE) - open - 6))]
   # "GZipBase64Binary", and in early files "GIFTI_ENCODING_B64GZ"
