@@ -72,7 +72,7 @@ test.each([
   ],
   ['dia;Clodoaldo;PA Jussiara;Índice de Breteau / 1;72;74;70 / 2;70;75;71', 'dia;;;Índice de Breteau'],
   ['idade;peso yorrana;Altura Jussiara;Fugl-Meyer / 34;70;160;50', 'idade;;;Fugl-Meyer'],
-  ['YORRANA PRADO;Xu Li;张建国;M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
+  ['YORRANA PRADO;Xu Li;心率(雅婷 黃);M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
   [
     'dia;Rosa Campos;Dr. Leão;Rosa;Iris setosa;Leaf area;Will Power / 1;2;3;4;5;6;7',
     'dia;;;Rosa;Iris setosa;Leaf area;',

@@ -18,7 +18,7 @@ const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
-/** As records and dates have, but not "PM2.5", "gdp_1990" and the gene "rs429358". */
+/** As records and dates have, but not "PM2.5", "gdp_1990" and "rs429358". */
 const OWN_NUMBER = /(?<![\p{L}\p{N}_./])\d{3}|(?<![\p{Ll}\d])\d{5}|\d-\p{L}+-\d/u
 
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i

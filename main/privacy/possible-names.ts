@@ -7,6 +7,8 @@ const TITLES = wordsFor('title')
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
+/** But "Eva" and "黃" are written as names are. */
+const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,3})$/u
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
 
@@ -26,7 +28,7 @@ export function hasUsualName(text: string): boolean {
 function hasWord(text: string, isSome: (word: string) => boolean): boolean {
   const words = wordsOf(text)
   // "Dor (EVA)" speaks of a scale.
-  return words.some((word) => isSome(word) && (words.length === 1 || word.length > 3 || isCapitalized(word)))
+  return words.some((word) => isSome(word) && (words.length === 1 || !SHORT.test(word)))
 }
 
 /** Whether a text has no word that tables are headed with, as "JPR", "mchen" and "Varroa". */
