@@ -60,6 +60,8 @@ export interface PackageContent {
   ressalvas: string[]
   /** null for a project. */
   execucao: JobRecord | null
+  /** What none of the package's texts may hold; null when they may hold anything. */
+  names: SourceNames | null
 }
 
 export async function reunirDaExecucao(id: string): Promise<PackageContent> {
@@ -78,7 +80,8 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const reviews: Member[] = []
   const left = await filesLeft(job, MOST_FOLDERS)
   const found = left.filter(({ state }) => state !== 'missing')
-  for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
+  for (const { relativo: name, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
+    const relativo = names?.hideInName(name) ?? name
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
     } else if (isReview(relativo)) reviews.push({ nome: relativo, path: caminho })
@@ -100,24 +103,22 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const shown = shownBeyond(written, job, rVersion)
   return {
     members: [
-      ...(await withoutNames(names, [
-        ...(await existing(pasta, [
-          [JOB_SCRIPT_FILE, 'script.R'],
-          [JOB_INPUT_FILE, 'input.R'],
-          [JOB_CONSOLE_FILE, 'console.txt'],
-        ])),
-        shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
-        ...(await existing(pasta, [
-          ...modelCards.map(({ name }): [string, string] => [name, name]),
-          [DECISION_FILE, DECISION_FILE],
-        ])),
-        json('parametros.json', { scriptId: job.scriptId, params: job.params }),
-        json('execucao.json', retratoDoRegistro(job)),
-        json('entradas.json', entradas),
+      ...(await existing(pasta, [
+        [JOB_SCRIPT_FILE, 'script.R'],
+        [JOB_INPUT_FILE, 'input.R'],
+        [JOB_CONSOLE_FILE, 'console.txt'],
       ])),
+      shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
+      ...(await existing(pasta, [
+        ...modelCards.map(({ name }): [string, string] => [name, name]),
+        [DECISION_FILE, DECISION_FILE],
+      ])),
+      json('parametros.json', { scriptId: job.scriptId, params: job.params }),
+      json('execucao.json', retratoDoRegistro(job)),
+      json('entradas.json', entradas),
       ...(ambiente ? [json('ambiente.json', ambiente)] : []),
       ...saida,
-      ...(await withoutNames(names, nameReviews(reviews))),
+      ...nameReviews(reviews),
       ...members,
       json('validacao-local.json', { registros: await validationsOf(used) }),
     ],
@@ -125,9 +126,10 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     modelos,
     motores: motoresDe(rVersion),
     ambiente,
-    entradas: names.hideIn(entradas),
+    entradas,
     ressalvas: [
-      ...names.hideIn(await inputCaveats(job, entradas)),
+      ...(names ? [t('rigor.doc.sem_nomes')] : []),
+      ...(await inputCaveats(job, entradas)),
       ...(await outputCaveats([
         ...(results ? [results] : []),
         ...left.filter(({ relativo }) => !isReview(relativo)),
@@ -136,7 +138,8 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
       ...ressalvas,
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
     ],
-    execucao: names.hideIn(job),
+    execucao: job,
+    names,
   }
 }
 
@@ -161,18 +164,8 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     entradas: null,
     ressalvas: await weightCaveats(frozen),
     execucao: null,
+    names: null,
   }
-}
-
-/** Of members that are texts. */
-async function withoutNames(names: SourceNames, members: Member[]): Promise<Member[]> {
-  if (!names.areAny) return members
-  const hidden: Member[] = []
-  for (const member of members) {
-    const bytes = 'path' in member ? await readFile(member.path) : Buffer.from(member.bytes)
-    hidden.push({ nome: member.nome, bytes: Buffer.from(names.hideIn(bytes.toString())) })
-  }
-  return hidden
 }
 
 export function json(nome: string, value: unknown): Member {
