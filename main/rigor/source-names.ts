@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import { readFile } from 'node:fs/promises'
-import { basename, dirname, join, sep } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { withoutEnding } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
@@ -34,9 +34,11 @@ export class SourceNames {
     if (!telling) return null
     const names: Names = { inTexts: new Map(), inNames: new Map() }
     const { files, copies } = telling
-    const others = ['', job.jobDir, ...copies].join('\n')
-    await nameFiles(files, others, await libraryCode(job), names)
-    await nameFolders(files, others, names)
+    // These folders, such as the pseudonym's, keep their names.
+    const kept = foldersAround([job.jobDir, ...copies])
+    const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
+    await nameFiles(files, keptWords, await libraryCode(job), names)
+    await nameFolders(files, kept, keptWords, names)
     const reviews = read?.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
     nameResults([...job.artifacts.flatMap(({ path }) => path ?? []), ...reviews], names)
     for (const [found, name] of [...names.inTexts]) {
@@ -84,10 +86,18 @@ interface Names {
   inNames: Map<string, string>
 }
 
-/** `others` are the paths that stay as they are. */
+/** All folders in which they lie, near and far. */
+function foldersAround(paths: string[]): Set<string> {
+  const folders = new Set<string>()
+  for (const path of paths) {
+    for (let folder = dirname(path); !folders.has(folder); folder = dirname(folder)) folders.add(folder)
+  }
+  return folders
+}
+
 async function nameFiles(
   files: TellingFiles['files'],
-  others: string,
+  keptWords: Set<string>,
   code: string,
   { inTexts, inNames }: Names,
 ): Promise<void> {
@@ -104,7 +114,7 @@ async function nameFiles(
     // Without an ending other words may look alike.
     const isDistinct = /\p{L}{3}|\P{ASCII}|\d{5}/u.test(stem)
     if ((isDistinct || file !== stem) && !code.includes(file)) inTexts.set(file, name)
-    if (others.includes(stem)) continue
+    if (keptWords.has(stem)) continue
     if (isDistinct) inNames.set(stem, name)
     if (isRare(stem)) inTexts.set(stem, name)
   }
@@ -113,7 +123,8 @@ async function nameFiles(
 /** Folders are called after people, too. */
 async function nameFolders(
   files: TellingFiles['files'],
-  others: string,
+  kept: Set<string>,
+  keptWords: Set<string>,
   { inTexts, inNames }: Names,
 ): Promise<void> {
   let count = 0
@@ -122,13 +133,13 @@ async function nameFolders(
     // Those of runs are not.
     if (runFolderOf(path)) continue
     let folder = dirname(path)
-    while (!inTexts.has(folder) && folder !== dirname(folder) && !others.includes(`\n${folder}${sep}`)) {
+    while (!inTexts.has(folder) && !kept.has(folder) && folder !== dirname(folder)) {
       const name = `entradas-${++count}`
       inTexts.set(folder, name)
       // Results of files without a code of their own bear that of the person's folder, without its blanks.
       const called = basename(folder)
       for (const word of [called, called.replaceAll(' ', '')]) {
-        if (!isRare(word) || others.includes(word)) continue
+        if (!isRare(word) || keptWords.has(word)) continue
         for (const names of [inTexts, inNames]) names.set(word, name)
       }
       folder = dirname(folder)
