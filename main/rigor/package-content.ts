@@ -26,12 +26,11 @@ import { definicao, definicoes, nomeDaLicenca } from '../models'
 import { inputCaveats, outputCaveats, weightCaveats } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
-import { gravarEntradas, requireRun } from './inputs'
+import { requireRun } from './inputs'
 import { montarFicha } from './model-card'
-import { traceOrigins } from './origins'
 import { isReview } from './review'
 import { type RecordedWeight, readModelCards, weightDigests, weightMarks, weightsOf } from './run-models'
-import { recordWritten } from './run-record'
+import { inputsOf } from './run-record'
 import { shownBeyond } from './shown-results'
 import { SourceNames } from './source-names'
 import { listarValidacoes } from './validations'
@@ -71,9 +70,8 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id }))
   }
 
-  await recordWritten(id)
-  const ambiente = await lerAmbienteDaExecucao(pasta)
   const entradas = await inputsOf(job)
+  const ambiente = await lerAmbienteDaExecucao(pasta)
   const names = await SourceNames.of(job, entradas)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
@@ -198,16 +196,6 @@ function retratoDoRegistro(job: JobRecord) {
     exitCode,
     error,
   }
-}
-
-/** The package doesn't fail for want of a record of the inputs: it says that there is none. */
-async function inputsOf({ id: jobId, jobDir }: JobRecord): Promise<InputsRecord> {
-  const answer = await gravarEntradas(jobId)
-  if (!answer.ok) {
-    return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
-  }
-  const origins = answer.data.origins ?? (await traceOrigins(answer.data))
-  return { ...answer.data, ...(origins && { origins }) }
 }
 
 /** One lies on top. Of several, those that share a name keep their folders, for systems too to which A is a. */

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -296,6 +296,9 @@ test('what leaves beside copies without identities names their sources by number
   const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), lesion]
   const second = await run({ code: copy, inputFiles })
   const left: string[] = []
+  // A report may be asked for before it is recorded what the run read.
+  rmSync(join(second.job.jobDir, 'entradas.json'))
+  const early = readFileSync(dataOf(await exportReport(second.job.id)).path, 'latin1')
   for (const { job } of [first, second]) {
     const { path } = dataOf(await montarPacote('job', job.id))
     left.push(execFileSync('unzip', ['-p', path], { encoding: 'latin1' }))
@@ -303,7 +306,7 @@ test('what leaves beside copies without identities names their sources by number
     // What lies behind later runs is known from their own records then.
     await removeJob(job.id)
   }
-  for (const text of left) expect(text).not.toMatch(/souza|maria|1970|77031/i)
+  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031/i)
   const digest = createHash('sha256').update(scanned).digest('hex')
   for (const text of left.slice(0, 3)) expect(text).toContain(digest.slice(0, 12))
   for (const text of left.slice(2)) expect(text).toContain('P-01/00001.dcm')

@@ -9,9 +9,10 @@ import { pause } from '../app'
 import { JOB_SCRIPT_FILE } from '../jobs'
 import { toRLiteral } from '../r'
 import { findMeta } from '../scripts'
-import { lerEntradas, shortDigest } from './inputs'
+import { shortDigest } from './inputs'
 import { runFolderOf } from './origins'
 import { replacerOf } from './replacements'
+import { inputsOf } from './run-record'
 import { type TellingFiles, tellingFiles } from './telling-files'
 
 const LINE_END = 10
@@ -28,8 +29,7 @@ export class SourceNames {
   }
 
   /** null for a run that neither made nor read such copies. */
-  static async of(job: JobRecord, known?: InputsRecord): Promise<SourceNames | null> {
-    const read = known ?? (await lerEntradas(job.id))
+  static async of(job: JobRecord, read: InputsRecord): Promise<SourceNames | null> {
     const telling = await tellingFiles(job, read)
     if (!telling) return null
     const names: Names = { inTexts: new Map(), inNames: new Map() }
@@ -39,7 +39,7 @@ export class SourceNames {
     const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
     await nameFiles(files, keptWords, await libraryCode(job), names)
     await nameFolders(files, kept, keptWords, names)
-    const reviews = read?.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
+    const reviews = read.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
     nameResults([...job.artifacts.flatMap(({ path }) => path ?? []), ...reviews], names)
     for (const [found, name] of [...names.inTexts]) {
       for (const written of spellingsOf(found)) names.inTexts.set(written, name)
@@ -76,7 +76,7 @@ export class SourceNames {
 
 /** For what a run's report shows. */
 export async function hiderOfSources(job: JobRecord): Promise<<T>(value: T) => T> {
-  const names = await SourceNames.of(job)
+  const names = await SourceNames.of(job, await inputsOf(job))
   return (value) => names?.hideIn(value) ?? value
 }
 
@@ -147,9 +147,12 @@ async function nameFolders(
   }
 }
 
-/** No other text holds it by chance: it has a long number, several words, or letters without capitals, as Chinese has them. */
+/**
+ * What no other text holds by chance: with a long number, a capital after a blank, or letters that know no capitals, like the
+ * Chinese ones. "lesão cerebral" may stand anywhere.
+ */
 function isRare(name: string): boolean {
-  return /\p{L}/u.test(name) && /\d{5}|\s|\p{Lo}/u.test(name)
+  return /\p{L}/u.test(name) && /\d{5}|\s\p{Lu}|\p{Lo}/u.test(name)
 }
 
 function nameResults(paths: string[], { inTexts, inNames }: Names): void {

@@ -15,11 +15,11 @@ export interface TellingFiles {
  * The files whose names may tell whose the copies without identities are that a run made or read: those from which they were
  * made, and whatever else was read beside them. null when there are no such copies.
  */
-export async function tellingFiles(job: JobRecord, read: InputsRecord | null): Promise<TellingFiles | null> {
-  const { files: first = [], steps = [] } = read?.origins ?? {}
+export async function tellingFiles(job: JobRecord, read: InputsRecord): Promise<TellingFiles | null> {
+  const { files: first = [], steps = [] } = read.origins ?? {}
   const makesCopies = await takesIdentitiesOut(job)
   if (!makesCopies && !steps.some(madeCopies)) return null
-  const recorded = read ? filesOf(read) : []
+  const recorded = filesOf(read)
   const given = [...job.inputFiles, ...recorded.map(({ arquivo }) => arquivo)]
   const digests = new Map([...recorded, ...first].map(({ arquivo, sha256 }) => [arquivo, sha256]))
   const all = new Set([...given, ...steps.flatMap(({ from }) => from), ...digests.keys()])
