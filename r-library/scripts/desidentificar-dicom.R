@@ -167,7 +167,7 @@ read_elements <- function(place, person) {
 
 # The name, number, birth date and sex as they are stored, and in which characters, a line each.
 identity_of <- function(path) {
-  set <- tv_dicom_elements(path, until = 0x0010)
+  set <- if (tv_can_open(path)) tv_dicom_elements(path, until = 0x0010)
   if (is.null(set)) return(NULL)
   value <- function(tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
   texts <- vapply(c(0x00100010, 0x00100020, 0x00100030, 0x00100040, 0x00080005), value, "")
@@ -655,7 +655,7 @@ report <- function(done, folder, person, copies, rules) {
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
     if (person$unreadable) {
       paste0(
-        "Sem cópia, por não ser DICOM ou estar danificado: ", tv_counted(person$unreadable, "arquivo", "arquivos"), " da pasta."
+        "Sem cópia, por não ser DICOM, não abrir ou estar danificado: ", tv_counted(person$unreadable, "arquivo", "arquivos"), " da pasta."
       )
     },
     if (length(person$files) > copies) {
