@@ -15,7 +15,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
-  for (remarks in list(tv_explaining_rows, tv_total_rows, tv_rows_below)) {
+  for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
     found <- remarks(read$data)
     if (!any(found)) next
     table$cells <- table$cells[!found, , drop = FALSE]

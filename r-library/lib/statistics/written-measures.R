@@ -7,7 +7,7 @@ tv_said <- function(cells, heading = "") {
   values <- unique(cells[!is.na(cells)])
   place <- match(cells, values)
   count <- tabulate(place, length(values))
-  limit <- grepl(LIMIT, values, perl = TRUE)
+  limit <- is_limit(values)
   number <- without_unit(values, count, heading)
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
@@ -20,7 +20,13 @@ tv_said <- function(cells, heading = "") {
   )
 }
 
-LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*(\\+|ou mais|o m\u00e1s|or more))$"
+# "< 0,5", "<LOD", "89+", "inferior a 5" and "indetect\u00e1vel".
+is_limit <- function(values) grepl(LIMIT, tv_without_accents(values), perl = TRUE)
+
+LIMIT <- paste0(
+  "^[<>\u2264\u2265](?!.*>$)|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|",
+  "^((por )?(debajo|encima)|abaixo|acima|below|above|under|over|(inf|sup)erior|menor|mayor|maior|menos|mas|mais|less|more|lower|greater) .*[0-9]"
+)
 
 # Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and texts that nothing was said, known or measured.
 says_nothing <- function(values, count, among_numbers) {
@@ -44,14 +50,14 @@ says_nothing <- function(values, count, among_numbers) {
 }
 
 NOTHING <- paste0(
-  "^(na|unknown|blank|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|(se )?descon(hec|oc)[a-z]+|inconnue?|unbekannt|fehlt|wei(ss|\u00df) nicht|",
+  "^(na|blank|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|(se )?descon(hec|oc)[a-z]+|inconnue?|fehlt|wei(ss|\u00df) nicht|",
   "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
 
 # "n\u00e3o foi", "prefer not to", "keine", "s/", and the words for what is asked, written down, known or measured.
 DENIED <- paste0(
-  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((nao|not?|non|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?)",
+  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((nao|not?|non|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4}))",
   "((to|se|foi|fue|quis|quiso) )?"
 )
 KNOWN <- paste0(
@@ -66,7 +72,8 @@ KNOWN <- paste0(
 # than the heading has in brackets, or is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count, heading) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
-  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE))
+  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE), perl = TRUE))
+  plain <- sub("^0+(?=[0-9]+ \\p{L})", "", plain, perl = TRUE)
   # Laboratories mark what is high and low: "5,3*", "1,8 \u2191", "151 H", "151 (H)".
   plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE), perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
@@ -108,9 +115,12 @@ are_near <- function(numbers, others) {
   size(numbers) >= least & size(numbers) <= most | smaller(numbers) >= least & smaller(numbers) <= most
 }
 
+# Laboratories count by "x10\u00b3/\u00b5L" and "10^9/L", and filter "mL/min/1,73 m\u00b2". "2 anos e meio" are more than two,
+# and "02/jan" is what spreadsheets make of 2.1.
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba]|[Oo]$)/?(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
+  "\\s*((?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/?",
+  "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*)$"
 )
 
 # Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
@@ -142,7 +152,7 @@ explains <- function(data, row) {
     cell <- values[row]
     if (is.na(cell)) next
     if (tv_said(values[below])$numeric) {
-      if (!tv_said(values[c(row, below)])$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
+      if (!tv_said(values[c(row, below)])$other[1] || is_limit(cell)) return(FALSE)
       strange <- TRUE
     } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
       return(FALSE)
@@ -159,8 +169,8 @@ tv_rows_below <- function(data) {
   last <- utils::tail(rows, min(10, length(rows) %/% 3))
   people <- data[setdiff(rows, last), , drop = FALSE]
   always <- !vapply(people, anyNA, NA)
-  # Below an empty row other figures may fill every column.
-  parted <- cumsum(below & seq_along(below) > min(last, Inf)) > 0
+  # Below an empty row, or one of means, other figures may fill every column.
+  parted <- cumsum((below | called_totals(data)) & seq_along(below) >= min(last, Inf)) > 0
   figures <- logical(nrow(data))
   shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE))
   for (row in rev(last)) {
@@ -177,7 +187,9 @@ tv_rows_below <- function(data) {
 }
 
 # Marks rows that are called totals or means, and says so first.
-tv_total_rows <- function(data) {
+tv_total_rows <- function(data) tell_totals(data, called_totals(data))
+
+called_totals <- function(data) {
   total <- logical(nrow(data))
   for (values in data[vapply(data, is.character, NA)]) {
     found <- unique(values)
@@ -188,7 +200,7 @@ tv_total_rows <- function(data) {
     once <- length(rows) == 1 && anyNA(data[rows, ])
     if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
   }
-  tell_totals(data, total)
+  total
 }
 
 TOTAL <- paste0(
