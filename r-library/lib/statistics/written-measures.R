@@ -20,11 +20,11 @@ tv_said <- function(cells, heading = "") {
   )
 }
 
-# "< 0,5", "<LOD", "89+", "inferior a 5" and "indetect\u00e1vel".
+# "< 0,5", "<LOD", "OOR >", "89+", "inferior a 5", "indetect\u00e1vel" and "undetermined".
 is_limit <- function(values) grepl(LIMIT, tv_without_accents(values), perl = TRUE)
 
 LIMIT <- paste0(
-  "^[<>\u2264\u2265](?!.*>$)|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|",
+  "^[^<>]*[<>\u2264\u2265][^<>]*$|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|determin|",
   "^((por )?(debajo|encima)|abaixo|acima|below|above|under|over|(inf|sup)erior|menor|mayor|maior|menos|mas|mais|less|more|lower|greater) .*[0-9]"
 )
 
@@ -83,7 +83,7 @@ without_unit <- function(values, count, heading) {
   unit[found] <- vapply(parts[found], `[`, "", 3)
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # "ano" and "anos" are one.
-  unit <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
+  unit <- sub("(?<=\\w{2})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
   has_unit <- found & nzchar(unit)
   bare <- found & !has_unit
   if (sum(count[bare]) > sum(count[has_unit])) {
@@ -119,7 +119,7 @@ are_near <- function(numbers, others) {
 # and "02/jan" is what spreadsheets make of 2.1.
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/?",
+  "\\s*((?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/)?",
   "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*)$"
 )
 
