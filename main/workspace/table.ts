@@ -4,7 +4,14 @@ import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
-import { betweenNumbers, isRow, MISSING, partedByBlanks, ROWS_BELOW } from './table-without-headings'
+import {
+  betweenNumbers,
+  isRow,
+  MISSING,
+  partedByBlanks,
+  ROWS_BELOW,
+  withRowNames,
+} from './table-without-headings'
 import { utf8Of } from './utf16'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
@@ -190,7 +197,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header, rows, totalRows, separator }
+  return { header: withRowNames(header, rows), rows, totalRows, separator }
 }
 
 function firstLine(bytes: Buffer): string {
@@ -198,8 +205,8 @@ function firstLine(bytes: Buffer): string {
   return bytes.toString('latin1', 0, end < 0 ? bytes.length : end)
 }
 
-/** The separator that the first line holds most of; tab before comma before semicolon. */
-export function detectSeparator(bytes: Uint8Array): number {
+/** The separator that the first line holds most of; tab before comma before semicolon. R itself writes "a" "b". */
+function detectSeparator(bytes: Buffer): number {
   const counts = new Map([TAB, COMMA, SEMICOLON].map((separator) => [separator, 0]))
   let quoted = false
   for (const byte of bytes) {
@@ -211,7 +218,8 @@ export function detectSeparator(bytes: Uint8Array): number {
     }
   }
   const [best] = [...counts].sort((a, b) => b[1] - a[1])
-  return best![1] > 0 ? best![0] : TAB
+  if (best![1] > 0) return best![0]
+  return firstLine(bytes).includes('" "') ? BLANK : TAB
 }
 
 /** Finds one record after the other without making text of them. */
