@@ -440,7 +440,10 @@ function areThousands(cells: string[], separator: number, mark: string | null): 
   if (mark === ',' || (separator === SEMICOLON && others.length > 0)) return true
   if (cells.some((cell) => /\..*\./.test(cell))) return true
   const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
-  return (lastZero || others.some((cell) => cell !== '0')) && cells.length >= 20 && new Set(cells).size >= 10
+  const whole = others.filter((cell) => cell !== '0')
+  // Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
+  const enough = whole.length > 0 && whole.every((cell) => /^[+-]?\d{3}$/.test(cell)) ? 8 : 20
+  return (lastZero || whole.length > 0) && cells.length >= enough && new Set(cells).size >= enough / 2
 }
 
 /** Whether the cell may stand in a column whose points part thousands. In tables with decimal commas people leave out some. */

@@ -158,8 +158,11 @@ are_thousands <- function(cells, separator, mark, count) {
   thousands <- has_thousands(cells)
   if (!any(thousands) || !all(parts_thousands(cells, mark))) return(FALSE)
   if (mark == "," || separator == ";" && !all(thousands) || any(grepl("\\..*\\.", cells))) return(TRUE)
-  told <- any(!thousands & cells != "0") || separator == ";" && mark == "" && any(grepl("0$", cells))
-  told && count() >= 20 && length(unique(cells)) >= 10
+  others <- cells[!thousands & cells != "0"]
+  told <- length(others) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))
+  # Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
+  enough <- if (length(others) && all(grepl("^[+-]?[0-9]{3}$", others))) 8 else 20
+  told && count() >= enough && length(unique(cells)) >= enough / 2
 }
 
 # Whether each cell may stand in a column whose points part thousands. Where the table has decimal commas, people leave out some.
