@@ -20,7 +20,7 @@ export function betweenNumbers(line: string): number | null {
 export function partedByBlanks(lines: string[][]): string[][] {
   if (lines.some((line) => line.length > 1)) return lines
   const [first, ...below] = lines.map(([line]) => line!.trim().split(/[ \u00a0]+/))
-  const parted = [withRowNames(first!, below), ...below]
+  const parted = [withRowNames(first!, below, ' '), ...below]
   const width = parted[0]!.length
   const isTable = first!.length > 1 && parted.every((cells) => cells.length === width)
   return isTable && parted.at(-1)!.some((cell) => NUMBER.test(cell)) ? parted : lines
@@ -40,9 +40,14 @@ export function isRow(first: string[], below: string[][]): boolean {
   return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
 }
 
-/** The headings of all columns: R itself writes the names of the rows first, and no heading above them. */
-export function withRowNames(headings: string[], rows: string[][]): string[] {
+/**
+ * The headings of all columns: R itself writes the names of the rows first, and no heading above them. Between commas the
+ * cell too many may be what a decimal comma cut off, but R writes numbers with points.
+ */
+export function withRowNames(headings: string[], rows: string[][], separator: string): string[] {
   const below = rows.slice(0, ROWS_BELOW)
   const hasNames = below.length > 0 && below.every((cells) => cells.length === headings.length + 1)
-  return hasNames && below.some((cells) => cells.at(-1) !== '') ? ['', ...headings] : headings
+  if (!hasNames || below.every((cells) => cells.at(-1) === '')) return headings
+  const mayBeCut = separator === ',' && !below.some((cells) => cells.some((cell) => /\d\.\d/.test(cell)))
+  return mayBeCut ? headings : ['', ...headings]
 }

@@ -197,7 +197,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header: withRowNames(header, rows), rows, totalRows, separator }
+  return { header: withRowNames(header, rows, String.fromCharCode(separator)), rows, totalRows, separator }
 }
 
 function firstLine(bytes: Buffer): string {

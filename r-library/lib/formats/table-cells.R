@@ -30,6 +30,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   header <- cells_of(lines[1], separator)
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
   cells <- split_cells(lines[-1], separator, length(header))
+  tell_cut_numbers(lines[-1], separator, length(header), name)
   quoted <- length(grepRaw("\"", bytes, fixed = TRUE)) > 0
   if (quoted && any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
   again <- duplicated(header)
@@ -97,10 +98,23 @@ with_header <- function(lines, separator, name, whole) {
   lines
 }
 
-# Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so.
+# Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
 has_row_names <- function(below, separator, headings) {
   cells <- strsplit(paste0(below, "."), separator, fixed = TRUE)
-  length(cells) > 0 && all(lengths(cells) == headings + 1) && !all(endsWith(below, separator))
+  length(cells) > 0 && all(lengths(cells) == headings + 1) && !all(endsWith(below, separator)) &&
+    (separator != "," || any(grepl("[0-9][.][0-9]", below)))
+}
+
+# Programs that write decimal commas without quotes between commas cut their own numbers.
+tell_cut_numbers <- function(lines, separator, headings, name) {
+  cells <- strsplit(utils::head(lines, 1000), separator, fixed = TRUE)
+  more <- vapply(cells, function(line) any(nzchar(tv_trim(line[-seq_len(headings)]))), NA)
+  if (length(more) && mean(more) > 0.5) {
+    tv_warn_first(
+      "As linhas de “", name, "” têm mais células do que a primeira tem títulos, e o que sobra não foi lido. Se os números têm vírgula ",
+      "decimal, eles saíram cortados: exporte a tabela com ponto e vírgula entre as colunas e execute de novo."
+    )
+  }
 }
 
 # Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below. Whole numbers alone may
