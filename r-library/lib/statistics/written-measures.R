@@ -12,8 +12,8 @@ tv_said <- function(cells, heading = "") {
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
-  # "007" among numbers is a code, and "<60" beside "60" a class.
-  numeric <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && length(unique(number[is])) > max(1, sum(limit)) &&
+  # "007" among numbers is a code, and "<60" beside "60" a class, as "3+" is beside 0, 1 and 2.
+  numeric <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && length(unique(number[is])) > max(1, sum(limit), 5 * any(limit)) &&
     !any(grepl("^0[0-9]", number)) && !(all(is | nothing) && are_classes(values[is], number[is]))
   list(
     numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing)
@@ -32,8 +32,8 @@ LIMIT <- paste0(
 says_nothing <- function(values, count, among_numbers) {
   text <- tv_without_accents(values)
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
-  # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
-  if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
+  # "-" is a result where "+" or "(+)" is another, and so are marks that most have, as "*" and "**".
+  if (any(grepl("^\\(?\\++\\)?$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "(em branco)" say the same as the word.
   text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[]|[)>\\]]$", "", text, perl = TRUE)
   # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
