@@ -383,10 +383,14 @@ function withoutGaps(cell: string): string {
     : cell
 }
 
-/** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
+/** The decimal mark that most columns show, with units or without. "1,512" shows none: it may be a thousand and a half. */
 function decimalMark(columns: string[][]): ',' | '.' | null {
+  // Most cells have no unit, and looking for it takes a while.
+  const withoutUnit = (cell: string) =>
+    /^[+-]?[\d.,]*$/.test(cell) ? cell : cell.replace(/^[^\d.,+-]+|\D+$/g, '')
+  const numbers = columns.map((cells) => cells.map(withoutUnit))
   const count = (clear: RegExp) =>
-    columns.filter((cells) => {
+    numbers.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
       const values = [...new Set(cells)]
       const numbers = values.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
@@ -411,9 +415,9 @@ function pointWriter(
   const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
   if (areThousands(cells, separator, mark)) return withoutThousands
   if (cells.every(isNumericLiteral)) return (cell) => cell
-  // English programs write 1,480.58.
-  const isEnglish = (separator !== SEMICOLON || mark === '.') && cells.some((cell) => cell.includes(','))
-  if (isEnglish && areThousands(cells.map(swapMarks), separator, mark && swapMarks(mark))) {
+  // English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
+  const mayBeEnglish = (separator !== SEMICOLON || mark !== ',') && cells.some((cell) => cell.includes(','))
+  if (mayBeEnglish && areThousands(cells.map(swapMarks), mark ? separator : TAB, mark && swapMarks(mark))) {
     return (cell) => cell.replaceAll(',', '')
   }
   if (!cells.every(isSomeNumber)) return null

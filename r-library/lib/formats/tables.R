@@ -61,15 +61,16 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
       column <- data[[name]]
       if (all(is.na(column))) tv_fail("A coluna “", name, "” não tem nenhum valor.")
       odd <- column[!is_number(column) & !is.na(column)]
-      if (all(grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", odd) & grepl("[.,]", odd))) {
+      said <- tv_said(odd, name)
+      unclear <- grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", said$number) & grepl("[.,]", said$number)
+      if (said$numeric && all(unclear | is.na(said$number))) {
         tv_fail(
-          "Na coluna “", name, "” não dá para saber se “", odd[1], "” tem separador de milhar ou decimal. Escreva ",
+          "Na coluna “", name, "” não dá para saber se “", odd[unclear][1], "” tem separador de milhar ou decimal. Escreva ",
           "os números sem separador de milhar e execute de novo."
         )
       }
-      odd <- odd[!has_comma(odd)]
       tv_fail(
-        "A coluna “", name, "” precisa ter só números, mas tem “", c(odd, column)[1],
+        "A coluna “", name, "” precisa ter só números, mas tem “", c(odd[said$other], odd, column)[1],
         "”. Corrija a tabela ou escolha outra coluna."
       )
     }
@@ -128,8 +129,9 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
   if (are_thousands(cells, separator, mark, count)) {
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
-  # English programs write 1,480.58.
-  if ((separator != ";" || mark == ".") && are_thousands(chartr(".,", ",.", cells), separator, chartr(".,", ",.", mark), count)) {
+  # English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
+  parted <- if (mark == "") "\t" else separator
+  if ((separator != ";" || mark != ",") && are_thousands(chartr(".,", ",.", cells), parted, chartr(".,", ",.", mark), count)) {
     return(gsub(",", "", cells, fixed = TRUE))
   }
   comma <- has_comma(cells)
@@ -170,9 +172,11 @@ parts_thousands <- function(cells, mark) {
   has_thousands(cells) | grepl(if (mark == ",") "^[+-]?([1-9][0-9]*|0)$" else "^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
-# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half.
+# The decimal mark that most columns show, with units or without, where it may be the comma. "1,512" shows none: it may be a thousand and
+# a half.
 decimal_mark <- function(columns, separator) {
   if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
+  columns <- lapply(columns, function(cells) gsub("^[^0-9.,+-]+|[^0-9]+$", "", cells))
   count <- function(mark) {
     thousands <- paste0("[0-9]{1,3}([", chartr(".,", ",.", mark), "][0-9]{3})+[", mark, "][0-9]+")
     clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")

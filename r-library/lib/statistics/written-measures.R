@@ -39,7 +39,7 @@ says_nothing <- function(values, count, among_numbers) {
   # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
     text == "i" & all(text %in% c("i", "m", "f", "s", "n"))
-  few <- few & (among_numbers | count < 0.2 * sum(count))
+  few <- few & (among_numbers | count < 0.2 * sum(count)) | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text)
   denied <- grepl(paste0("^", DENIED, KNOWN, "+( ?/.*)?$"), text, perl = TRUE)
   nothing <- mark | few | denied | grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
   # Beside "realizado" or "resposta parcial" what wasn't is a result.
