@@ -176,8 +176,8 @@ identity_of <- function(path) {
 
 # The digits of dates in each order in which people write them.
 written_dates <- function(dates) {
-  dates <- unique(dates[nchar(dates) == 8])
-  unique(c(dates, sub("(....)(..)(..)", "\\3\\2\\1", dates), sub("(....)(..)(..)", "\\2\\3\\1", dates)))
+  dates <- unique(dates[nchar(dates) %in% c(6, 8)])
+  unique(c(dates, sub("(.+)(..)(..)", "\\3\\2\\1", dates), sub("(.+)(..)(..)", "\\2\\3\\1", dates)))
 }
 
 # The words of names as they may stand in other texts, both plain.
@@ -219,7 +219,8 @@ UMLAUTS <- c("\u00e4" = "ae", "\u00f6" = "oe", "\u00fc" = "ue", "\u00e5" = "aa",
 pattern_of <- function(words, numbers, shortest) {
   words <- words[nchar(words, "bytes") >= shortest]
   numbers <- tv_dicom_plain(numbers[nchar(numbers, "bytes") >= shortest])
-  quoted <- function(texts) paste0("\\Q", texts, "\\E", recycle0 = TRUE)
+  # "Li Na" may be "LI_NA" elsewhere.
+  quoted <- function(texts) paste0("\\Q", gsub(" ", "\\E[ _.-]\\Q", texts, fixed = TRUE), "\\E", recycle0 = TRUE)
   short <- is_short(words)
   # "Xiaodong" may be "Xiao Dong" elsewhere.
   parted <- grepl("^[a-z]{6,}$", words)
@@ -411,6 +412,8 @@ everybody_in <- function(set, plan, person) {
   names <- unique(texts_of(set, which(plan$type == "PN")))
   others <- unique(texts_of(set, which(set$tags %in% TELLING)))
   dates <- unique(substr(texts_of(set, which(plan$type %in% c("DA", "DT"))), 1, 8))
+  # "14/03/21"
+  dates <- c(dates, substring(dates, 3))
   once(c(names, "", others, "", dates, "", declared), {
     others <- unique(unlist(strsplit(read_all(others, declared), "\\", fixed = TRUE)))
     paste(
@@ -540,7 +543,9 @@ rewrite <- function(set, plan, copy, rules, person) {
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
     places <- named$places[named$pattern == pattern & !named$binary]
-    values[places] <- covered(texts_of(set, places), pattern, declared_in(set))
+    texts <- texts_of(set, places)
+    # Thousands of images in a file mostly say the same.
+    values[places] <- covered(unique(texts), pattern, declared_in(set))[match(texts, unique(texts))]
     action[places] <- "cobrir"
   }
   keep <- action != "remover"
@@ -636,7 +641,7 @@ report <- function(done, folder, person, copies, rules) {
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     paste0(
-      "O número da pessoa, as datas do cabeçalho, com oito algarismos, e as palavras de todos os nomes nele, a partir de três ",
+      "O número da pessoa, as datas do cabeçalho, com seis ou oito algarismos, e as palavras de todos os nomes nele, a partir de três ",
       "letras ou algarismos, foram procurados em cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
     ),
     if (nrow(stayed)) {
