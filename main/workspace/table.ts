@@ -383,21 +383,26 @@ function withoutGaps(cell: string): string {
     : cell
 }
 
-/** The decimal mark that most columns show, with units or without. "1,512" shows none: it may be a thousand and a half. */
+/**
+ * The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. Commas count beside units, too, but a
+ * point may well be part of a code ("G40.2") or of a device's name ("1.5T").
+ */
 function decimalMark(columns: string[][]): ',' | '.' | null {
   // Most cells have no unit, and looking for it takes a while.
   const withoutUnit = (cell: string) =>
     /^[+-]?[\d.,]*$/.test(cell) ? cell : cell.replace(/^[^\d.,+-]+|\D+$/g, '')
-  const numbers = columns.map((cells) => cells.map(withoutUnit))
-  const count = (clear: RegExp) =>
-    numbers.filter((cells) => {
+  const count = (columns: string[][], clear: RegExp) =>
+    columns.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
       const values = [...new Set(cells)]
       const numbers = values.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
       return numbers.length > values.length / 2
     }).length
-  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/)
-  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
+  const commas = count(
+    columns.map((cells) => cells.map(withoutUnit)),
+    /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/,
+  )
+  const points = count(columns, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
   if (commas + points === 0) return null
   return commas >= points ? ',' : '.'
 }

@@ -80,3 +80,5 @@ people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6"), ";", c("caso", "controle
 for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("Grand Total;caso;182;21", 6), list("g7;;30;", 7), list(";;30;4", 7))) {
   if (nrow(read(c("Código;Grupo;Idade;Dor", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }
+# Whoever alone has a "média" risk, or is the second with both of two rare findings, is somebody.
+stopifnot(nrow(read(c("Código;Risco;Erros;Quedas", "a1;média;0;", paste0(c("b2", "c3", "d4", "e5", "f6"), ";baixo;", c(0, 1, 0), ";0"), "g7;baixo;1;1"))) == 7)

@@ -172,18 +172,17 @@ parts_thousands <- function(cells, mark) {
   has_thousands(cells) | grepl(if (mark == ",") "^[+-]?([1-9][0-9]*|0)$" else "^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
-# The decimal mark that most columns show, with units or without, where it may be the comma. "1,512" shows none: it may be a thousand and
-# a half.
+# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half. Commas count
+# beside units, too, but a point may well be part of a code ("G40.2") or of a device's name ("1.5T").
 decimal_mark <- function(columns, separator) {
   if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
-  columns <- lapply(columns, function(cells) gsub("^[^0-9.,+-]+|[^0-9]+$", "", cells))
-  count <- function(mark) {
+  count <- function(mark, columns) {
     thousands <- paste0("[0-9]{1,3}([", chartr(".,", ",.", mark), "][0-9]{3})+[", mark, "][0-9]+")
     clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")
     sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
   }
-  commas <- count(",")
-  points <- count(".")
+  commas <- count(",", lapply(columns, function(cells) gsub("^[^0-9.,+-]+|[^0-9]+$", "", cells)))
+  points <- count(".", columns)
   if (commas + points == 0) "" else if (commas >= points) "," else "."
 }
 

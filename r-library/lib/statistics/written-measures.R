@@ -190,12 +190,16 @@ tv_rows_below <- function(data) {
 tv_total_rows <- function(data) tell_totals(data, called_totals(data))
 
 called_totals <- function(data) {
-  total <- logical(nrow(data))
-  for (values in data[vapply(data, is.character, NA)]) {
+  total <- named <- logical(nrow(data))
+  for (values in data) {
+    before <- named
+    named <- named | !is.na(values)
+    if (!is.character(values)) next
     found <- unique(values)
     found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
     if (length(found) == 0) next
-    rows <- which(values %in% found)
+    # Behind somebody's code "total" and "m\u00e9dia" are said of them.
+    rows <- which(values %in% found & !before)
     # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
     once <- length(rows) == 1 && anyNA(data[rows, ])
     if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
@@ -236,6 +240,8 @@ tv_sum_row <- function(data) {
     means <- colMeans(above, na.rm = TRUE)
     any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
   }
-  total[last] <- isTRUE(all(are(colSums(above, na.rm = TRUE))) || nameless && several && are_means())
+  # A lone 1 above makes no sum of the 1 below.
+  are_sums <- function() all(are(colSums(above, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
+  total[last] <- isTRUE(are_sums() || nameless && several && are_means())
   tell_totals(data, total)
 }
