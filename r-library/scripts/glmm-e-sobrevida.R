@@ -131,6 +131,13 @@ read_outcome <- function(data, kind) {
   labels <- tv_labels(data[[column]])
   outcome$event <- event_level(data[complete, , drop = FALSE], column, kind == "cox")
   outcome$y <- labels == outcome$event
+  empty <- sum(is.na(labels) & !is.na(outcome$time))
+  if (kind == "cox" && empty > 0 && all(outcome$y[complete])) {
+    tv_warn_first(
+      "“", column, "” só tem “", outcome$event, "”, e ", tv_counted(empty, "linha sem valor ficou", "linhas sem valor ficaram"), " de fora. ",
+      "Se nelas o evento não aconteceu, o resultado não vale: escreva isso nelas, com “não” ou 0, e execute de novo."
+    )
+  }
   others <- sort(table(labels[complete & !outcome$y]), decreasing = TRUE)
   if (length(others) > 1) {
     outcome$others <- paste0(
