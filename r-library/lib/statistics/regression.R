@@ -123,34 +123,24 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
 
 # What is the same within each cluster is known from as many values as there are clusters, however many the rows: taken from the normal
 # distribution, its p finds an effect in 8 to 13 % of studies of 12 to 20 clusters without one. Gives the degrees of freedom of each
-# column, by how much of what is known of it comes from differences between clusters, and the variance, where the likelihood has
-# taken the clusters to differ less than they do.
+# column, those between clusters or more, the more of what is known of it comes from within (Schluchter and Elashoff 1990), and the
+# variance as restricted likelihood would have it.
 few_clusters <- function(x, cluster, weight, variance, spread) {
-  own <- diag(variance)
   within <- apply(x, 2, function(column) column - stats::ave(column, cluster))
   constant <- colSums(within^2) < 1e-9 * colSums(x^2)
-  between <- nlevels(cluster) - 1 - sum(constant)
-  told <- vapply(seq_along(own), function(j) {
+  told_within <- vapply(seq_along(constant), function(j) {
     if (constant[j]) return(0)
     others <- within[, -j, drop = FALSE]
     sum(weight * stats::lm.wfit(cbind(others, 0), within[, j], weight)$residuals^2)
   }, 0)
-  alone <- diag(solve(crossprod(cbind(1, x), weight * cbind(1, x))))[-1]
-  wider <- sqrt(1 + pmax(0, 1 - alone / own) * (1 + sum(constant)) / between)
-  # Clusters of unlike size tell as much as a smaller number of equal ones, though no test is lost by it.
-  even <- pmax(between * apply(x, 2, evenness, cluster, mean(weight) * spread^2), min(between, sum(constant)))
-  list(df = even / (1 - pmin(1, told * own))^2, variance = variance * outer(wider, wider))
-}
-
-# What clusters tell of a column together, as a share of what as many equal ones would (Satterthwaite 1946). "ratio" compares the
-# variance between clusters to that of a row.
-evenness <- function(column, cluster, ratio) {
-  size <- tabulate(cluster)
-  weight <- size / (1 + size * ratio)
-  means <- tapply(column, cluster, mean)
-  away <- (means - stats::weighted.mean(means, weight))^2
-  share <- sum(weight * away)^2 * mean(weight^2) / sum(weight^2 * away)^2
-  if (is.finite(share)) min(1, share) else 1
+  share <- 1 - pmin(1, told_within * diag(variance))
+  between <- nlevels(cluster) - 1 - sum(constant)
+  # Where clusters don't seem to differ, the variance is that of the rows, which the likelihood doesn't take for less.
+  wider <- sqrt(1 + (spread > 0.001) * share * (1 + sum(constant)) / between)
+  # Clusters of unlike size tell as much as a smaller number of equal ones (Kish 1965), though no test is lost by it.
+  size <- tabulate(cluster) / (1 + tabulate(cluster) * mean(weight) * spread^2)
+  even <- max(between * mean(size)^2 / mean(size^2), min(between, sum(constant)))
+  list(df = even / share^2, variance = variance * outer(wider, wider))
 }
 
 # The variance of coefficients from leaving out each cluster in turn, since errors that are robust to clusters are too small where
