@@ -5,8 +5,8 @@
 # "negative" for counts that vary more) on the columns of a matrix. "offset" is the log of each count's exposure. With
 # "weights" or a "cluster" of rows that are not independent the variance is robust.
 # Gives coefficients and variance (without the intercept), loglik, infinite (which coefficients have no end, because the
-# columns tell outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits) and theta (of
-# "negative").
+# columns tell outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits), free (its degrees of
+# freedom) and theta (of "negative").
 tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster = NULL) {
   robust <- !is.null(weights) || !is.null(cluster)
   if (is.null(weights)) weights <- rep(1, length(y))
@@ -47,12 +47,13 @@ tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster 
   }
   expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
   coefficients <- found$coefficients[-1] / scale
+  free <- length(y) - ncol(design)
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
     variance = variance[-1, -1, drop = FALSE] / outer(scale, scale), infinite = unname(infinite[-1]),
     intercept = found$coefficients[[1]] - sum(coefficients * centre), theta = theta,
     loglik = sum(weights * log_density(y, mean, family, theta)), fitted = mean,
-    dispersion = sum(weights * (y - mean)^2 / expected) / (length(y) - ncol(design))
+    dispersion = sum(weights * (y - mean)^2 / expected) / free, free = free
   )
 }
 
@@ -111,11 +112,14 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   # Of counts the likelihood is known so roughly that errors from its curvature were fifty times too small in up to one of seven studies.
   errors <- as.matrix(suppressWarnings(stats::vcov(fit, use.hessian = family == "binomial")))
   few <- few_clusters(data$x, data$cluster, weight, errors[-1, -1, drop = FALSE], spread)
+  # Each cluster's own level follows its rows, and takes up to one degree of freedom from them.
+  told <- rowsum(weight, data$cluster) * spread^2
+  free <- length(y) - ncol(x) - 1 - sum(told / (1 + told))
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
     variance = few$variance / outer(scale, scale), df = few$df, infinite = rep(FALSE, ncol(x)),
     theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
-    dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
+    dispersion = sum((data$y - mean)^2 / expected) / free, free = free,
     spread = spread,
     converged = !any(grepl("failed to converge", unlist(fit@optinfo$conv$lme4$messages)))
   )
