@@ -101,7 +101,10 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
     binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10),
     # Laplace, as glmer.nb() has it: their likelihoods are compared.
     poisson = lme4::glmer(formula, family = stats::poisson()),
-    negative = lme4::glmer.nb(formula)
+    # One extreme count may keep it from its usual precision.
+    negative = tryCatch(lme4::glmer.nb(formula), error = function(e) {
+      lme4::glmer.nb(formula, control = lme4::glmerControl(tolPwrss = 1e-5))
+    })
   )))
   coefficients <- lme4::fixef(fit)[-1] / scale
   mean <- stats::fitted(fit)
