@@ -465,8 +465,7 @@ choose_model <- function(outcome, design, cluster, curves) {
   sentences <- NULL
   too_wide <- FALSE
   if (family == "poisson") {
-    df <- length(outcome$y) - ncol(design$x) - 1
-    too_wide <- stats::pchisq(dispersion * df, df, lower.tail = FALSE) < 0.05
+    too_wide <- stats::pchisq(dispersion * found$free, found$free, lower.tail = FALSE) < 0.05
     chosen <- tv_param("familia_contagem")
     if (chosen == "binomial_negativa" || (chosen == "auto" && too_wide)) {
       family <- "negative"
