@@ -82,8 +82,8 @@ without_unit <- function(values, count, heading) {
   number[found] <- vapply(parts[found], `[`, "", 2)
   unit[found] <- vapply(parts[found], `[`, "", 3)
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
-  # "ano" and "anos" are one.
-  unit <- sub("(?<=\\w{2})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
+  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL".
+  unit <- sub("(?<=\\w{2})s$", "", sub("\\.$", "", gsub(" ", "", tolower(unit), fixed = TRUE)), perl = TRUE)
   has_unit <- found & nzchar(unit)
   bare <- found & !has_unit
   if (sum(count[bare]) > sum(count[has_unit])) {
@@ -172,19 +172,30 @@ tv_rows_below <- function(data) {
   # Below an empty row, or one of means, other figures may fill every column.
   parted <- cumsum((below | called_totals(data)) & seq_along(below) >= min(last, Inf)) > 0
   figures <- logical(nrow(data))
-  shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE))
+  # What has digits is a code, or a measure in numbers.
+  shape <- function(text) {
+    text <- gsub("[\\p{L}0-9]*[0-9][\\p{L}0-9]*", "0", text, perl = TRUE)
+    gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE)
+  }
+  texts <- vapply(people, function(values) is.character(values) && !tv_said(values)$numeric, NA)
   for (row in rev(last)) {
     filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
     if (all(filled[always]) && !parted[row]) break
-    texts <- names(data)[filled & vapply(data, is.character, NA)]
-    alike <- vapply(texts, function(name) shape(data[[name]][row]) %in% shape(people[[name]]), NA)
-    if (length(texts) == 0 || any(alike)) break
+    # A text tells it, and the first cell, which numbers the people or names the figures.
+    alike <- vapply(names(data)[filled & (texts | cumsum(filled) == 1)], function(name) {
+      text <- data[[name]][row]
+      is.numeric(text) || shape(text) %in% shape(people[[name]]) && !(parted[row] && grepl(FIGURE, tv_without_accents(text)))
+    }, NA)
+    if (any(alike)) break
     below[row] <- TRUE
     figures[row] <- sum(filled) > 1
   }
   tell_totals(data, figures)
   below
 }
+
+# What stands below means, and might be somebody's initials elsewhere.
+FIGURE <- "^(n|d[eps]|e[ep]|s[de]|(min|max|desv|std)[a-z]*)\\b"
 
 # Marks rows that are called totals or means, and says so first.
 tv_total_rows <- function(data) tell_totals(data, called_totals(data))
