@@ -22,7 +22,7 @@ twice <- table_of("a;b;a\n1;2;3\n")
 stopifnot(identical(names(twice), c("a", "b")), twice$a == 1, any(grepl("mais de uma", tv_warnings())))
 
 # Decimal commas without quotes between commas cut numbers, and are no names of rows.
-cut <- table_of("id,peso,idade\nP1,70,5,34\nP2,66,1,40\n")
+cut <- table_of("id,data,peso\nP1,1.2.2020,70,5\nP2,3.2.2020,66,1\n")
 stopifnot(identical(cut$id, c("P1", "P2")), any(grepl("saíram cortados", tv_warnings())))
 
 refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)

@@ -99,10 +99,11 @@ with_header <- function(lines, separator, name, whole) {
 }
 
 # Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
+# Where most have nothing in the last one, it is the last that has no heading.
 has_row_names <- function(below, separator, headings) {
   cells <- strsplit(paste0(below, "."), separator, fixed = TRUE)
-  length(cells) > 0 && all(lengths(cells) == headings + 1) && !all(endsWith(below, separator)) &&
-    (separator != "," || any(grepl("[0-9][.][0-9]", below)))
+  length(cells) > 0 && all(lengths(cells) == headings + 1) && mean(endsWith(below, separator)) <= 0.5 &&
+    (separator != "," || any(grepl("(^|,)-?[0-9]*[.][0-9]+(,|$)", below)))
 }
 
 # Programs that write decimal commas without quotes between commas cut their own numbers.

@@ -172,26 +172,30 @@ tv_rows_below <- function(data) {
   # Below an empty row, or one of means, other figures may fill every column.
   parted <- cumsum((below | called_totals(data)) & seq_along(below) >= min(last, Inf)) > 0
   figures <- logical(nrow(data))
-  # What has digits is a code, or a measure in numbers.
-  shape <- function(text) {
-    text <- gsub("[\\p{L}0-9]*[0-9][\\p{L}0-9]*", "0", text, perl = TRUE)
-    gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE)
-  }
-  texts <- vapply(people, function(values) is.character(values) && !tv_said(values)$numeric, NA)
   for (row in rev(last)) {
     filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
-    if (all(filled[always]) && !parted[row]) break
-    # A text tells it, and the first cell, which numbers the people or names the figures.
-    alike <- vapply(names(data)[filled & (texts | cumsum(filled) == 1)], function(name) {
-      text <- data[[name]][row]
-      is.numeric(text) || shape(text) %in% shape(people[[name]]) && !(parted[row] && grepl(FIGURE, tv_without_accents(text)))
-    }, NA)
-    if (any(alike)) break
+    if (all(filled[always]) && !parted[row] || is_somebody(data[row, filled, drop = FALSE], utils::head(people, 1000), parted[row])) break
     below[row] <- TRUE
     figures[row] <- sum(filled) > 1
   }
   tell_totals(data, figures)
   below
+}
+
+# Whether a text of a row is written as people have it, or its first cell, which numbers them or names the figures.
+is_somebody <- function(row, people, parted) {
+  # Words with digits are codes, or measures.
+  shape <- function(text) {
+    text <- gsub("[\\p{L}0-9]*[0-9][\\p{L}0-9]*", "0", text, perl = TRUE)
+    gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE)
+  }
+  for (name in names(row)) {
+    cell <- row[[name]]
+    others <- people[[name]]
+    if (name != names(row)[1] && (is.numeric(cell) || tv_said(others)$numeric)) next
+    if (is.numeric(cell) || shape(cell) %in% shape(others) && !(parted && grepl(FIGURE, tv_without_accents(cell)))) return(TRUE)
+  }
+  FALSE
 }
 
 # What stands below means, and might be somebody's initials elsewhere.
