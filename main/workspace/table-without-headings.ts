@@ -47,8 +47,9 @@ export function isRow(first: string[], below: string[][]): boolean {
 export function withRowNames(headings: string[], rows: string[][], separator: string): string[] {
   const below = rows.slice(0, ROWS_BELOW)
   const hasNames = below.length > 0 && below.every((cells) => cells.length === headings.length + 1)
+  if (!hasNames || isRow(headings, below)) return headings
   // Where most have nothing in the last cell, it is the last that has no heading.
-  if (!hasNames || below.filter((cells) => cells.at(-1) === '').length > below.length / 2) return headings
+  if (below.filter((cells) => cells.at(-1) === '').length > below.length / 2) return headings
   const mayBeCut = separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
   return mayBeCut ? headings : ['', ...headings]
 }

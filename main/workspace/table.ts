@@ -388,21 +388,18 @@ function withoutGaps(cell: string): string {
  * point may well be part of a code ("G40.2") or of a device's name ("1.5T").
  */
 function decimalMark(columns: string[][]): ',' | '.' | null {
-  // Most cells have no unit, and looking for it takes a while.
-  const withoutUnit = (cell: string) =>
-    /^[+-]?[\d.,]*$/.test(cell) ? cell : cell.replace(/^[^\d.,+-]+|\D+$/g, '')
+  const values = columns.map((cells) => [...new Set(cells)])
   const count = (columns: string[][], clear: RegExp) =>
     columns.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
-      const values = [...new Set(cells)]
-      const numbers = values.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
-      return numbers.length > values.length / 2
+      const numbers = cells.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
+      return numbers.length > cells.length / 2
     }).length
   const commas = count(
-    columns.map((cells) => cells.map(withoutUnit)),
+    values.map((cells) => cells.map((cell) => cell.replace(/^[^\d.,+-]+|\D+$/g, ''))),
     /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/,
   )
-  const points = count(columns, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
+  const points = count(values, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
   if (commas + points === 0) return null
   return commas >= points ? ',' : '.'
 }
