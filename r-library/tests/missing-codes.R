@@ -34,6 +34,13 @@ natural <- list(
 taken <- vapply(seq_len(2400), function(i) anyNA(without(natural[[i %% 12 + 1]](c(12, 40, 200)[i %% 3 + 1]))), NA)
 if (mean(taken) > 0.005) stop(sum(taken), " of 2400 clean columns lost values")
 
+# Most may have the best mark, and visits that many come to may lie before the start.
+months <- rep(c(-6, 0, 6, 12), 20)
+stopifnot(
+  !anyNA(without(rep(7:9, c(5, 12, 23)))), !anyNA(without(rep(5:7, c(2, 6, 32)))), !anyNA(without(some(c(-7, 0, 7, 14, 28, 84)))),
+  which(is.na(tv_without_codes(data.frame(meses = c(months, 999, -9)), "meses", "meses")[[1]])) == 81:82
+)
+
 # Just below zero only company tells: codes in this column or another. People and sites keep theirs.
 days <- c(some(0:7), -1, -1)
 stopifnot(

@@ -1,15 +1,19 @@
 # Numbers that stand for a missing value, as questionnaires, registers and databases write them: 9, 99, −1, −999.
 
 # The table without such codes in these columns. The result begins with the columns and how many there were, and with what
-# tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have.
-tv_without_codes <- function(data, columns) {
+# tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have, and so does the time of
+# "visits" what many rows have: a planned visit may lie before the start.
+tv_without_codes <- function(data, columns, visits = NULL) {
   # Most tables have no codes, and need no look at their other columns.
   delayedAssign("known", unlist(lapply(data[vapply(data, is.numeric, NA)], function(values) codes_apart(answers_of(values), SURE))))
   columns <- intersect(columns, names(data))
   codes <- lapply(stats::setNames(columns, columns), function(name) {
     values <- data[[name]]
     if (!is.numeric(values)) return(codes_among_texts(values))
-    union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
+    found <- union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
+    found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
+    count <- if (name %in% visits) table(values)
+    if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
   codes <- Filter(length, codes)
   if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
@@ -35,6 +39,9 @@ tv_without_codes <- function(data, columns) {
   }
   data
 }
+
+# Whether a number goes on where the others go in steps: -7 beside the days 0, 7, 14 and 28.
+is_step <- function(number, others) abs(number) > 1 && length(others) > 2 && all(others %% number == 0)
 
 # Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes. The day of
 # a study may lie before its first.
@@ -140,8 +147,9 @@ chance_of <- function(answers, from, side) {
   edge <- places[length(places)]
   below_zero <- side < 0 && edge <= 0
 
-  # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers.
-  beyond <- from - edge >= if (below_zero) 2 else edge - lowest
+  # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers. Next to the others
+  # lies the best mark, which most may well have.
+  beyond <- from - edge >= if (below_zero) 2 else max(2, edge - lowest)
   nines <- grepl("^(-9+|999+)$", side * from) && all(looks_like_code(side * far))
   if (beyond && (nines || n_far > n && length(far) == 1)) return(0)
   # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.
