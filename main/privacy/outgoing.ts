@@ -212,11 +212,14 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   return found
 }
 
-/** Whether most of some values hold somebody's name, whatever their column is called. Of people also unusual ones are known. */
+/**
+ * Whether some values are names, whatever their column is called: more than a third hold a usual one, as not everybody's is known.
+ * Of people also unusual ones are.
+ */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
   const named = texts.filter(areOfPeople ? mayNameSomebody : hasUsualName)
-  return named.length * 2 > texts.length
+  return named.length * 3 > texts.length
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

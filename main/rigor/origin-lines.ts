@@ -1,6 +1,6 @@
-import { basename } from 'node:path'
+import { basename, sep } from 'node:path'
 import type { InputOrigins, OriginStep } from '../../shared/rigor'
-import { isPathInside, t } from '../app'
+import { t } from '../app'
 import { code, row } from './markdown'
 
 /** A study may have thousands. */
@@ -13,7 +13,7 @@ export function originLines({ files, steps }: InputOrigins, read: string[]): str
   const used = [...new Set([...read, ...steps.flatMap(({ from }) => from)])]
   const alone = new Set(steps.map(({ made }) => made))
   const madeBy = ({ made }: OriginStep) =>
-    used.filter((path) => path === made || (!alone.has(path) && isPathInside(path, made)))
+    used.filter((path) => path === made || (!alone.has(path) && path.startsWith(made + sep)))
   return [
     `## ${t('rigor.doc.secao_origens')}`,
     '',

@@ -26,12 +26,11 @@ import { definicao, definicoes, nomeDaLicenca } from '../models'
 import { inputCaveats, outputCaveats, weightCaveats } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
-import { gravarEntradas, requireRun } from './inputs'
+import { requireRun } from './inputs'
 import { montarFicha } from './model-card'
-import { traceOrigins } from './origins'
 import { isReview } from './review'
 import { type RecordedWeight, readModelCards, weightDigests, weightMarks, weightsOf } from './run-models'
-import { recordWritten } from './run-record'
+import { inputsOf } from './run-record'
 import { shownBeyond } from './shown-results'
 import { SourceNames } from './source-names'
 import { listarValidacoes } from './validations'
@@ -60,6 +59,8 @@ export interface PackageContent {
   ressalvas: string[]
   /** null for a project. */
   execucao: JobRecord | null
+  /** What none of the package's texts may hold; null when they may hold anything. */
+  names: SourceNames | null
 }
 
 export async function reunirDaExecucao(id: string): Promise<PackageContent> {
@@ -69,16 +70,16 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id }))
   }
 
-  await recordWritten(id)
-  const ambiente = await lerAmbienteDaExecucao(pasta)
   const entradas = await inputsOf(job)
+  const ambiente = await lerAmbienteDaExecucao(pasta)
   const names = await SourceNames.of(job, entradas)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
   const left = await filesLeft(job, MOST_FOLDERS)
   const found = left.filter(({ state }) => state !== 'missing')
-  for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
+  for (const { relativo: name, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
+    const relativo = names?.hideInName(name) ?? name
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
     } else if (isReview(relativo)) reviews.push({ nome: relativo, path: caminho })
@@ -100,24 +101,22 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
   const shown = shownBeyond(written, job, rVersion)
   return {
     members: [
-      ...(await withoutNames(names, [
-        ...(await existing(pasta, [
-          [JOB_SCRIPT_FILE, 'script.R'],
-          [JOB_INPUT_FILE, 'input.R'],
-          [JOB_CONSOLE_FILE, 'console.txt'],
-        ])),
-        shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
-        ...(await existing(pasta, [
-          ...modelCards.map(({ name }): [string, string] => [name, name]),
-          [DECISION_FILE, DECISION_FILE],
-        ])),
-        json('parametros.json', { scriptId: job.scriptId, params: job.params }),
-        json('execucao.json', retratoDoRegistro(job)),
-        json('entradas.json', entradas),
+      ...(await existing(pasta, [
+        [JOB_SCRIPT_FILE, 'script.R'],
+        [JOB_INPUT_FILE, 'input.R'],
+        [JOB_CONSOLE_FILE, 'console.txt'],
       ])),
+      shown ? json(RESULTS, shown) : { nome: RESULTS, path: join(pasta, JOB_RESULTS_FILE) },
+      ...(await existing(pasta, [
+        ...modelCards.map(({ name }): [string, string] => [name, name]),
+        [DECISION_FILE, DECISION_FILE],
+      ])),
+      json('parametros.json', { scriptId: job.scriptId, params: job.params }),
+      json('execucao.json', retratoDoRegistro(job)),
+      json('entradas.json', entradas),
       ...(ambiente ? [json('ambiente.json', ambiente)] : []),
       ...saida,
-      ...(await withoutNames(names, nameReviews(reviews))),
+      ...nameReviews(reviews),
       ...members,
       json('validacao-local.json', { registros: await validationsOf(used) }),
     ],
@@ -125,9 +124,10 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     modelos,
     motores: motoresDe(rVersion),
     ambiente,
-    entradas: names.hideIn(entradas),
+    entradas,
     ressalvas: [
-      ...names.hideIn(await inputCaveats(job, entradas)),
+      ...(names ? [t('rigor.doc.sem_nomes')] : []),
+      ...(await inputCaveats(job, entradas)),
       ...(await outputCaveats([
         ...(results ? [results] : []),
         ...left.filter(({ relativo }) => !isReview(relativo)),
@@ -136,7 +136,8 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
       ...ressalvas,
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
     ],
-    execucao: names.hideIn(job),
+    execucao: job,
+    names,
   }
 }
 
@@ -161,18 +162,8 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     entradas: null,
     ressalvas: await weightCaveats(frozen),
     execucao: null,
+    names: null,
   }
-}
-
-/** Of members that are texts. */
-async function withoutNames(names: SourceNames, members: Member[]): Promise<Member[]> {
-  if (!names.areAny) return members
-  const hidden: Member[] = []
-  for (const member of members) {
-    const bytes = 'path' in member ? await readFile(member.path) : Buffer.from(member.bytes)
-    hidden.push({ nome: member.nome, bytes: Buffer.from(names.hideIn(bytes.toString())) })
-  }
-  return hidden
 }
 
 export function json(nome: string, value: unknown): Member {
@@ -205,16 +196,6 @@ function retratoDoRegistro(job: JobRecord) {
     exitCode,
     error,
   }
-}
-
-/** The package doesn't fail for want of a record of the inputs: it says that there is none. */
-async function inputsOf({ id: jobId, jobDir }: JobRecord): Promise<InputsRecord> {
-  const answer = await gravarEntradas(jobId)
-  if (!answer.ok) {
-    return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
-  }
-  const origins = answer.data.origins ?? (await traceOrigins(answer.data))
-  return { ...answer.data, ...(origins && { origins }) }
 }
 
 /** One lies on top. Of several, those that share a name keep their folders, for systems too to which A is a. */

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { type ImageKind, tipoDoCaminho } from '../../shared/files'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { PackagedFile, ProvenanceManifest, ProvenancePackage } from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
@@ -9,6 +10,7 @@ import { currentHost, digestOf, diskReason, envelope, log, paths, Refusal, requi
 import { tamanhoDe } from './content'
 import { montarDocumento } from './document'
 import { json, type Member, type PackageContent, reunirDaExecucao, reunirDoProjeto } from './package-content'
+import type { SourceNames } from './source-names'
 import { requireProject } from './values'
 import { EscritorZip, piecesOf } from './zip'
 
@@ -16,6 +18,7 @@ const PASTA_PACOTES = 'proveniencia'
 const ARQUIVO_MANIFESTO = 'manifesto.json'
 const ARQUIVO_DOCUMENTO = 'PROVENIENCIA.md'
 const PARTIAL = '.zip.part'
+const TEXTS: ImageKind[] = ['table', 'json', 'text']
 
 /** Packs whatever is needed to audit a run, or the weights of a project. */
 export function montarPacote(escopo: unknown, alvo: unknown): Promise<IpcResult<ProvenancePackage>> {
@@ -42,7 +45,8 @@ async function escreverPacote(
   id: string,
   content: PackageContent,
 ): Promise<ProvenancePackage> {
-  const { members, omitidos, modelos, motores, ressalvas } = content
+  const { members, modelos, motores, names, ambiente, execucao } = content
+  const hide = <T>(value: T): T => names?.hideIn(value) ?? value
   const folder = join(paths.workspaceDir(), PASTA_PACOTES)
   await requireAnswers(folder)
   await mkdir(folder, { recursive: true })
@@ -54,13 +58,16 @@ async function escreverPacote(
   const zip = new EscritorZip(partial)
   try {
     const entradas: PackagedFile[] = []
+    const left = [...content.omitidos]
     for (const member of members) {
       // Outputs may be more than an archive holds; all else is small.
       if ('path' in member && !zip.fits(await tamanhoDe(member.path))) {
         const digest = await digestOf(member.path)
-        omitidos.push({ arquivo: member.nome.replace(/^saida\//, ''), caminho: member.path, ...digest })
-      } else entradas.push(await pack(zip, member))
+        left.push({ arquivo: member.nome.replace(/^saida\//, ''), caminho: member.path, ...digest })
+      } else entradas.push(await pack(zip, member, names))
     }
+    const omitidos = hide(left)
+    const ressalvas = hide(content.ressalvas)
     if (omitidos.length > 0) entradas.push(await pack(zip, json('omitidos.json', { arquivos: omitidos })))
     const manifesto: ProvenanceManifest = {
       escopo,
@@ -73,8 +80,8 @@ async function escreverPacote(
       ...(omitidos.length > 0 && { omitidos }),
       ...(ressalvas.length > 0 && { ressalvas }),
     }
-    const document = Buffer.from(montarDocumento(manifesto, content))
-    entradas.push(await pack(zip, { nome: ARQUIVO_DOCUMENTO, bytes: document }))
+    const document = montarDocumento(manifesto, hide({ ambiente, execucao, entradas: content.entradas }))
+    entradas.push(await pack(zip, { nome: ARQUIVO_DOCUMENTO, bytes: Buffer.from(document) }))
     await pack(zip, json(ARQUIVO_MANIFESTO, manifesto))
     await zip.fechar()
     await rename(partial, path)
@@ -90,11 +97,17 @@ async function escreverPacote(
 }
 
 /** Its digest is taken from the very bytes that are packed. */
-async function pack(zip: EscritorZip, member: Member): Promise<PackagedFile> {
+async function pack(
+  zip: EscritorZip,
+  member: Member,
+  names: SourceNames | null = null,
+): Promise<PackagedFile> {
   const hash = createHash('sha256')
   let bytes = 0
+  const whole = 'path' in member ? piecesOf(member.path) : [member.bytes]
+  const pieces = names && TEXTS.includes(tipoDoCaminho(member.nome)) ? names.hideInPieces(whole) : whole
   async function* hashed() {
-    for await (const piece of 'path' in member ? piecesOf(member.path) : [member.bytes]) {
+    for await (const piece of pieces) {
       hash.update(piece)
       bytes += piece.length
       yield piece

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -289,10 +289,16 @@ test('what leaves beside copies without identities names their sources by number
   const hide = await hiderOfSources(first.job)
   expect(hide('77031.dcm, 00002.dcm')).toMatch(/^entrada-\d-[0-9a-f]+, 00002.dcm$/)
 
-  const copy = `source(Sys.getenv("TV_INPUT")); invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
-  const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), atlas]
+  // Somebody works on the copy beside a file of the person's own, after which the result is called and of which it tells.
+  const lesion = put(join(folder, 'lesão Souza.csv'), 'lesão Souza.csv\nles\\u00e3o Souza.csv\n')
+  const copy = `source(Sys.getenv("TV_INPUT")); cat("Lidos:\\n", .tv_input$inputs, sep = "\\n")
+    invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+  const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), lesion]
   const second = await run({ code: copy, inputFiles })
   const left: string[] = []
+  // A report may be asked for before it is recorded what the run read.
+  rmSync(join(second.job.jobDir, 'entradas.json'))
+  const early = readFileSync(dataOf(await exportReport(second.job.id)).path, 'latin1')
   for (const { job } of [first, second]) {
     const { path } = dataOf(await montarPacote('job', job.id))
     left.push(execFileSync('unzip', ['-p', path], { encoding: 'latin1' }))
@@ -300,10 +306,10 @@ test('what leaves beside copies without identities names their sources by number
     // What lies behind later runs is known from their own records then.
     await removeJob(job.id)
   }
-  for (const text of left) expect(text).not.toMatch(/souza|maria|1970|77031/i)
+  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031/i)
   const digest = createHash('sha256').update(scanned).digest('hex')
   for (const text of left.slice(0, 3)) expect(text).toContain(digest.slice(0, 12))
-  expect(left[2]).toContain('estudo/atlas.csv')
+  for (const text of left.slice(2)) expect(text).toContain('P-01/00001.dcm')
 })
 
 test('a result is traced back to the files of the person, through runs and conversions', async () => {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
+import type { InputsRecord } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
 import { changedSince, log, pause, perHost, readJson } from '../app'
 import {
@@ -22,7 +23,7 @@ import {
   recordLoadedPackages,
 } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { CHANGED, inputMarks, lerEntradas, recordInputs } from './inputs'
+import { CHANGED, gravarEntradas, inputMarks, lerEntradas, recordInputs } from './inputs'
 import { recordOrigins } from './origins'
 import { recordModelCards, weightMarks } from './run-models'
 
@@ -81,6 +82,19 @@ export async function recordWritten(jobId: string): Promise<void> {
     })
   }
   await recording().get(jobId)
+}
+
+/** What a run read and where that came from, as soon as all of it is recorded. Without a record it is empty, and says so. */
+export async function inputsOf(job: JobRecord): Promise<InputsRecord> {
+  const { id: jobId, jobDir } = job
+  await recordWritten(jobId)
+  const answer = await gravarEntradas(jobId)
+  if (!answer.ok) {
+    return { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true, jobDir }
+  }
+  // On a full disk neither the report nor the package could be written.
+  if (!answer.data.origins) await recordOrigins(job).catch(() => {})
+  return (await lerEntradas(jobId)) ?? answer.data
 }
 
 /** For the runs of earlier starts. */

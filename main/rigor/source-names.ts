@@ -1,125 +1,176 @@
-import { basename, dirname, extname, sep } from 'node:path'
+import { isUtf8 } from 'node:buffer'
+import { readFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { withoutEnding } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
-import { secretParameter } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
 import { pause } from '../app'
-import { takesIdentitiesOut } from '../jobs'
+import { JOB_SCRIPT_FILE } from '../jobs'
 import { toRLiteral } from '../r'
-import { lerEntradas, shortDigest } from './inputs'
-import { filesOf, runFolderOf } from './origins'
+import { findMeta } from '../scripts'
+import { shortDigest } from './inputs'
+import { runFolderOf } from './origins'
+import { replacerOf } from './replacements'
+import { inputsOf } from './run-record'
+import { type TellingFiles, tellingFiles } from './telling-files'
 
-const START = 3
+const LINE_END = 10
 
-/**
- * The files from which copies without identities were made. Beside those copies, their paths would tell whose they are:
- * what leaves names them by a number and a digest.
- */
+/** Beside copies without identities, what leaves names the files that may tell whose they are by a number and a digest. */
 export class SourceNames {
-  /** The places in a text where one may begin: there can be thousands of them. */
-  private readonly starts: RegExp
-  private readonly lengths: number[]
+  /** For the name of a result: it may be called after what was read. */
+  readonly hideInName: (name: string) => string
+  private readonly hideInText: (text: string) => string
 
-  private constructor(private readonly names: Map<string, string>) {
-    const starts = new Set(Array.from(names.keys(), (name) => name.slice(0, START)))
-    const escaped = Array.from(starts, (start) => start.replace(/[^\p{L}\p{N}]/gu, '\\$&'))
-    this.starts = new RegExp(`(?=${escaped.join('|')})`, 'g')
-    this.lengths = [...new Set(Array.from(names.keys(), ({ length }) => length))].sort((a, b) => b - a)
+  private constructor({ inTexts, inNames }: Names) {
+    this.hideInName = replacerOf(inNames)
+    this.hideInText = replacerOf(inTexts)
   }
 
-  /** Of what a run has read, or what lies behind that. */
-  static async of(job: JobRecord, known?: InputsRecord): Promise<SourceNames> {
-    const read = known ?? (await lerEntradas(job.id))
-    const sources = new Set<string>()
-    const files = [...job.inputFiles, ...(read ? filesOf(read) : []).map(({ arquivo }) => arquivo)]
-    if (await takesIdentitiesOut(job)) for (const path of files) sources.add(path)
-    const made = new Set([...sources].flatMap((path) => [path, placeOf(path)]))
-    // Each step stands before those that lie behind it.
-    for (const { made: here, from, run, deidentified } of read?.origins?.steps ?? []) {
-      if (!deidentified && !secretParameter({ id: run?.scriptId ?? '' }) && !made.has(here)) continue
-      for (const path of from) {
-        sources.add(path)
-        made.add(path).add(placeOf(path))
-      }
+  /** null for a run that neither made nor read such copies. */
+  static async of(job: JobRecord, read: InputsRecord): Promise<SourceNames | null> {
+    const telling = await tellingFiles(job, read)
+    if (!telling) return null
+    const names: Names = { inTexts: new Map(), inNames: new Map() }
+    const { files, copies } = telling
+    // These folders, such as the pseudonym's, keep their names.
+    const kept = foldersAround([job.jobDir, ...copies])
+    const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
+    await nameFiles(files, keptWords, await libraryCode(job), names)
+    await nameFolders(files, kept, keptWords, names)
+    const reviews = read.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
+    nameResults([...job.artifacts.flatMap(({ path }) => path ?? []), ...reviews], names)
+    for (const [found, name] of [...names.inTexts]) {
+      for (const written of spellingsOf(found)) names.inTexts.set(written, name)
+      await pause.ifDue()
     }
-    if (!sources.size) return new SourceNames(new Map())
-    const recorded = [...(read?.arquivos ?? []), ...(read?.origins?.files ?? [])]
-    const digests = new Map(recorded.map(({ arquivo, sha256 }) => [arquivo, sha256]))
-    const others = [job.jobDir, ...files, ...digests.keys()].filter((path) => !sources.has(path))
-    return new SourceNames(await namesOf([...sources], digests, others))
-  }
-
-  get areAny(): boolean {
-    return this.names.size > 0
+    return new SourceNames(names)
   }
 
   /** The same value with other texts. */
   hideIn<T>(value: T): T {
-    if (!this.areAny) return value
     if (typeof value === 'string') return this.hideInText(value) as T
     if (Array.isArray(value)) return value.map((one) => this.hideIn(one)) as T
     if (!isRecord(value)) return value
     return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, this.hideIn(one)])) as T
   }
 
-  private hideInText(text: string): string {
-    let hidden = ''
-    let end = 0
-    for (const { index } of text.matchAll(this.starts)) {
-      if (index < end) continue
-      const length = this.lengths.find((length) => this.names.has(text.slice(index, index + length)))
-      if (!length) continue
-      hidden += text.slice(end, index) + this.names.get(text.slice(index, index + length))
-      end = index + length
+  /** The same text file, cut between lines. What isn't UTF-8 stays as it is. */
+  async *hideInPieces(pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+    let held: Uint8Array[] = []
+    const release = () => {
+      const lines = Buffer.concat(held)
+      held = []
+      return isUtf8(lines) ? Buffer.from(this.hideInText(lines.toString())) : lines
     }
-    return hidden + text.slice(end)
+    for await (const piece of pieces) {
+      const end = piece.lastIndexOf(LINE_END) + 1
+      held.push(piece.subarray(0, end))
+      if (end > 0) yield release()
+      held.push(piece.subarray(end))
+    }
+    yield release()
   }
 }
 
 /** For what a run's report shows. */
 export async function hiderOfSources(job: JobRecord): Promise<<T>(value: T) => T> {
-  const names = await SourceNames.of(job)
-  return (value) => names.hideIn(value)
+  const names = await SourceNames.of(job, await inputsOf(job))
+  return (value) => names?.hideIn(value) ?? value
 }
 
-/** What a step says that it has made: a run's folder, or a converted file. */
-function placeOf(path: string): string {
-  return runFolderOf(path) ?? path
+/** What stands for what. */
+interface Names {
+  inTexts: Map<string, string>
+  inNames: Map<string, string>
 }
 
-/** What stands for each source, and for their folders: in texts, in JSON and in R. */
-async function namesOf(
-  sources: string[],
-  digests: Map<string, string>,
-  others: string[],
-): Promise<Map<string, string>> {
-  const names = new Map<string, string>()
-  for (const [i, path] of sources.entries()) {
-    const digest = digests.get(path)
-    const name = [`entrada-${i + 1}`, ...(digest ? [shortDigest(digest)] : [])].join('-')
-    names.set(path, name)
-    const file = basename(path)
-    const stem = basename(file, extname(file))
-    // The copies are called by their number, and without an ending other numbers may look alike.
-    const isTelling = /\p{L}{3}/u.test(stem) || (/\d{5}/.test(stem) && file !== stem)
-    if (isTelling && !(Number(stem) <= sources.length)) names.set(file, name)
-    await pause.ifDue()
+/** All folders in which they lie, near and far. */
+function foldersAround(paths: string[]): Set<string> {
+  const folders = new Set<string>()
+  for (const path of paths) {
+    for (let folder = dirname(path); !folders.has(folder); folder = dirname(folder)) folders.add(folder)
   }
-  // Folders are called after people, too.
-  for (const path of sources) {
+  return folders
+}
+
+async function nameFiles(
+  files: TellingFiles['files'],
+  keptWords: Set<string>,
+  code: string,
+  { inTexts, inNames }: Names,
+): Promise<void> {
+  let count = 0
+  for (const [path, digest] of files) {
+    const name = [`entrada-${++count}`, ...(digest ? [shortDigest(digest)] : [])].join('-')
+    const run = runFolderOf(path)
+    inTexts.set(path, run ? join(run, name) : name)
+    await pause.ifDue()
+    const file = basename(path)
+    const stem = withoutEnding(file)
+    // The copies are called by their number.
+    if (Number(stem) <= files.size) continue
+    // Without an ending other words may look alike.
+    const isDistinct = /\p{L}{3}|\P{ASCII}|\d{5}/u.test(stem)
+    if ((isDistinct || file !== stem) && !code.includes(file)) inTexts.set(file, name)
+    if (keptWords.has(stem)) continue
+    if (isDistinct) inNames.set(stem, name)
+    if (isRare(stem)) inTexts.set(stem, name)
+  }
+}
+
+/** Folders are called after people, too. */
+async function nameFolders(
+  files: TellingFiles['files'],
+  kept: Set<string>,
+  keptWords: Set<string>,
+  { inTexts, inNames }: Names,
+): Promise<void> {
+  let count = 0
+  for (const path of files.keys()) {
+    await pause.ifDue()
+    // Those of runs are not.
+    if (runFolderOf(path)) continue
     let folder = dirname(path)
-    while (
-      !names.has(folder) &&
-      !others.some((other) => other.startsWith(folder + sep)) &&
-      folder !== dirname(folder)
-    ) {
-      names.set(folder, 'entradas')
+    while (!inTexts.has(folder) && !kept.has(folder) && folder !== dirname(folder)) {
+      const name = `entradas-${++count}`
+      inTexts.set(folder, name)
+      // Results of files without a code of their own bear that of the person's folder, without its blanks.
+      const called = basename(folder)
+      for (const word of [called, called.replaceAll(' ', '')]) {
+        if (!isRare(word) || keptWords.has(word)) continue
+        for (const names of [inTexts, inNames]) names.set(word, name)
+      }
       folder = dirname(folder)
     }
   }
-  for (const [found, instead] of [...names]) {
-    await pause.ifDue()
-    names.set(JSON.stringify(found).slice(1, -1), instead).set(toRLiteral(found).slice(1, -1), instead)
+}
+
+/**
+ * What no other text holds by chance: with a long number, a capital after a blank, or letters that know no capitals, like the
+ * Chinese ones. "lesão cerebral" may stand anywhere.
+ */
+function isRare(name: string): boolean {
+  return /\p{L}/u.test(name) && /\d{5}|\s\p{Lu}|\p{Lo}/u.test(name)
+}
+
+function nameResults(paths: string[], { inTexts, inNames }: Names): void {
+  const hide = replacerOf(inNames)
+  for (const file of paths.map((path) => basename(path))) {
+    if (hide(file) !== file) inTexts.set(file, hide(file))
   }
-  return names
+}
+
+/** In JSON, as this application writes it and as R and Python do, and in R's code. */
+function spellingsOf(text: string): string[] {
+  const json = JSON.stringify(text)
+  const ascii = json.replace(/[^ -~]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
+  return [json, ascii, toRLiteral(text)].map((quoted) => quoted.slice(1, -1))
+}
+
+/** What the library's own cards mention is called after nobody. Empty when somebody else wrote the code. */
+async function libraryCode({ scriptId, codeEdited, jobDir }: JobRecord): Promise<string> {
+  if (codeEdited || !findMeta(scriptId)?.builtin) return ''
+  return readFile(join(jobDir, JOB_SCRIPT_FILE), 'utf8').catch(() => '')
 }

@@ -45,6 +45,8 @@ async function codeToLoad(target: string, name: string): Promise<string> {
     if (!manifest) throw new Refusal('ENOCONV', t('erro.sessao_r.pasta_sem_conversao'))
     return reading(manifest === 'sinal.json' ? 'pg_ler_sinal' : 'pg_ler', target, name)
   }
+  // R would wait for ever for a pipe.
+  if (!found.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.incomum'))
   if (file === 'sinal.json') return reading('pg_ler_sinal', dirname(target), name)
   if (MANIFESTS.includes(file)) return reading('pg_ler', target, name)
 

@@ -204,4 +204,6 @@ test('files are loaded by what they are', async () => {
   }
   const refused = { 'package.json': 'EUNSUPPORTED', examples: 'ENOCONV', 'nada.nii': 'ENOENT' }
   for (const [path, code] of Object.entries(refused)) expect(await load(path), path).toMatchObject({ code })
+  const device = await loadImageIntoSession({ path: '/dev/null', objectName: 'dado' })
+  expect(device).toMatchObject({ code: 'ENOTFILE' })
 })

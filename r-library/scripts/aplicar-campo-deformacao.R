@@ -142,7 +142,7 @@ check_direction <- function(record, to_reference) {
 # The scan that the field was made for, as its record names it. Else it is the one that goes through the field.
 scan_of_field <- function(moved) {
   path <- gsub("^\"|\"$", "", c(tv_param("ficha_campo"), file.path(dirname(tv_param("arquivo_campo")), "campo-deformacao.json")))
-  path <- path[file.exists(path)]
+  path <- path[tv_is_filled(path)]
   scan <- if (length(path)) tv_read_json(path[1])$movel
   if (is.null(scan)) moved else scan
 }

@@ -125,7 +125,7 @@ analysis <- function() {
 # What each volume of the series is: control, label, m0scan, deltam or noRF.
 kinds_of_volumes <- function(series) {
   path <- sub("(_asl)?\\.(nii|hdr|img)(\\.gz)?$", "_aslcontext.tsv", series$path, ignore.case = TRUE)
-  told <- if (file.exists(path)) read_context(path, series$volumes)
+  told <- if (tv_is_filled(path)) read_context(path, series$volumes)
   order <- tv_param("ordem_volumes")
   if (order == "aslcontext") return(told)
 

@@ -167,7 +167,7 @@ read_elements <- function(place, person) {
 
 # The name, number, birth date and sex as they are stored, and in which characters, a line each.
 identity_of <- function(path) {
-  set <- tv_dicom_elements(path, until = 0x0010)
+  set <- if (tv_can_open(path)) tv_dicom_elements(path, until = 0x0010)
   if (is.null(set)) return(NULL)
   value <- function(tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
   texts <- vapply(c(0x00100010, 0x00100020, 0x00100030, 0x00100040, 0x00080005), value, "")
@@ -176,8 +176,8 @@ identity_of <- function(path) {
 
 # The digits of dates in each order in which people write them.
 written_dates <- function(dates) {
-  dates <- unique(dates[nchar(dates) == 8])
-  unique(c(dates, sub("(....)(..)(..)", "\\3\\2\\1", dates), sub("(....)(..)(..)", "\\2\\3\\1", dates)))
+  dates <- unique(dates[nchar(dates) %in% c(6, 8)])
+  unique(c(dates, sub("(.+)(..)(..)", "\\3\\2\\1", dates), sub("(.+)(..)(..)", "\\2\\3\\1", dates)))
 }
 
 # The words of names as they may stand in other texts, both plain.
@@ -219,7 +219,8 @@ UMLAUTS <- c("\u00e4" = "ae", "\u00f6" = "oe", "\u00fc" = "ue", "\u00e5" = "aa",
 pattern_of <- function(words, numbers, shortest) {
   words <- words[nchar(words, "bytes") >= shortest]
   numbers <- tv_dicom_plain(numbers[nchar(numbers, "bytes") >= shortest])
-  quoted <- function(texts) paste0("\\Q", texts, "\\E", recycle0 = TRUE)
+  # "Li Na" may be "LI_NA" elsewhere.
+  quoted <- function(texts) paste0("\\Q", gsub(" ", "\\E[ _.-]\\Q", texts, fixed = TRUE), "\\E", recycle0 = TRUE)
   short <- is_short(words)
   # "Xiaodong" may be "Xiao Dong" elsewhere.
   parted <- grepl("^[a-z]{6,}$", words)
@@ -411,6 +412,8 @@ everybody_in <- function(set, plan, person) {
   names <- unique(texts_of(set, which(plan$type == "PN")))
   others <- unique(texts_of(set, which(set$tags %in% TELLING)))
   dates <- unique(substr(texts_of(set, which(plan$type %in% c("DA", "DT"))), 1, 8))
+  # "14/03/21"
+  dates <- c(dates, substring(dates, 3))
   once(c(names, "", others, "", dates, "", declared), {
     others <- unique(unlist(strsplit(read_all(others, declared), "\\", fixed = TRUE)))
     paste(
@@ -540,7 +543,9 @@ rewrite <- function(set, plan, copy, rules, person) {
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
     places <- named$places[named$pattern == pattern & !named$binary]
-    values[places] <- covered(texts_of(set, places), pattern, declared_in(set))
+    texts <- texts_of(set, places)
+    # Thousands of images in a file mostly say the same.
+    values[places] <- covered(unique(texts), pattern, declared_in(set))[match(texts, unique(texts))]
     action[places] <- "cobrir"
   }
   keep <- action != "remover"
@@ -636,7 +641,7 @@ report <- function(done, folder, person, copies, rules) {
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     paste0(
-      "O número da pessoa, as datas do cabeçalho, com oito algarismos, e as palavras de todos os nomes nele, a partir de três ",
+      "O número da pessoa, as datas do cabeçalho, com seis ou oito algarismos, e as palavras de todos os nomes nele, a partir de três ",
       "letras ou algarismos, foram procurados em cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
     ),
     if (nrow(stayed)) {
@@ -650,7 +655,7 @@ report <- function(done, folder, person, copies, rules) {
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
     if (person$unreadable) {
       paste0(
-        "Sem cópia, por não ser DICOM ou estar danificado: ", tv_counted(person$unreadable, "arquivo", "arquivos"), " da pasta."
+        "Sem cópia, por não ser DICOM, não abrir ou estar danificado: ", tv_counted(person$unreadable, "arquivo", "arquivos"), " da pasta."
       )
     },
     if (length(person$files) > copies) {

@@ -14,6 +14,8 @@ const CONTENT_POLICY =
 
 export interface ReportSource {
   record: JobRecord
+  /** Takes out what the report may not name. */
+  hide: <T>(value: T) => T
   results: ResultsFile | null
   /** The end of the console and of the code. */
   console: string
@@ -23,10 +25,12 @@ export interface ReportSource {
 
 /** The document in pieces: with its pictures it can be too large to hold twice. */
 export async function* montarRelatorio(source: ReportSource): AsyncGenerator<string> {
-  const { record, results, jobDir } = source
-  const of = (...types: ArtifactType[]) => record.artifacts.filter(({ type }) => types.includes(type))
+  const { results, jobDir, hide } = source
+  const record = hide(source.record)
+  // The files of these are yet to be read.
+  const of = (...types: ArtifactType[]) => source.record.artifacts.filter(({ type }) => types.includes(type))
   yield head(record)
-  yield section('Dados da execução', executionData(source))
+  yield section('Dados da execução', executionData({ record, results, jobDir }))
   yield section('Parâmetros', parameters(record))
   yield section('Arquivos de entrada', inputFiles(record))
 
@@ -38,11 +42,11 @@ export async function* montarRelatorio(source: ReportSource): AsyncGenerator<str
   if (pictures.length) {
     const embedder = new PictureEmbedder(jobDir)
     yield '<section><h2>Gráficos</h2>\n'
-    for (const picture of pictures) yield figure(picture, await embedder.embutirImagem(picture))
+    for (const picture of pictures) yield figure(hide(picture), await embedder.embutirImagem(picture))
     yield '</section>\n'
   }
 
-  const tables = of('table').filter(({ table }) => table)
+  const tables = hide(of('table')).filter(({ table }) => table)
   if (tables.length) {
     yield section(
       'Tabelas',
@@ -53,11 +57,11 @@ export async function* montarRelatorio(source: ReportSource): AsyncGenerator<str
   const texts = of('text', 'html')
   if (texts.length) {
     yield '<section><h2>Saídas em texto</h2>\n'
-    for (const artifact of texts) yield textOutput(artifact, await lerConteudoDoArtefato(artifact, jobDir))
+    for (const text of texts) yield textOutput(hide(text), hide(await lerConteudoDoArtefato(text, jobDir)))
     yield '</section>\n'
   }
 
-  const files = of('file', 'model')
+  const files = hide(of('file', 'model'))
   if (files.length) {
     yield section(
       'Arquivos gerados',
@@ -67,11 +71,11 @@ export async function* montarRelatorio(source: ReportSource): AsyncGenerator<str
   yield section(
     'Console',
     source.console.trim()
-      ? `<pre class="console">${esc(source.console)}</pre>`
+      ? `<pre class="console">${esc(hide(source.console))}</pre>`
       : empty('Nenhuma saída registrada no console.'),
   )
   if (source.code.trim()) {
-    yield `<section><details><summary>Código R executado</summary>\n<pre>${esc(source.code)}</pre></details></section>\n`
+    yield `<section><details><summary>Código R executado</summary>\n<pre>${esc(hide(source.code))}</pre></details></section>\n`
   }
   yield foot()
 }
@@ -118,7 +122,11 @@ function empty(sentence: string): string {
   return `<p class="vazio">${sentence}</p>`
 }
 
-function executionData({ record, results, jobDir }: ReportSource): string {
+function executionData({
+  record,
+  results,
+  jobDir,
+}: Pick<ReportSource, 'record' | 'results' | 'jobDir'>): string {
   const seconds = results?.durationSec
   const duration = record.durationMs ?? (seconds === undefined ? undefined : seconds * 1000)
   const items = [

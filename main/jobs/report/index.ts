@@ -47,10 +47,11 @@ async function writeReport(id: string): Promise<{ path: string }> {
   try {
     const hide = await neighbours.hiderOfSources(record)
     const pieces = montarRelatorio({
-      record: hide(record),
+      record,
+      hide,
       results: (await resultsLeft(record))?.state === 'changed' ? null : await readJobResults(jobDir),
-      console: hide(await lerTrechoDeArquivo(join(jobDir, JOB_CONSOLE_FILE), LIMITE_CONSOLE_RELATORIO)),
-      code: hide(await lerTrechoDeArquivo(join(jobDir, JOB_SCRIPT_FILE), LIMITE_CODIGO_RELATORIO)),
+      console: await lerTrechoDeArquivo(join(jobDir, JOB_CONSOLE_FILE), LIMITE_CONSOLE_RELATORIO),
+      code: await lerTrechoDeArquivo(join(jobDir, JOB_SCRIPT_FILE), LIMITE_CODIGO_RELATORIO),
       jobDir,
     })
     await pipeline(Readable.from(pieces), createWriteStream(temporary))

@@ -144,31 +144,26 @@ unpack_rle <- function(frame, count, width, name) {
 unpack_runs <- function(packed, size, name) {
   if (size > 128 * length(packed)) tv_damaged(name)
   codes <- as.integer(packed)
-  from <- lengths <- steps <- integer(size)
+  from <- taken <- times <- integer(length(codes) %/% 2)
   at <- 1
   filled <- 0
   runs <- 0
   while (filled < size && at < length(codes)) {
     code <- codes[at]
-    if (code == 128) {
-      at <- at + 1
-      next
-    }
+    at <- at + 1
+    if (code == 128) next
     runs <- runs + 1
-    from[runs] <- at + 1
-    if (code < 128) {
-      lengths[runs] <- code + 1
-      steps[runs] <- 1
-      at <- at + code + 2
-    } else {
-      lengths[runs] <- 257 - code
-      at <- at + 2
-    }
-    filled <- filled + lengths[runs]
+    from[runs] <- at
+    taken[runs] <- if (code < 128) code + 1 else 1
+    times[runs] <- if (code < 128) 1 else 257 - code
+    filled <- filled + taken[runs] * times[runs]
+    at <- at + taken[runs]
   }
   if (filled < size || at > length(codes) + 1) tv_damaged(name)
   runs <- seq_len(runs)
-  packed[sequence(lengths[runs], from[runs], steps[runs])[seq_len(size)]]
+  bytes <- rep(packed[sequence(taken[runs], from[runs])], rep(times[runs], taken[runs]))
+  length(bytes) <- size
+  bytes
 }
 
 # Other compressions need a program, which starts anew for each file: several do so at a time.

@@ -386,7 +386,8 @@ names_of <- function(images, order) {
   types <- matrix(images$type[order], nrow(order))
   if (any(types != rep(types[1, ], each = nrow(types)))) return(names)
   words <- strsplit(types[1, ], " ")
-  own <- vapply(words, function(each) paste(setdiff(each, Reduce(intersect, words)), collapse = " "), "")
+  shared <- Reduce(intersect, words)
+  own <- vapply(words, function(each) paste(setdiff(each, shared), collapse = " "), "")
   ifelse(images$kind[order[1, ]] == 0 & nzchar(own), own, names)
 }
 

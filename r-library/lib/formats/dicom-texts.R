@@ -15,6 +15,7 @@ tv_dicom_texts <- function(stored, declared = "") {
 
 # A text in the characters in which "like" is stored; NULL where those change within it.
 tv_dicom_written <- function(text, like, declared = "") {
+  if (grepl("\x1b", like, fixed = TRUE, useBytes = TRUE)) return(NULL)
   readable <- tv_dicom_texts(like, declared)
   for (set in unique(c("UTF-8", SETS))) {
     same <- tryCatch(iconv(readable, "UTF-8", set, toRaw = TRUE)[[1]], error = function(e) NULL)

@@ -496,7 +496,7 @@ items_of <- function(set, which) {
     size <- words[at + 2 + low] + 65536 * words[at + 3 - low]
     last <- if (size == UNDEFINED) end else at + 3 + size / 2
     item <- elements(words, at + 4, set$explicit, set$endian, end = last, entered = TRUE)
-    items <- c(items, list(item))
+    items[[length(items) + 1]] <- item
     at <- if (size == UNDEFINED) item$at + 4 else last + 1
   }
   items

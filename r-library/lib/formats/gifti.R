@@ -7,11 +7,11 @@ tv_read_gifti <- function(path, vertices = NULL) {
   ends <- grepRaw("</DataArray>", bytes, fixed = TRUE, all = TRUE)
   if (length(starts) == 0 || length(starts) != length(ends)) cut_short(path)
   head <- text_of(bytes[seq_len(starts[1] - 1)])
-  held <- 0
+  # R takes eight bytes for most numbers.
+  most <- tv_most_unpacked(length(bytes)) / 8
   arrays <- Map(function(start, end) {
-    array <- read_array(bytes[start:end], path)
-    held <<- held + 4 * length(array$data)
-    if (held > tv_most_unpacked(length(bytes))) cut_short(path)
+    array <- read_array(bytes[start:end], path, most)
+    most <<- most - length(array$data)
     array
   }, starts, ends)
   intents <- vapply(arrays, `[[`, "", "intent")
@@ -46,8 +46,9 @@ cut_short <- function(path) {
   tv_fail("“", basename(path), "” está truncado ou não é GIFTI. Copie ou baixe o arquivo de novo.")
 }
 
-# One <DataArray>: what it is for, what is known of it, and its numbers, a column for each second dimension.
-read_array <- function(bytes, path) {
+# One <DataArray>: what it is for, what is known of it, and its numbers, a column for each second dimension. More than "most" can't
+# be in it.
+read_array <- function(bytes, path, most) {
   open <- c(grepRaw("<Data>", bytes, fixed = TRUE), length(bytes))[1]
   head <- text_of(bytes[seq_len(open)])
   attributes <- attributes_of(sub("(?s)>.*", "", head, perl = TRUE))
@@ -56,6 +57,7 @@ read_array <- function(bytes, path) {
   dimensions <- min(6, as.numeric(attributes$Dimensionality))
   dims <- as.numeric(unlist(attributes[paste0("Dim", seq_len(dimensions) - 1)]))
   count <- prod(dims)
+  if (isTRUE(count > most)) tv_damaged(basename(path))
   endian <- if (grepl("big", attributes$Endian, ignore.case = TRUE)) "big" else "little"
   content <- bytes[seq(open + 6, length.out = max(0, grepRaw("</Data>", bytes, fixed = TRUE) - open - 6))]
   # "GZipBase64Binary", and in early files "GIFTI_ENCODING_B64GZ"

@@ -55,7 +55,7 @@ tv_open_converted <- function(path) {
 # through a card.
 origin_of <- function(header, path) {
   beside <- file.path(dirname(path), "origem.json")
-  if (!is.null(header$origem) || !file.exists(beside)) return(header$origem)
+  if (!is.null(header$origem) || !tv_is_filled(beside)) return(header$origem)
   tv_name_with_person(unlist(tv_read_json(beside))[1])
 }
 

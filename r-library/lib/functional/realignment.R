@@ -154,7 +154,7 @@ tv_numbers_of_volumes <- function(volume, table) {
 # What realignment programs write: numbers between blanks, without a line of names. NULL for any other file. FSL's .par
 # files begin with the turns, SPM's with the shifts.
 bare_numbers <- function(path) {
-  if (!file.exists(path)) return(NULL)
+  if (!tv_is_filled(path)) return(NULL)
   lines <- trimws(tv_read_lines(path, warn = FALSE))
   cells <- strsplit(lines[nzchar(lines)], "[[:space:]]+")
   if (length(cells) == 0 || any(lengths(cells) != length(cells[[1]]))) return(NULL)

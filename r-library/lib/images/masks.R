@@ -51,7 +51,7 @@ tv_are_regions <- function(labels) {
 # no such table.
 tv_label_names <- function(path) {
   table <- sub("\\.nii(\\.gz)?$", ".tsv", path, ignore.case = TRUE)
-  if (table == path || !file.exists(table)) return(character(0))
+  if (table == path || !tv_is_filled(table)) return(character(0))
   data <- tv_read_table(table)
   if (all(c("index", "name") %in% names(data))) {
     stats::setNames(as.character(data$name), data$index)

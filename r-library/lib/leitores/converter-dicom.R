@@ -11,7 +11,15 @@ series_of <- function(path, options) {
   series <- if (is.null(options$series_uid)) tv_dicom_value(own, "series") else options$series_uid
   if (is.null(own) || length(series) == 0) return(tv_read_dicom_images(path))
   beside <- list.files(dirname(path), full.names = TRUE)
-  tv_read_dicom_images(beside[!dir.exists(beside)], series, told)
+  beside <- beside[tv_is_filled(beside) & !dir.exists(beside)]
+  shut <- !vapply(beside, tv_can_open, NA)
+  if (any(shut)) {
+    tv_warn(
+      "Ficaram de fora, por não poderem ser abertos com a sua conta: ", tv_counted(sum(shut), "arquivo", "arquivos"),
+      " da pasta. Confira se não falta nenhuma imagem."
+    )
+  }
+  tv_read_dicom_images(beside[!shut], series, told)
 }
 
 # Gives the next image at each call: the bytes as they are, or numbers when images differ in their scale or storage.

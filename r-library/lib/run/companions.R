@@ -46,7 +46,7 @@ typed_files <- function() {
 # A file's name, and those of the files that it was made from, as far as it or a record beside it tells them.
 names_told <- function(path) {
   record_in <- function(file) {
-    if (!file.exists(file) || file.size(file) > 5e6) return(NULL)
+    if (!tv_is_filled(file) || file.size(file) > 5e6) return(NULL)
     tryCatch(as.list(tv_read_json(file)), error = function(e) NULL)
   }
   converted <- record_in(file.path(dirname(path), "origem.json"))

@@ -75,15 +75,27 @@ table_text <- function(data, ...) {
 }
 
 # The lines of a text. A person's profile may say that their own files are in another encoding, which R's functions then expect
-# of all.
+# of all. Nothing without content is opened: who opened a pipe would wait for ever.
 tv_read_lines <- function(path, ...) {
+  if (file.size(path) %in% 0) return(character(0))
   con <- file(path, "rt", encoding = "native.enc")
   on.exit(close(con))
   readLines(con, ...)
 }
 
-# Whether files that belong to another one are there, with something in them: who opened a pipe would wait for ever.
+# Whether files that belong to another one are there, with something in them. A pipe has nothing.
 tv_is_filled <- function(paths) file.size(paths) > 0 & !is.na(file.size(paths))
+
+# Whether there is a file that this account may read: on some systems nobody can tell before it is opened.
+tv_can_open <- function(path) {
+  tv_is_filled(path) && tryCatch(
+    {
+      close(file(path, "rb", raw = TRUE))
+      TRUE
+    },
+    error = function(e) FALSE, warning = function(w) FALSE
+  )
+}
 
 # A gzip file ends with the size of its content, in 32 bits.
 unpacked_size <- function(path) {

@@ -97,7 +97,7 @@ without_breaks <- function(recording) {
 # A recording with the events that BIDS keeps in a table of their own beside it, where all parts of one count from the first.
 with_events_beside <- function(recording) {
   path <- sub("(_split-0*1)?_(i?eeg|meg|nirs)(\\.[^./]+)?$", "_events.tsv", recording$path)
-  if (path == recording$path || !file.exists(path)) return(recording)
+  if (path == recording$path || !tv_is_filled(path)) return(recording)
   read <- tryCatch(
     {
       events <- tv_read_events(path)

@@ -116,7 +116,7 @@ tv_participants_path <- function(files) {
   if (!is.null(given)) return(gsub("^\"|\"$", "", given))
   folders <- Reduce(function(folder, i) dirname(folder), 1:3, dirname(normalizePath(files[1])), accumulate = TRUE)
   path <- file.path(unlist(folders), "participants.tsv")
-  path <- path[file.exists(path)]
+  path <- path[tv_is_filled(path)]
   if (length(path)) return(path[1])
   tv_fail(
     "Não achei um participants.tsv na pasta de “", basename(files[1]), "” nem nas três acima dela. Escreva nos parâmetros ",

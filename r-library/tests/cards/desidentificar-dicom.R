@@ -65,7 +65,7 @@ own <- functions_of("desidentificar-dicom")
 for (case in list(
   list("Lima^Ana", "0048213", c("HC0048213", "ANA20210314", "LIMA2021", "AnaLima", "pront. 48213", "48.213", "ana_1", "\u201cAna\u201d"),
     c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")),
-  list(c("M\u00fcller^J\u00f6rg", "Li^Na"), "", c("mueller", "MULLER", "li na", "NALI"), c("li", "carolina")),
+  list(c("M\u00fcller^J\u00f6rg", "Li^Na"), "", c("mueller", "MULLER", "li na", "LI_NA", "NALI"), c("li", "carolina")),
   list("MUELLER^Xiaodong", "", c("M\u00fcller", "Xiao Dong"), "x"),
   list("Costa^Davi\\Neves^Rui", "", c("COSTA", "neves", "Rui"), "construir"),
   list("\u03a0\u03b1\u03c0\u03b1\u03b4\u03cc\u03c0\u03bf\u03c5\u03bb\u03bf\u03c2", "", "\u03a0\u0391\u03a0\u0391\u0394\u039f\u03a0\u039f\u03a5\u039b\u039f\u03a3", "x"),
@@ -104,12 +104,12 @@ for (case in list(
 named <- file.path(folder, "outros.dcm")
 ask_python(
   "cards/desidentificar-dicom.py", "fill", ct, named, "PatientName=Philips^Rosa", "OperatorsName=Philips Service",
-  "ReferringPhysicianName=Costa^Davi", "Manufacturer=Philips Medical Systems", "SeriesDescription=T1 p/ dr. Costa2 048213 05.01.1970",
+  "ReferringPhysicianName=Costa^Davi", "Manufacturer=Philips Medical Systems", "SeriesDescription=T1 p/ dr. Costa2 048213 05.01.1970 5/1/70 05/01/70",
   "PatientID=0048213", "PatientBirthDate=19700105"
 )
 run(named, semente = "s", reter_descricoes = TRUE)
 named <- taken()
-stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX XXXXXXXXXX")
+stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX XXXXXXXXXX 5/1/70 XXXXXXXX")
 
 # One file stands for all of that person's in its folder. No message names what the files are called.
 mr <- sample("MR_small")

@@ -117,6 +117,11 @@ export default textos({
     'There is no record of the weights with which the model {modelo} worked: the SHA-256 is that of the ones here today.',
     'No hay registro de los pesos con los que trabajó el modelo {modelo}: el SHA-256 es el de los que están aquí hoy.',
   ],
+  'rigor.doc.sem_nomes': [
+    'Os arquivos cujos nomes poderiam dizer de quem são os dados desidentificados aparecem aqui com um número e o começo do SHA-256 (`entrada-1-…`), também nas tabelas e nos textos.',
+    'Files whose names could tell whose the de-identified data are appear here with a number and the beginning of their SHA-256 (`entrada-1-…`), in tables and texts too.',
+    'Los archivos cuyos nombres podrían decir de quién son los datos desidentificados aparecen aquí con un número y el comienzo de su SHA-256 (`entrada-1-…`), también en las tablas y los textos.',
+  ],
   'rigor.doc.secao_ambiente': [
     'Versões do R, do Python e dos pacotes',
     'Versions of R, Python and packages',
