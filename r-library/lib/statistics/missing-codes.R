@@ -65,7 +65,7 @@ codes_apart <- function(values, name, limit, signed = TRUE) {
   codes <- numeric(0)
   repeat {
     found <- unique(c(
-      codes_above(value, count, limit), -codes_above(-rev(value), rev(count), limit),
+      codes_above(value, count, limit, amount), -codes_above(-rev(value), rev(count), limit),
       if (!around_zero) codes_below_zero(value, count, limit, signed, amount)
     ))
     if (length(found) == 0) return(codes)
@@ -87,12 +87,17 @@ AMOUNTS <- paste0(
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
 
-# The largest numbers that look like codes and lie apart. A single digit is none where values go below zero.
-codes_above <- function(value, count, limit) {
+# The largest numbers that look like codes and lie apart. A single digit is none where values go below zero, and seldom among amounts:
+# some people have 7 children. Where many have 8 or 9 on a scale, 7 may just be missing.
+codes_above <- function(value, count, limit, amount = FALSE) {
   n <- length(value)
   coded <- looks_like_code(value) & value > if (any(value < 0)) 10 else 0
   for (far in rev(seq_len(min(6, sum(cumprod(rev(coded))), floor(n / 2))))) {
-    if (apart(value, count, seq_len(n) > n - far) > limit) return(utils::tail(value, far))
+    found <- seq_len(n) > n - far
+    gap <- diff(value[n - far + 0:1])
+    scale <- far > 1 && gap == 2 && sum(count[found]) > sum(count) / 6
+    digits <- value[found][1] < 10
+    if (!scale && apart(value, count, found) > limit * if (amount && digits) 2 else 1) return(value[found])
   }
   numeric(0)
 }
