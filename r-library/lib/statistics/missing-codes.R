@@ -1,21 +1,20 @@
 # Numbers that stand for a missing value, as questionnaires, registers and databases write them: 9, 99, −1, −999.
 
 # The table without such codes in these columns. The result begins with the columns and how many there were, and with what
-# tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have.
-tv_without_codes <- function(data, columns) {
-  numbers <- Filter(is.numeric, data)
+# tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have, and so does the time of
+# "visits" what many rows have: a planned visit may lie before the start.
+tv_without_codes <- function(data, columns, visits = NULL) {
   # Most tables have no codes, and need no look at their other columns.
-  delayedAssign("known", unlist(Map(codes_apart, numbers, names(numbers), SURE)))
-  # Who writes 99 in one column writes 9 in another.
-  in_company <- function(codes) codes[if (length(codes)) codes < 0 & length(known) > 0 | codes %% 10 %in% (known[known > 0] %% 10)]
-  # Where one question has the answer -2, -1 may be one of another.
-  signed <- any(vapply(numbers, function(values) all(-2:-1 %in% values), NA))
+  delayedAssign("known", unlist(lapply(data[vapply(data, is.numeric, NA)], function(values) codes_apart(answers_of(values), SURE))))
   columns <- intersect(columns, names(data))
   codes <- lapply(stats::setNames(columns, columns), function(name) {
     values <- data[[name]]
     if (!is.numeric(values)) return(codes_among_texts(values))
-    codes <- codes_apart(values, name, ALONE, signed)
-    c(codes, in_company(setdiff(codes_apart(values, name, IN_COMPANY), codes)))
+    found <- union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
+    if (!grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) found <- union(found, codes_beside_answers(values, known))
+    found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
+    count <- if (name %in% visits) table(values)
+    if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
   codes <- Filter(length, codes)
   if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
@@ -42,44 +41,19 @@ tv_without_codes <- function(data, columns) {
   data
 }
 
-codes_among_texts <- function(values) {
-  numbers <- suppressWarnings(as.numeric(values))
-  codes <- unique(values[!is.na(numbers)])
-  few <- length(codes) > 0 && sum(!is.na(numbers)) < sum(is.na(numbers) & !is.na(values))
-  if (few && all(looks_like_code(as.numeric(codes)))) codes
-}
+# Whether a number goes on where the others go in steps: -7 beside the days 0, 7, 14 and 28.
+is_step <- function(number, others) abs(number) > 1 && length(others) > 2 && all(others %% number == 0)
 
-# How far codes lie from all others, in widths of these: beyond doubt, on their own, and where other columns have some.
-SURE <- 2
-ALONE <- 1.2
-IN_COMPANY <- 0.7
-
-# The numbers of a column that are codes. "signed" tells that -1 may be an answer.
-codes_apart <- function(values, name, limit, signed = TRUE) {
-  runs <- rle(sort(values[is.finite(values)]))
-  value <- runs$values
-  count <- runs$lengths
+# Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes. The day of
+# a study may lie before its first.
+below_amounts <- function(values, name) {
   key <- tv_column_key(name)
-  around_zero <- grepl(AROUND_ZERO, paste(key, name))
-  amount <- grepl(AMOUNTS, key)
-  codes <- numeric(0)
-  repeat {
-    found <- unique(c(
-      codes_above(value, count, limit, amount), -codes_above(-rev(value), rev(count), limit),
-      if (!around_zero) codes_below_zero(value, count, limit, signed, amount)
-    ))
-    if (length(found) == 0) return(codes)
-    codes <- c(codes, found)
-    count <- count[!value %in% found]
-    value <- value[!value %in% found]
-  }
+  if (!grepl(AMOUNTS, key) || grepl(CHANGES, key)) return(NULL)
+  below <- unique(values[which(values < 0)])
+  if (length(below) %in% 1:4 && all(looks_like_code(below))) below
 }
 
-# Headings of changes and other measures that go below zero, and of what nobody has less of than nothing.
-AROUND_ZERO <- paste0(
-  "mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|\u0394|vari|desvi|devia|resid|relat|gap|lag|temp|exce|",
-  "^(day|dia)_|study_day|(^|_)(z|ate|hasta|until|to|from|para|for)(_| )|[ (][-\u2212\u2013][1-9]"
-)
+CHANGES <- "mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|lag|(^|_)(z|ate|hasta|until|to|from|para|for)(_|$)"
 AMOUNTS <- paste0(
   "(^|_)(num|qtde?|idade|edad|age|anos|years|meses|months|semanas|weeks|dias|days|horas|hours|vezes|veces|times|peso|weight|",
   "altura|height|renda|income|ingresos?|salario|salary|wage)(_|$)|numero|number|quantidade|cantidad|quant[ao]s|cuant[ao]s|count|",
@@ -87,48 +61,84 @@ AMOUNTS <- paste0(
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
 
-# The largest numbers that look like codes and lie apart. A single digit is none where values go below zero, and seldom among amounts:
-# some people have 7 children. Where many have 8 or 9 on a scale, 7 may just be missing.
-codes_above <- function(value, count, limit, amount = FALSE) {
-  n <- length(value)
-  coded <- looks_like_code(value) & value > if (any(value < 0)) 10 else 0
-  for (far in rev(seq_len(min(6, sum(cumprod(rev(coded))), floor(n / 2))))) {
-    found <- seq_len(n) > n - far
-    gap <- diff(value[n - far + 0:1])
-    scale <- far > 1 && gap == 2 && sum(count[found]) > sum(count) / 6
-    digits <- value[found][1] < 10
-    if (!scale && apart(value, count, found) > limit * if (amount && digits) 2 else 1) return(value[found])
+# Where another column surely has codes, a few numbers outside a short scale are codes too: any below 0, and 9 where 99 is one.
+codes_beside_answers <- function(values, known) {
+  values <- values[is.finite(values)]
+  for (last in c(5, 10)) {
+    far <- values[!values %in% 0:last]
+    if (length(far) == 0 || length(far) > length(values) / 6 || !all(looks_like_code(far))) next
+    far <- unique(far)
+    return(far[length(known) > 0 & far < 0 | last_digit(far) %in% last_digit(known)])
   }
-  numeric(0)
 }
 
-# One to three numbers below zero, where nothing else is. Amounts have none there, and few answers hardly any. Of other measures some
-# may lie just below it, but not apart from the rest, and not more than there are just above.
-codes_below_zero <- function(value, count, limit, signed, amount) {
-  far <- value < 0
-  others <- value[!far]
-  n <- sum(count[far])
-  if (!sum(far) %in% 1:3 || length(others) < 2) return()
-  distance <- apart(value, count, far)
-  # Databases write their smallest number, as -32768.
-  if (n > 1 && distance > SURE) return(value[far])
-  if (!all(looks_like_code(value[far]) | value[far] == -10)) return()
-  few <- n <= sum(count) / 6
-  answers <- all(others %in% 0:(if (sum(far) == 1) 6 else 1))
-  heap <- length(others) > 4 && n / sum(far) >= max(5, 2 * count[!far][1])
-  told <- few && (limit < ALONE || any(value[far] <= -10) || answers && !signed)
-  if (amount || told || heap || distance > limit / min(n, 2)) value[far]
+codes_among_texts <- function(values) {
+  numbers <- suppressWarnings(as.numeric(values))
+  codes <- unique(values[!is.na(numbers)])
+  few <- length(codes) > 0 && sum(!is.na(numbers)) < sum(is.na(numbers) & !is.na(values))
+  if (few && all(looks_like_code(as.numeric(codes)))) codes
 }
 
-# How far these lie from the others, in widths of the others. It tells more where many have the same number or the last one before the
-# gap, for measures thin out towards their ends.
-apart <- function(value, count, far) {
-  others <- value[!far]
-  if (length(others) < 2) return(0)
-  gap <- min(abs(outer(value[far], range(others), "-")))
-  if (gap < 1.5 * min(diff(others))) return(0)
-  edge <- if (value[far][1] > others[1]) length(others) else 1
-  gap * sqrt(max(count[!far][edge], mean(count[far]))) / diff(range(others))
+# The different numbers among these, from the smallest to the largest, and how often each is there.
+answers_of <- function(values) {
+  runs <- rle(sort(values[is.finite(values)]))
+  list(value = runs$values, count = runs$lengths)
+}
+
+# Those of a column and the others of its questionnaire: columns called alike but for a number below 100, with few answers that reach
+# about as far, codes aside. Together they show which answers there are.
+answers_like <- function(data, name) {
+  unnumbered <- gsub("(?<![0-9])[0-9]{1,2}(?![0-9])", "", c(name, names(data)), perl = TRUE)
+  alike <- data[unnumbered[-1] == unnumbered[1] & vapply(data, is.numeric, NA)]
+  answers <- lapply(alike, answers_of)
+  own <- answers[[name]]
+  if (length(answers) == 1 || length(own$value) > 15) return(own)
+  reach <- vapply(answers, function(one) if (length(one$value) <= 15) max(0, one$value[!looks_like_code(one$value)]) else Inf, 0)
+  answers <- answers[reach <= 2 * reach[[name]] & reach >= reach[[name]] / 2]
+  count <- tapply(unlist(lapply(answers, `[[`, "count")), unlist(lapply(answers, `[[`, "value")), sum)
+  list(value = as.numeric(names(count)), count = as.vector(count))
+}
+
+# Codes that stand apart, and those that hardly do where the table surely has such ones: who writes 99 in one column writes 9 in
+# another, but in the same one 98 and not 998, and -1 beside -8.
+codes_among_numbers <- function(answers, known) {
+  codes <- codes_apart(answers, ALONE)
+  likely <- setdiff(codes_apart(answers, IN_COMPANY), codes)
+  # Somebody may well be 99 where others are 90.
+  likely <- likely[likely < 0 | likely > 1.15 * max(setdiff(answers$value, c(codes, likely)))]
+  width <- function(codes) ifelse(codes < 0, 0, nchar(trunc(codes)))
+  known <- last_digit(likely) %in% last_digit(known)
+  c(codes, likely[ifelse(sign(likely) %in% sign(codes), width(likely) %in% width(codes), known)])
+}
+
+# The chance below which a number is no value but a code.
+SURE <- 0.0002
+ALONE <- 0.0005
+IN_COMPANY <- 0.12
+
+last_digit <- function(codes) sign(codes) * (abs(codes) %% 10)
+
+# The numbers at either end that look like codes and that the others have less chance than "limit" to reach.
+codes_apart <- function(answers, limit) {
+  codes <- numeric(0)
+  repeat {
+    below <- list(value = -rev(answers$value), count = rev(answers$count))
+    found <- c(codes_above(answers, 1, limit), codes_above(below, -1, limit))
+    if (length(found) == 0) return(codes)
+    codes <- c(codes, found)
+    answers <- lapply(answers, `[`, !answers$value %in% found)
+  }
+}
+
+# Of the largest numbers the few that are codes: those that the others have least chance to reach. With "side" -1 all numbers have
+# changed their sign, and only those that were below 0 count: where there are but three, -10 may be a code, and so may what several have.
+codes_above <- function(answers, side, limit) {
+  ends <- rev(utils::tail(answers$value, max(0, min(10, length(answers$value) - 2))))
+  few <- side < 0 && sum(answers$value > 0) <= 3
+  whole <- ends == trunc(ends) & (ends <= 10 | answers$count[match(ends, answers$value)] > 1)
+  ends <- ends[cumsum(ends <= 0 | !(looks_like_code(side * ends) | few & whole)) == 0]
+  chance <- vapply(ends, function(from) chance_of(answers, from, side), 0)
+  if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
 
 # 7 to 9; 77, 88 and 95 to 99, and so on with more digits, also as 99.9; three or more of any digit; below 0 every digit.
@@ -136,4 +146,53 @@ looks_like_code <- function(value) {
   digits <- gsub("[^0-9]", "", vapply(abs(value), format, "", digits = 15, scientific = FALSE))
   whole <- value == trunc(value)
   ifelse(whole, grepl("^(7+|8+|9+|9+[5-8]|(.)\\2\\2+)$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,}[5-8]?)$", digits))
+}
+
+# The chance that a measure reaches these few values "from" on by itself.
+chance_of <- function(answers, from, side) {
+  is_far <- answers$value >= from
+  far <- answers$value[is_far]
+  places <- answers$value[!is_far]
+  counts <- answers$count[!is_far]
+  n_far <- sum(answers$count[is_far])
+  n <- sum(counts)
+  lowest <- places[1]
+  edge <- places[length(places)]
+  below_zero <- side < 0 && edge <= 0
+
+  # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers. Next to the others
+  # lies the best mark, which most may well have.
+  beyond <- from - edge >= if (below_zero) 2 else max(2, edge - lowest)
+  nines <- grepl("^(-9+|999+)$", side * from) && all(looks_like_code(side * far))
+  if (beyond && (nines || n_far > n && length(far) == 1)) return(0)
+  # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.
+  may_heap <- below_zero && length(far) <= 2 && length(places) > 4
+  heap <- if (may_heap) stats::pbinom(n_far - 1, n_far + sum(utils::tail(counts, length(far))), 0.5, lower.tail = FALSE) else 1
+  if (n_far > n) return(heap)
+
+  # Answers of yes and no, and what rises so far from 0 on as counts do, don't go below it by so little.
+  few <- n_far <= n / 6
+  centre <- median_of(answers$value, answers$count)
+  if (below_zero && few && (length(places) == 2 || max(far) - centre < (centre - lowest) / 4)) return(0)
+  # A gap like others tells nothing, but a few need none below 0.
+  middle <- median_of(places, counts)
+  apart <- from - edge > max(0, diff(places)[places[-1] >= middle]) && from - edge >= max(0, diff(far))
+  if (!apart && !(below_zero && few)) return(heap)
+
+  # So many fewer are left from one place to the next as between the middle and here; of skewed measures the logarithms tell it.
+  skewed <- length(places) > 4 && edge - middle > 2 * (middle - lowest)
+  scale <- if (skewed) function(value) log1p(pmax(0, value - lowest)) else identity
+  step <- stats::median(diff(places))
+  reach <- scale(edge) - scale(min(middle, edge - step))
+  left <- function(from, to) (1 + n / 2 / n_far)^(-max(0, scale(to) - scale(from)) / reach)
+  nobody_between <- left(edge, from - step)^n_far
+  nobody_further <- if (length(far) == 1) (1 - left(from, from + max(1, step)))^(n_far - 1) else 1
+  looks <- if (below_zero) min(1, 7 / reach) / 10 else min(1, 7 / (from - middle))
+  nobody_between * nobody_further * looks
+}
+
+median_of <- function(value, count) {
+  below <- cumsum(count)
+  half <- sum(count) / 2
+  mean(value[c(which(below >= half)[1], which(below > half)[1])])
 }
