@@ -44,7 +44,7 @@ stopifnot(
 # Just below zero only company tells: codes in this column or another. People and sites keep theirs.
 days <- c(some(0:7), -1, -1)
 stopifnot(
-  !anyNA(without(days)), which(is.na(without(days, sleep = c(some(5:9), -1, -1)))) == 61:62,
+  !anyNA(without(c(-926, -285, -278, round(seq(20, 1300, length.out = 17))))), !anyNA(without(days)), which(is.na(without(days, sleep = c(some(5:9), -1, -1)))) == 61:62,
   which(is.na(without(c(days, -8, -9)))) == 61:64, !anyNA(tv_without_codes(data.frame(centro = c(some(1:3), 9, 9)), "centro"))
 )
 # Nor do days and cigarettes go below it, unless they tell of a change.
@@ -52,6 +52,12 @@ stopifnot(
   which(is.na(tv_without_codes(data.frame(`dias de uso` = days, check.names = FALSE), "dias de uso")[[1]])) == 61:62,
   !anyNA(tv_without_codes(data.frame(mudanca_dias = days), "mudanca_dias")), !anyNA(tv_without_codes(data.frame(dias_ate_exame = days), "dias_ate_exame")),
   !anyNA(tv_without_codes(data.frame(study_day = days), "study_day"))
+)
+# Three -1 or 9 among short answers are codes where the next column has 99.
+school <- c(some(4:17, 61), 99, 99)
+stopifnot(
+  identical(which(is.na(without(c(some(0:3), -1, -1, -1), school = school))), 61:63), !anyNA(without(c(some(0:3), -1, -1, -1))),
+  identical(which(is.na(without(c(some(0:4, 62), 9), school = school))), 63L), !anyNA(without(c(some(-2:2), -1, 0, 1), school = school))
 )
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)

@@ -11,6 +11,7 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     values <- data[[name]]
     if (!is.numeric(values)) return(codes_among_texts(values))
     found <- union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
+    if (!grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) found <- union(found, codes_beside_answers(values, known))
     found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
     count <- if (name %in% visits) table(values)
     if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
@@ -59,6 +60,17 @@ AMOUNTS <- paste0(
   "filh[ao]s|hij[ao]s|children|irmaos|hermanos|sibling|cigar|drinks|doses|visit[as]|consultas|interna(co|ci)|admissions|cirurgias|surgeries|",
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
+
+# Where another column surely has codes, a few numbers outside a short scale are codes too: any below 0, and 9 where 99 is one.
+codes_beside_answers <- function(values, known) {
+  values <- values[is.finite(values)]
+  for (last in c(5, 10)) {
+    far <- values[!values %in% 0:last]
+    if (length(far) == 0 || length(far) > length(values) / 6 || !all(looks_like_code(far))) next
+    far <- unique(far)
+    return(far[length(known) > 0 & far < 0 | last_digit(far) %in% last_digit(known)])
+  }
+}
 
 codes_among_texts <- function(values) {
   numbers <- suppressWarnings(as.numeric(values))
@@ -119,11 +131,12 @@ codes_apart <- function(answers, limit) {
 }
 
 # Of the largest numbers the few that are codes: those that the others have least chance to reach. With "side" -1 all numbers have
-# changed their sign, and only those that were below 0 count: where there are but three, any whole number may be a code.
+# changed their sign, and only those that were below 0 count: where there are but three, -10 may be a code, and so may what several have.
 codes_above <- function(answers, side, limit) {
   ends <- rev(utils::tail(answers$value, max(0, min(10, length(answers$value) - 2))))
   few <- side < 0 && sum(answers$value > 0) <= 3
-  ends <- ends[cumsum(ends <= 0 | !(looks_like_code(side * ends) | few & ends == trunc(ends))) == 0]
+  whole <- ends == trunc(ends) & (ends <= 10 | answers$count[match(ends, answers$value)] > 1)
+  ends <- ends[cumsum(ends <= 0 | !(looks_like_code(side * ends) | few & whole)) == 0]
   chance <- vapply(ends, function(from) chance_of(answers, from, side), 0)
   if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
