@@ -59,6 +59,8 @@ stopifnot(
   identical(which(is.na(without(c(some(0:3), -1, -1, -1), school = school))), 61:63), !anyNA(without(c(some(0:3), -1, -1, -1))),
   identical(which(is.na(without(c(some(0:4, 62), 9), school = school))), 63L), !anyNA(without(c(some(-2:2), -1, 0, 1), school = school))
 )
+# Without any, they are kept and named.
+stopifnot(any(grepl("Contaram como valores, mas talvez sejam códigos de dado ausente: 3 em “x” (−1)", tv_warnings(), fixed = TRUE)))
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(

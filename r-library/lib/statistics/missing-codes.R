@@ -10,25 +10,22 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   codes <- lapply(stats::setNames(columns, columns), function(name) {
     values <- data[[name]]
     if (!is.numeric(values)) return(codes_among_texts(values))
-    found <- union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
-    if (!grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) found <- union(found, codes_beside_answers(values, known))
+    beside <- beside_answers(values, name)
+    # Where another column surely has codes, these are codes too: any below 0, and 9 where 99 is one.
+    sure <- beside[length(known) > 0 & beside < 0 | last_digit(beside) %in% last_digit(known)]
+    found <- unique(c(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values), sure))
     found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
     count <- if (name %in% visits) table(values)
     if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
-  codes <- Filter(length, codes)
-  if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
-  found <- character(0)
-  for (name in names(codes)) {
-    code <- data[[name]] %in% codes[[name]]
-    told <- gsub(".", ",", sub("-", "\u2212", tv_as_text(sort(codes[[name]]))), fixed = TRUE)
-    found <- c(found, paste0(sum(code), " em “", name, "” (", tv_enumeration(told), ")"))
-    data[[name]][code] <- NA
-  }
-  if (length(found)) {
-    tv_warn_first(
-      "Contaram como dados ausentes, por parecerem códigos: ", tv_enumeration(found), ". Se são valores de verdade, confira a tabela."
-    )
+  doubtful <- Map(function(name, codes) setdiff(beside_answers(data[[name]], name), codes), setdiff(columns, visits), codes[setdiff(columns, visits)])
+  found <- lapply(list(doubtful = doubtful, codes = codes), Filter, f = length)
+  if (length(unlist(found))) {
+    of_rows <- tv_row_columns(data)
+    found <- lapply(found, function(codes) codes[setdiff(names(codes), of_rows)])
+    tell_codes(data, found$doubtful, "Contaram como valores, mas talvez sejam códigos de dado ausente", "Se forem, apague-os da tabela e execute de novo.")
+    tell_codes(data, found$codes, "Contaram como dados ausentes, por parecerem códigos", "Se são valores de verdade, confira a tabela.")
+    for (name in names(found$codes)) data[[name]][data[[name]] %in% found$codes[[name]]] <- NA
   }
   unread <- Filter(length, attr(data, "unread")[columns])
   if (length(unread)) {
@@ -43,6 +40,14 @@ tv_without_codes <- function(data, columns, visits = NULL) {
 
 # Whether a number goes on where the others go in steps: -7 beside the days 0, 7, 14 and 28.
 is_step <- function(number, others) abs(number) > 1 && length(others) > 2 && all(others %% number == 0)
+
+tell_codes <- function(data, codes, what, advice) {
+  told <- lapply(names(codes), function(name) {
+    values <- gsub(".", ",", sub("-", "\u2212", tv_as_text(sort(codes[[name]]))), fixed = TRUE)
+    paste0(sum(data[[name]] %in% codes[[name]]), " em “", name, "” (", tv_enumeration(values), ")")
+  })
+  if (length(told)) tv_warn_first(what, ": ", tv_enumeration(unlist(told)), ". ", advice)
+}
 
 # Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes. The day of
 # a study may lie before its first.
@@ -61,15 +66,18 @@ AMOUNTS <- paste0(
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
 
-# Where another column surely has codes, a few numbers outside a short scale are codes too: any below 0, and 9 where 99 is one.
-codes_beside_answers <- function(values, known) {
+# A few numbers outside a short scale that look like codes: any below 0, and above it those that lie further from it than it is long.
+beside_answers <- function(values, name) {
+  if (!is.numeric(values) || grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) return(numeric(0))
   values <- values[is.finite(values)]
   for (last in c(5, 10)) {
     far <- values[!values %in% 0:last]
     if (length(far) == 0 || length(far) > length(values) / 6 || !all(looks_like_code(far))) next
+    scale <- range(setdiff(values, far))
     far <- unique(far)
-    return(far[length(known) > 0 & far < 0 | last_digit(far) %in% last_digit(known)])
+    return(far[far < 0 | far - scale[2] > diff(scale)])
   }
+  numeric(0)
 }
 
 codes_among_texts <- function(values) {
