@@ -25,6 +25,9 @@ test.each([
   '王小东;1951年3月12日 / 李明;1960年5月3日',
   '姓名;王小东 / 性别;男 / 年龄;34',
   'Maria Souza;Recife',
+  'Yadira K.;March 3, 1947 / 0.1;0.2',
+  'ECG;Haugen;9-Jul-44 / 0.1;0.2;0.3',
+  'Nome;Yorrana;HC-3580 / 0.1;0.2;0.3',
   'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
 ])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
@@ -67,18 +70,21 @@ test.each([
     'Patient;Quenneville Maëlis;Médecin;L. Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
     'Patient;;Médecin;',
   ],
-  ['dia;Clodoaldo;PA Jussiara;Índice de Breteau / 1;72;74;70 / 2;70;75;71', 'dia;;;'],
-  ['YORRANA PRADO;Xu Li;张建国;M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
+  ['dia;Clodoaldo;PA Jussiara;Índice de Breteau / 1;72;74;70 / 2;70;75;71', 'dia;;;Índice de Breteau'],
+  ['idade;peso yorrana;Altura Jussiara;Fugl-Meyer / 34;70;160;50', 'idade;;;Fugl-Meyer'],
+  ['YORRANA PRADO;Xu Li;心率(雅婷 黃);M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
   [
     'dia;Rosa Campos;Dr. Leão;Rosa;Iris setosa;Leaf area;Will Power / 1;2;3;4;5;6;7',
     'dia;;;Rosa;Iris setosa;Leaf area;',
   ],
-  ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship / 1;2;3;4', 'dia;;;'],
+  ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship;Frau Öhlschläger / 1;2;3;4;5', 'dia;;;;'],
+  ['rs429358;Yorrana;PM2.5;gdp_1990 / 1;2;3;4', 'rs429358;;PM2.5;gdp_1990'],
   // Alone, in whatever case.
   ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],
   // Beside names and among themselves, unusual ones and initials are known too.
   ['hora;Mladen;Xqrz;Ivana / 1;70;71;72 / 2;71;72;73', 'hora;;;'],
   ['item;JPR;MLS;TDK / 1;3;4;3 / 2;5;5;4', 'item;;;'],
+  ['Ölçüm;Müjdat;Gülsüm / Yaş;48;71 / Kilo;81;66', 'Ölçüm;;'],
   ['caso;Rose;Inga;D. Kaplan / 1;3;4;3 / 2;5;5;4', 'caso;;;'],
   // What several headings share says what is measured, the rest may say on whom.
   ['dia;peso yorrana;peso nayla;idade / 1;70;80;34 / 2;71;81;34', 'dia;;;idade'],

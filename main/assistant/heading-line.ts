@@ -5,7 +5,6 @@ import {
   isHeadingOfPeople,
   isUnknown,
   lettersOf,
-  mayHoldName,
   mayNameSomebody,
 } from '../privacy'
 
@@ -19,11 +18,14 @@ const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
 
+/** As records and dates have, but not "PM2.5", "gdp_1990" and "rs429358". */
+const OWN_NUMBER = /(?<![\p{L}\p{N}_./])\d{3}|(?<![\p{Ll}\d])\d{5}|\d-\p{L}+-\d/u
+
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
 /** As some tables have below each heading. */
 const UNIT =
-  /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|bpm|mmHg|[km]?Hz|[mµu]?V|%|°C|\p{L}+\/\p{L}+|anos|años|years)$/iu
+  /^([([].*[)\]]|m?s|min|h|k?g|[cmk]?m|[cdm]?l|bpm|mmHg|k?Pa|k?N|Nm|W|[km]?Hz|[mµu]?V|%|°C?|\p{L}+\/\p{L}+|anos|años|years)$/iu
 
 interface Column {
   heading: string
@@ -43,10 +45,12 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     below.map((row) => row.map(startOf)),
   )
   if (!columns || !isHeadingLine(columns)) return null
-  const people = peopleAmong(columns)
-  return columns.map((column) =>
-    says(column, mayNameSomebody) || people.has(column) ? null : column.heading,
-  )
+  const company = peopleAmong(columns)
+  const people = columns.filter((column) => company.includes(column) || says(column, mayNameSomebody))
+  const others = columns.filter((column) => !people.includes(column))
+  // Beside somebody's name "MRN 48213" and "9-Jul-44" are a patient's.
+  if (people.length && others.some(({ heading }) => OWN_NUMBER.test(heading))) return null
+  return columns.map((column) => (people.includes(column) ? null : column.heading))
 }
 
 /** Null for lines of other widths than the first. */
@@ -100,13 +104,19 @@ function stepsAmong(columns: Column[]): Column[] {
 const dayOf = (date: string) => Math.round(Date.parse(date) / 86_400_000)
 const READINGS = [Number, dayOf, (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1'))]
 
-/** The columns that are people's by the company that they keep: "JPR" beside "Inga", and then "Rose" beside both. */
-function peopleAmong(columns: Column[]): Set<Column> {
-  const strangers = columns.filter((column) => says(column, isUnknown) || says(column, mayHoldName))
-  const [first] = strangers
-  const others = columns.filter((column) => first && says(column, canBeName) && areAlike([column, first]))
-  const people = new Set([...strangers, ...others])
-  return standTogether([...people], columns) ? people : new Set()
+/** The columns that are people's by the company that they keep; the names of rows stand apart from the numbers beside them. */
+function peopleAmong(columns: Column[]): Column[] {
+  const numeric = columns.filter(({ values }) => values.every(isNumber))
+  const others = columns.filter((column) => !numeric.includes(column))
+  return [numeric, others].map(companyIn).flatMap((some) => (standTogether(some, columns) ? some : []))
+}
+
+/** "JPR" beside "Inga", and then "Rose" beside both. */
+function companyIn(columns: Column[]): Column[] {
+  const isStranger = (column: Column) => says(column, isUnknown) || says(column, mayNameSomebody)
+  return columns.some(isStranger)
+    ? columns.filter((column) => isStranger(column) || says(column, canBeName))
+    : []
 }
 
 function says({ heading, own }: Column, what: (text: string) => boolean): boolean {
@@ -119,7 +129,7 @@ function says({ heading, own }: Column, what: (text: string) => boolean): boolea
  */
 function standTogether(some: Column[], all: Column[]): boolean {
   const headings = some.map(({ heading }) => heading)
-  const areNames = some.filter((column) => says(column, mayHoldName)).length * 4 >= some.length
+  const areNames = some.filter((column) => says(column, mayNameSomebody)).length * 4 >= some.length
   const areInitials = headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
   const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
   return isHalf && (areNames || areInitials) && areAlike(some)

@@ -26,7 +26,10 @@ const TELLING = [
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
       municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
-      target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла`),
+      target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
+      state province provincia county district distrito neighborhood bairro barrio experiment experimento exp run scan dataset
+      team strain cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
+      indicator indicador feature component cluster contrast pathway tract bundle`),
   },
   {
     words:
@@ -35,7 +38,8 @@ const TELLING = [
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
-      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant`),
+      complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant country pais sex sexo gender genero
+      assigned asignado multiple first no rate taxa tasa`),
   },
   {
     words:
@@ -48,7 +52,7 @@ const TELLING = [
   {
     words:
       list(`prontuario pront mrn rghc nhc cpf dni nif ssn curp pesel passaporte passport pasaporte carteirinha cedula responsavel
-      responsable acompanhante acompanante filiacao kin паспорт`),
+      responsable acompanhante acompanante filiacao kin паспорт cuit niss bsn personnummer versichertennummer снилс`),
     others: [],
   },
 ]
@@ -65,42 +69,50 @@ const PEOPLE =
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
-  contato contacto contact`)
+  contato contacto contact 被験者 対象者 参加者 受试者`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
   {
-    words: list('paciente patient pac pacte pcte nm medico medica physician doctor solicitante'),
+    words:
+      list(`paciente patient pac pacte pcte nm medico medica physician doctor solicitante usuario usuaria username login
+      paziente proband pacjent пациент ασθενης المريض 患者 病人`),
     beside: list(
       'completo completa full first last middle given family maiden social civil primeiro ultimo referring requesting',
     ),
   },
   {
-    words: list('nac dn geb'),
-    beside: list('data dt date datum fecha fec f d dia day dd mm aa aaaa yy yyyy local lugar place'),
-  },
-  {
-    words: list('record registro reg matricula nhs rg cns nie documento cartao tarjeta dossier'),
+    words: list('nac dn geb born naiss ddn рожд'),
     beside: list(
-      'medical hospitalar hospital hc clinico clinica sus nacional saude salud identidade identidad social',
+      'data dt date datum fecha fec fch дата on am f d dia day dd mm aa aaaa yy yyyy local lugar place',
     ),
   },
   {
-    words: list('tel fone mobile movil cel cell mail rua street calle cep zip postcode'),
-    beside: list(
-      'contato contacto contact residencial home casa work trabalho trabajo emergency emergencia postal',
+    words: list(
+      'record registro reg matricula nhs rg cns nie documento cartao tarjeta dossier expediente ficha rut',
     ),
+    beside: list(
+      'medical med hospitalar hospital hosp hc clinico clinica sus nacional saude salud identidade identidad social',
+    ),
+  },
+  {
+    words: list('tel fone mobile movil cel cell mail rua street calle cep zip postcode postal plz'),
+    beside: list('contato contacto contact residencial home casa work trabalho trabajo emergency emergencia'),
   },
   { words: list('historia'), needed: [...NUMBERS, 'clinica'], beside: [] },
   { words: list('security'), needed: ['social'], beside: [] },
   { words: list('card'), needed: list('health insurance'), beside: [] },
-  { words: list('contact contato contacto'), needed: list('emergency emergencia'), beside: [] },
+  {
+    words: list('contact contato contacto'),
+    beside: list('emergency emergencia preferido preferred details info dados datos forma'),
+  },
+  { words: ['pat'], needed: [...NUMBERS, ...CODES], beside: [] },
   // "Né(e) le".
   { words: list('ne'), needed: ['le'], beside: [] },
   {
     words: NUMBERS,
     needed: list(
-      'hospital hospitalar chart case unit admission accession atendimento internacao convenio insurance sus nhs',
+      'hospital hosp hospitalar chart case unit admission accession atendimento internacao convenio insurance sus nhs',
     ),
     beside: [],
   },
@@ -173,7 +185,7 @@ function wordsOf(heading: string): string[] {
   return (
     heading
       .slice(0, 200)
-      .replace(/°/g, 'o')
+      .replace(/n[°º]|#/gi, ' number ')
       .normalize('NFKD')
       .replace(/\p{M}/gu, '')
       .toLowerCase()
@@ -186,7 +198,7 @@ function wordsOf(heading: string): string[] {
       .filter(Boolean)
       .map((word) => {
         const one = word.replace(/s?\d*$/, '')
-        return ONES.has(one) ? one : word
+        return ONES.has(one) && !KNOWN.has(word) ? one : word
       })
       .flatMap((word) => (KNOWN.has(word) ? word : (parted(word) ?? word)))
   )

@@ -12,6 +12,6 @@ export {
 } from './outgoing'
 export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
-export { canBeName, hasUsualName, isUnknown, lettersOf, mayHoldName, mayNameSomebody } from './possible-names'
+export { canBeName, hasUsualName, isUnknown, lettersOf, mayNameSomebody } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

@@ -106,7 +106,7 @@ function isKnown(word: string): boolean {
     [text, text.replace(/s$/, ''), text.slice(1)].some((one) => headings.has(one)) ||
     halves.some(([, end]) => headings.has(`*${end}`)) ||
     // But "Applewhite" is somebody.
-    (!isCapitalized(word) && halves.some((both) => both.every((half) => beginnings.has(half))))
+    (!isCapitalized(word) && halves.some((both) => both.every((half) => headings.has(half))))
   )
 }
 
@@ -126,7 +126,7 @@ function readsLikeName(word: string): boolean {
 }
 
 /** "mchen". */
-export function isLogin(word: string): boolean {
+function isLogin(word: string): boolean {
   return word.length > 4 && !isKnown(word) && lists().names.has(plain(word).slice(1))
 }
 

@@ -1,6 +1,6 @@
 export const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
 /** Whatever its decimal mark. */
-const NUMBER = /^[+-]?\d*[.,]?\d+([eE][+-]?\d+)?$/
+const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+|\d*)[.,]?\d+([eE][+-]?\d+)?$/
 /** Those that tell whether the first line is a row as well. */
 export const ROWS_BELOW = 1000
 
@@ -19,9 +19,10 @@ export function betweenNumbers(line: string): number | null {
 /** The cells of lines that only blanks part: each has as many, and some are numbers. */
 export function partedByBlanks(lines: string[][]): string[][] {
   if (lines.some((line) => line.length > 1)) return lines
-  const parted = lines.map(([line]) => line!.trim().split(/[ \u00a0]+/))
+  const [first, ...below] = lines.map(([line]) => line!.trim().split(/[ \u00a0]+/))
+  const parted = [withRowNames(first!, below, ' '), ...below]
   const width = parted[0]!.length
-  const isTable = width > 1 && parted.every((cells) => cells.length === width)
+  const isTable = first!.length > 1 && parted.every((cells) => cells.length === width)
   return isTable && parted.at(-1)!.some((cell) => NUMBER.test(cell)) ? parted : lines
 }
 
@@ -37,4 +38,16 @@ export function isRow(first: string[], below: string[][]): boolean {
   const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !MISSING.test(cells[i]!))
   if (!words.every((i) => below.some((row) => shape(row[i]) === shape(cells[i])))) return false
   return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
+}
+
+/**
+ * The headings of all columns: R itself writes the names of the rows first, and no heading above them. Between commas the
+ * cell too many may be what a decimal comma cut off, but R writes numbers with points.
+ */
+export function withRowNames(headings: string[], rows: string[][], separator: string): string[] {
+  const below = rows.slice(0, ROWS_BELOW)
+  const hasNames = below.length > 0 && below.every((cells) => cells.length === headings.length + 1)
+  if (!hasNames || below.every((cells) => cells.at(-1) === '')) return headings
+  const mayBeCut = separator === ',' && !below.some((cells) => cells.some((cell) => /\d\.\d/.test(cell)))
+  return mayBeCut ? headings : ['', ...headings]
 }

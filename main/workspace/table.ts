@@ -4,7 +4,14 @@ import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
-import { betweenNumbers, isRow, MISSING, partedByBlanks, ROWS_BELOW } from './table-without-headings'
+import {
+  betweenNumbers,
+  isRow,
+  MISSING,
+  partedByBlanks,
+  ROWS_BELOW,
+  withRowNames,
+} from './table-without-headings'
 import { utf8Of } from './utf16'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
@@ -190,7 +197,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header, rows, totalRows, separator }
+  return { header: withRowNames(header, rows, String.fromCharCode(separator)), rows, totalRows, separator }
 }
 
 function firstLine(bytes: Buffer): string {
@@ -198,8 +205,8 @@ function firstLine(bytes: Buffer): string {
   return bytes.toString('latin1', 0, end < 0 ? bytes.length : end)
 }
 
-/** The separator that the first line holds most of; tab before comma before semicolon. */
-export function detectSeparator(bytes: Uint8Array): number {
+/** The separator that the first line holds most of; tab before comma before semicolon. R itself writes "a" "b". */
+function detectSeparator(bytes: Buffer): number {
   const counts = new Map([TAB, COMMA, SEMICOLON].map((separator) => [separator, 0]))
   let quoted = false
   for (const byte of bytes) {
@@ -211,7 +218,8 @@ export function detectSeparator(bytes: Uint8Array): number {
     }
   }
   const [best] = [...counts].sort((a, b) => b[1] - a[1])
-  return best![1] > 0 ? best![0] : TAB
+  if (best![1] > 0) return best![0]
+  return firstLine(bytes).includes('" "') ? BLANK : TAB
 }
 
 /** Finds one record after the other without making text of them. */
@@ -375,17 +383,26 @@ function withoutGaps(cell: string): string {
     : cell
 }
 
-/** The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. */
+/**
+ * The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. Commas count beside units, too, but a
+ * point may well be part of a code ("G40.2") or of a device's name ("1.5T").
+ */
 function decimalMark(columns: string[][]): ',' | '.' | null {
-  const count = (clear: RegExp) =>
+  // Most cells have no unit, and looking for it takes a while.
+  const withoutUnit = (cell: string) =>
+    /^[+-]?[\d.,]*$/.test(cell) ? cell : cell.replace(/^[^\d.,+-]+|\D+$/g, '')
+  const count = (columns: string[][], clear: RegExp) =>
     columns.filter((cells) => {
       if (!cells.some((cell) => clear.test(cell))) return false
       const values = [...new Set(cells)]
       const numbers = values.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
       return numbers.length > values.length / 2
     }).length
-  const commas = count(/^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/)
-  const points = count(/^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
+  const commas = count(
+    columns.map((cells) => cells.map(withoutUnit)),
+    /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/,
+  )
+  const points = count(columns, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
   if (commas + points === 0) return null
   return commas >= points ? ',' : '.'
 }
@@ -403,9 +420,9 @@ function pointWriter(
   const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
   if (areThousands(cells, separator, mark)) return withoutThousands
   if (cells.every(isNumericLiteral)) return (cell) => cell
-  // English programs write 1,480.58.
-  const isEnglish = (separator !== SEMICOLON || mark === '.') && cells.some((cell) => cell.includes(','))
-  if (isEnglish && areThousands(cells.map(swapMarks), separator, mark && swapMarks(mark))) {
+  // English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
+  const mayBeEnglish = (separator !== SEMICOLON || mark !== ',') && cells.some((cell) => cell.includes(','))
+  if (mayBeEnglish && areThousands(cells.map(swapMarks), mark ? separator : TAB, mark && swapMarks(mark))) {
     return (cell) => cell.replaceAll(',', '')
   }
   if (!cells.every(isSomeNumber)) return null
@@ -432,7 +449,10 @@ function areThousands(cells: string[], separator: number, mark: string | null): 
   if (mark === ',' || (separator === SEMICOLON && others.length > 0)) return true
   if (cells.some((cell) => /\..*\./.test(cell))) return true
   const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
-  return (lastZero || others.some((cell) => cell !== '0')) && cells.length >= 20 && new Set(cells).size >= 10
+  const whole = others.filter((cell) => cell !== '0')
+  // Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
+  const enough = whole.length > 0 && whole.every((cell) => /^[+-]?\d{3}$/.test(cell)) ? 8 : 20
+  return (lastZero || whole.length > 0) && cells.length >= enough && new Set(cells).size >= enough / 2
 }
 
 /** Whether the cell may stand in a column whose points part thousands. In tables with decimal commas people leave out some. */

@@ -15,8 +15,9 @@
 #' param: teste | Teste | select | automatico | options=automatico:Automático (recomendado), t_student:t
 #'   de Student (variâncias iguais), welch:Welch (variâncias diferentes), mann_whitney:Mann-Whitney
 #'   ou Wilcoxon, anova:ANOVA de um fator, kruskal:Kruskal-Wallis, help=O modo automático olha a
-#'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%, e se os grupos
-#'   menores variam mais. Em um estudo confirmatório, escolha o teste antes de ver os dados.
+#'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%, e se grupos de
+#'   tamanhos diferentes variam de modo diferente. Em um estudo confirmatório, escolha o teste
+#'   antes de ver os dados.
 #' param: pareado | Amostras pareadas | boolean | false | help=Ligue só quando os dois grupos são
 #'   medidas repetidas dos mesmos participantes. A coluna do participante junta os pares; sem ela,
 #'   as linhas precisam estar na mesma ordem.
@@ -173,28 +174,26 @@ suitable_test <- function(groups, paired) {
   two <- length(groups) == 2
   # Welch's analysis of variance can't weigh a group whose values are all the same.
   constant <- !two && any(vapply(groups, stats::sd, 0) == 0)
-  normal <- normal && !constant
-  small <- !constant && small_vary_more(if (normal) groups else ranks_of(groups))
-  wide <- if (two) "o grupo menor varia mais" else "os grupos menores variam mais"
-  if (!normal) {
+  if (!normal || constant) {
     reason <- "a medida não segue a normal em todos os grupos"
-    if (small) return(list(test = "welch_ranks", reason = paste0(reason, ", e ", wide)))
-    return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
+    if (constant || error_ratio(ranks_of(groups)) < 1.2) return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
+    return(list(test = "welch_ranks", reason = paste0(reason, ", e ", if (two) "o grupo menor varia" else "os grupos menores variam", " mais")))
   }
   reason <- "não se mostrou que a medida se afaste da normal"
-  if (small) return(list(test = "welch", reason = paste0(reason, ", e ", wide)))
-  if (tv_equal_variances(groups) < 0.05) return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
+  if (abs(log(error_ratio(groups))) > log(1.2) || isTRUE(tv_equal_variances(groups) < 0.05)) {
+    return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
+  }
   list(test = if (two) "t_student" else "anova", reason = paste(reason, "nem que as variâncias difiram"))
 }
 
-# Where small groups vary more than large ones, tests for equal variances find a difference in up to a quarter of the studies without
-# one, and among few values the Brown-Forsythe test seldom notices. What counts is how much larger the error of the means is than these
-# tests take it to be.
-small_vary_more <- function(groups) {
+# How much larger the variance between means of groups is by chance than tests for equal variances take it to be. Where small groups
+# vary more than large ones, these tests find a difference in up to a quarter of the studies without one; where large groups do, they
+# miss up to a third of the true ones. Among few values the Brown-Forsythe test seldom notices.
+error_ratio <- function(groups) {
   n <- lengths(groups)
   variance <- vapply(groups, stats::var, 0)
   between <- sum((1 - n / sum(n)) * variance) / (length(n) - 1)
-  between > 1.2 * sum((n - 1) * variance) / (sum(n) - length(n))
+  between / (sum((n - 1) * variance) / (sum(n) - length(n)))
 }
 
 ranks_of <- function(groups) split(rank(unlist(groups)), labels_of(groups))
@@ -259,7 +258,7 @@ compare_means <- function(a, b, equal, paired) {
     difference_name = "Diferença de médias",
     difference = c(estimate = mean(a) - mean(b), low = found$conf.int[1], high = found$conf.int[2]),
     effect_name = if (paired) "d de Cohen das diferenças" else "g de Hedges",
-    effect = if (paired) tv_cohen_dz(a - b) else tv_hedges_g(a, b)
+    effect = if (paired) tv_cohen_dz(a - b) else tv_hedges_g(a, b, equal)
   )
 }
 
@@ -269,13 +268,15 @@ compare_ranks <- function(a, b, paired) {
   exact <- !anyDuplicated(ranked) && max(length(a), length(b)) < 50
   # R stops at the interval where neither group varies.
   varies <- stats::sd(a) > 0 || stats::sd(b) > 0
-  found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = varies)
+  # R finds the typical difference only to within 0.0001, whatever the unit: diffusivities in mm²/s lie below 0.001.
+  digits <- 8 - floor(log10(diff(range(a, b))))
+  found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = varies, tol.root = 10^-digits / 10)
   list(
     name = if (paired) "Wilcoxon pareado" else "Mann-Whitney",
     symbol = if (paired) "V" else "U", statistic = found$statistic[[1]], p = found$p.value,
     difference_name = "Diferença típica (Hodges-Lehmann)",
     difference = if (varies) {
-      c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2])
+      round(c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]), digits)
     } else {
       c(estimate = a[1] - b[1], low = NA, high = NA)
     },
@@ -369,6 +370,11 @@ report <- function(groups, variable, result, reason, paired) {
       tv_number(result$effect[["estimate"]]),
       if (is.finite(result$effect[["low"]])) paste0(" (", tv_interval(result$effect), ")"), "."
     ),
+    # As simulated with 6 and 8 groups, from 4 values on, where the smallest vary two or three times as much.
+    if (!is.null(reason) && result$p < 0.05 && length(groups) > 4 && min(lengths(groups)) < min(10, max(lengths(groups)) / 2)) paste0(
+      "Com ", length(groups), " grupos, o menor com ", min(lengths(groups)), " valores, o acaso pode dar um p abaixo de 0,05 em até 16% dos ",
+      "estudos: isso ocorre quando os grupos menores variam mais."
+    ),
     if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
     if (result$p >= 0.05) "Um valor de p alto não mostra que os grupos são iguais."
   )
@@ -377,10 +383,12 @@ report <- function(groups, variable, result, reason, paired) {
 # Ranks tell that one group tends to have larger values. That is easily read as a difference of means or of medians, which may well be
 # the same where groups are skewed in unlike ways.
 finding_of_ranks <- function(names, effect, paired) {
+  if (effect < 0) names <- rev(names)
   found <- if (length(names) > 2) {
     "Pelo menos um dos grupos costuma ter valores maiores ou menores que os outros"
+  } else if (paired) {
+    paste0("Nos pares, as diferenças em que “", names[1], "” supera “", names[2], "” são mais numerosas ou maiores que as contrárias")
   } else {
-    if (effect < 0) names <- rev(names)
     paste0("Os valores de “", names[1], "” costumam ser maiores que os de “", names[2], "”")
   }
   paste0(found, ". O teste compara isso, e não ", if (paired) "a média nem a mediana das diferenças." else "as médias nem as medianas.")

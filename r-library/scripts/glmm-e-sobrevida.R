@@ -131,6 +131,13 @@ read_outcome <- function(data, kind) {
   labels <- tv_labels(data[[column]])
   outcome$event <- event_level(data[complete, , drop = FALSE], column, kind == "cox")
   outcome$y <- labels == outcome$event
+  empty <- sum(is.na(labels) & !is.na(outcome$time))
+  if (kind == "cox" && empty > 0 && all(outcome$y[complete])) {
+    tv_warn_first(
+      "“", column, "” só tem “", outcome$event, "”, e ", tv_counted(empty, "linha sem valor ficou", "linhas sem valor ficaram"), " de fora. ",
+      "Se nelas o evento não aconteceu, o resultado não vale: escreva isso nelas, com “não” ou 0, e execute de novo."
+    )
+  }
   others <- sort(table(labels[complete & !outcome$y]), decreasing = TRUE)
   if (length(others) > 1) {
     outcome$others <- paste0(
@@ -458,8 +465,7 @@ choose_model <- function(outcome, design, cluster, curves) {
   sentences <- NULL
   too_wide <- FALSE
   if (family == "poisson") {
-    df <- length(outcome$y) - ncol(design$x) - 1
-    too_wide <- stats::pchisq(dispersion * df, df, lower.tail = FALSE) < 0.05
+    too_wide <- stats::pchisq(dispersion * found$free, found$free, lower.tail = FALSE) < 0.05
     chosen <- tv_param("familia_contagem")
     if (chosen == "binomial_negativa" || (chosen == "auto" && too_wide)) {
       family <- "negative"

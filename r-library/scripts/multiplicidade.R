@@ -118,11 +118,12 @@ column_values <- function() {
 # What published tables write before a p value.
 BEFORE <- "[pP]?\\s*[<\u2264=]+\\s*(?=[0-9.])"
 
-# "<0,001", "p = .03" and "0,04*" as numbers; the texts as they are where others stand among them.
+# "<0,001", "p = .03" and "0,04*" as numbers; as texts where others stand among them.
 published_values <- function(texts) {
   numbers <- gsub("[*†‡\\s]+$", "", sub(paste0("^", BEFORE), "", texts, perl = TRUE), perl = TRUE)
   numbers <- sub(",", ".", numbers, fixed = TRUE)
-  if (!all(is.na(texts) | grepl("^[0-9]*\\.?[0-9]+([eE]-?[0-9]+)?$", numbers))) return(texts)
+  other <- !is.na(texts) & !grepl("^[0-9]*\\.?[0-9]+([eE]-?[0-9]+)?$", numbers)
+  if (any(other)) return(ifelse(other, texts, numbers))
   tell_limits(sum(grepl("[<\u2264]", texts)))
   as.numeric(numbers)
 }

@@ -10,7 +10,7 @@ cases <- list(
   c("livre de crises", "sim", "não", "não", FALSE), c("seizure-free", "0", "1", "0", FALSE), c("en vie", "non", "oui", "non", FALSE),
   c("sem crises", "sim", "não", "não", FALSE), c("rezidivfrei", "ja", "nein", "nein", FALSE), c("discharge", "Home", "Expired", "Expired", TRUE),
   c("OS_STATUS", "1:DECEASED", "0:LIVING", "1:DECEASED", TRUE), c("óbito", "1 - Sim", "2 - Não", "1 - Sim", TRUE),
-  c("Status (1 = óbito, 2 = vivo)", "1", "2", "1", TRUE), c("desfecho", "Óbito por AVC", "Transferido", "Óbito por AVC", TRUE),
+  c("Status (1 = óbito, 2 = vivo)", "1", "2", "1", TRUE), c("Status (vivo=1, morto=0)", "0", "1", "0", TRUE), c("desfecho", "Óbito por AVC", "Transferido", "Óbito por AVC", TRUE),
   c("desfecho", "Vivo sem doença", "Alta", "Alta", TRUE), c("desfecho", "alta", "transferência", "transferência", FALSE)
 )
 for (case in cases) {

@@ -53,9 +53,8 @@ full <- lm(gap[, 2] ~ preserved + site)
 classic <- anova(lm(gap[, 2] ~ preserved, subset = -4), full)
 expect_near(tests[2, c("f", "p")], c(classic$F[2], classic$`Pr(>F)`[2]), 1e-9)
 expect_near(tv_site_tests(measures, site)$p[1], oneway.test(measures[, 1] ~ site, var.equal = TRUE)$p.value, 1e-9)
-residuals <- residuals(lm(measures[, 5] ~ preserved + site))
-distances <- abs(residuals - ave(residuals, site, FUN = median))
-expect_near(tests$p_spread[5], oneway.test(distances ~ site, var.equal = TRUE)$p.value, 1e-9)
+distances <- abs(residuals(full) - ave(residuals(full), site[-4], FUN = median))
+expect_near(tests$p_spread[2], oneway.test(distances ~ site[-4], var.equal = TRUE)$p.value, 1e-9)
 
 # What a site tells of numbers, of categories (worked out by hand), and of everything.
 expect_near(tv_confounding(site, age)$share, summary(lm(age ~ site))$r.squared, 1e-9)

@@ -21,6 +21,10 @@ table_of <- function(text, ...) {
 twice <- table_of("a;b;a\n1;2;3\n")
 stopifnot(identical(names(twice), c("a", "b")), twice$a == 1, any(grepl("mais de uma", tv_warnings())))
 
+# Decimal commas without quotes between commas cut numbers, and are no names of rows.
+cut <- table_of("id,peso,idade\nP1,70,5,34\nP2,66,1,40\n")
+stopifnot(identical(cut$id, c("P1", "P2")), any(grepl("saíram cortados", tv_warnings())))
+
 refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)
 stopifnot(
   grepl("vazia", refusal(" \n\n")), grepl("cabe\u00e7alho", refusal('""')),

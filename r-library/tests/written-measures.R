@@ -12,7 +12,8 @@ cases <- list(
   list("> 90", NA, "“> 90”"), list("hemolisada", NA, "“hemolisada”"), list("1 h 30", NA, "“1 h 30”"), list("2,5,1", NA, "“2,5,1”"), list("11 anos", 11, ""), list("11,5 kg/m²", 11.5, ""),
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
   list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
-  list("\u22125", -5, ""), list("007", "007", "")
+  list("\u22125", -5, ""), list("\u20135", -5, ""), list("007", "007", ""), list("07 anos", 7, ""), list("2 anos e meio", NA, "“2 anos e meio”"),
+  list("02/jan", NA, "“02/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, "")
 )
 for (case in cases) {
   data <- read(c("id;x", paste0(1:19, ";", 21:39), paste0("20;", case[[1]])))
@@ -22,6 +23,10 @@ for (case in cases) {
     stop(case[[1]], " became ", data$x[20], ", and it told ", toString(told))
   }
 }
+
+# Limits are no other texts than numbers, however many they are and however they are written.
+data <- read(c("id;x;y", paste0(1:30, ";", c(21:40, rep(c("indetectável", "<LD"), 5)), ";", c(rep(c("Inferior a 0,5", "90+"), 5), 21:40))))
+stopifnot(identical(data$x[1:20], 21:40 + 0), identical(data$y[11:30], 21:40 + 0), is.na(c(data$x[21:30], data$y[1:10])))
 
 # Other units than the usual one are no such numbers. Where every cell has one, the column is one of numbers too, unless it holds but
 # a few classes. Codes of people, results and names of groups stay texts.
@@ -63,8 +68,10 @@ stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people)
 # What stands below the people are no people, but somebody without most measures is one.
 below <- c("Média;;14,5", "DP;;2,4", ";;", "Fonte: laboratório", "* valores revistos")
 data <- read(c("Código;Grupo;Hemoglobina", people, below))
-stopifnot(nrow(data) == 8, sum(grepl("1 linha de total (9 da tabela)", tv_warnings(), fixed = TRUE)) == 1)
-stopifnot(nrow(read(c("Código;Idade;Hemoglobina", sub("caso|controle", "40", people), ";;", "DP;8;2,4", "N;8;8,0"))) == 8)
+stopifnot(nrow(data) == 8, any(grepl("2 linhas de totais (9 e 10 da tabela)", tv_warnings(), fixed = TRUE)))
+for (parting in c(";;", "Média;40;14,5")) {
+  stopifnot(nrow(read(c("Código;Idade;Hemoglobina", sub("caso|controle", "40", people), parting, "DP;8;2,4", "N;8;8,0"))) == 8)
+}
 for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {
   if (nrow(read(c("Código;Grupo;Hemoglobina", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }
@@ -73,3 +80,5 @@ people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6"), ";", c("caso", "controle
 for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("Grand Total;caso;182;21", 6), list("g7;;30;", 7), list(";;30;4", 7))) {
   if (nrow(read(c("Código;Grupo;Idade;Dor", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }
+# Whoever alone has a "média" risk, or is the second with both of two rare findings, is somebody.
+stopifnot(nrow(read(c("Código;Risco;Erros;Quedas", "a1;média;0;", paste0(c("b2", "c3", "d4", "e5", "f6"), ";baixo;", c(0, 1, 0), ";0"), "g7;baixo;1;1"))) == 7)

@@ -30,6 +30,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   header <- cells_of(lines[1], separator)
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
   cells <- split_cells(lines[-1], separator, length(header))
+  tell_cut_numbers(lines[-1], separator, length(header), name)
   quoted <- length(grepRaw("\"", bytes, fixed = TRUE)) > 0
   if (quoted && any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
   again <- duplicated(header)
@@ -54,7 +55,7 @@ cells_of <- function(line, separator) {
   tv_trim(restore(cells[-length(cells)], separator))
 }
 
-NUMBER <- "^[+-]?[0-9]*[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
+NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
 # What parts a first line of numbers with decimal commas, as in "1,5;2"; NULL where they have none. Where it is only blanks,
 # with_header() makes tabs of them.
@@ -73,25 +74,47 @@ with_header <- function(lines, separator, name, whole) {
     parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
     widths <- lengths(strsplit(parted, separator, fixed = TRUE))
     numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
-    if (widths[1] > 1 && all(widths == widths[1]) && any(numbers)) lines <- parted
+    usual <- widths[length(widths)]
+    if (widths[1] > 1 && widths[1] %in% (usual - 0:1) && all(widths[-1] == usual) && any(numbers)) lines <- parted
   }
   first <- cells_of(lines[1], separator)
-  row <- is_row(first, split_cells(utils::head(lines[-1], 1000), separator, length(first)), whole)
-  if (!row && !whole) return(lines)
+  below <- utils::head(lines[-1], 1000)
+  row <- is_row(first, split_cells(below, separator, length(first)), whole)
+  unnamed <- !row && has_row_names(below, separator, length(first))
+  if (!row && !unnamed && !whole) return(lines)
   widths <- lengths(strsplit(lines, separator, fixed = TRUE))
   width <- max(length(first), widths)
   made <- paste0("coluna_", seq_len(width))
   if (row) {
     lines <- c(paste(made, collapse = separator), lines)
+  } else if (unnamed) {
+    lines[1] <- paste0(made[1], separator, lines[1])
   } else if (width > length(first)) {
-    # R itself writes the names of the rows first, and no name above them.
-    names <- if (width == length(first) + 1 && all(widths[-1] == width)) c(made[1], first) else c(first, made[-seq_along(first)])
-    lines[1] <- paste(names, collapse = separator)
+    lines[1] <- paste(c(first, made[-seq_along(first)]), collapse = separator)
   } else {
     return(lines)
   }
   tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   lines
+}
+
+# Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
+has_row_names <- function(below, separator, headings) {
+  cells <- strsplit(paste0(below, "."), separator, fixed = TRUE)
+  length(cells) > 0 && all(lengths(cells) == headings + 1) && !all(endsWith(below, separator)) &&
+    (separator != "," || any(grepl("[0-9][.][0-9]", below)))
+}
+
+# Programs that write decimal commas without quotes between commas cut their own numbers.
+tell_cut_numbers <- function(lines, separator, headings, name) {
+  cells <- strsplit(utils::head(lines, 1000), separator, fixed = TRUE)
+  more <- vapply(cells, function(line) any(nzchar(tv_trim(line[-seq_len(headings)]))), NA)
+  if (length(more) && mean(more) > 0.5) {
+    tv_warn_first(
+      "As linhas de “", name, "” têm mais células do que a primeira tem títulos, e o que sobra não foi lido. Se os números têm vírgula ",
+      "decimal, eles saíram cortados: exporte a tabela com ponto e vírgula entre as colunas e execute de novo."
+    )
+  }
 }
 
 # Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below. Whole numbers alone may
@@ -125,10 +148,10 @@ first_line <- function(bytes) {
   if (is.na(end)) start else start[seq_len(end)]
 }
 
-# Tab wins a tie with comma, and comma one with semicolon, in the first line outside quotes.
+# Tab wins a tie with comma, and comma one with semicolon, in the first line outside quotes. R itself writes "a" "b".
 find_separator <- function(first) {
   counts <- vapply(c("\t", ",", ";"), function(mark) sum(first == charToRaw(mark)), 0)
-  if (any(counts > 0)) names(which.max(counts)) else "\t"
+  if (any(counts > 0)) names(which.max(counts)) else if (length(grepRaw("\" \"", first, fixed = TRUE))) " " else "\t"
 }
 
 # Inside quotes separators and line ends are text: they travel as these control characters until the cells are

@@ -15,7 +15,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
-  for (remarks in list(tv_explaining_rows, tv_total_rows, tv_rows_below)) {
+  for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
     found <- remarks(read$data)
     if (!any(found)) next
     table$cells <- table$cells[!found, , drop = FALSE]
@@ -61,15 +61,16 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
       column <- data[[name]]
       if (all(is.na(column))) tv_fail("A coluna “", name, "” não tem nenhum valor.")
       odd <- column[!is_number(column) & !is.na(column)]
-      if (all(grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", odd) & grepl("[.,]", odd))) {
+      said <- tv_said(odd, name)
+      unclear <- grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", said$number) & grepl("[.,]", said$number)
+      if (said$numeric && all(unclear | is.na(said$number))) {
         tv_fail(
-          "Na coluna “", name, "” não dá para saber se “", odd[1], "” tem separador de milhar ou decimal. Escreva ",
+          "Na coluna “", name, "” não dá para saber se “", odd[unclear][1], "” tem separador de milhar ou decimal. Escreva ",
           "os números sem separador de milhar e execute de novo."
         )
       }
-      odd <- odd[!has_comma(odd)]
       tv_fail(
-        "A coluna “", name, "” precisa ter só números, mas tem “", c(odd, column)[1],
+        "A coluna “", name, "” precisa ter só números, mas tem “", c(odd[said$other], odd, column)[1],
         "”. Corrija a tabela ou escolha outra coluna."
       )
     }
@@ -128,8 +129,9 @@ with_point <- function(cells, separator, mark, count = function() length(cells))
   if (are_thousands(cells, separator, mark, count)) {
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
-  # English programs write 1,480.58.
-  if ((separator != ";" || mark == ".") && are_thousands(chartr(".,", ",.", cells), separator, chartr(".,", ",.", mark), count)) {
+  # English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
+  parted <- if (mark == "") "\t" else separator
+  if ((separator != ";" || mark != ",") && are_thousands(chartr(".,", ",.", cells), parted, chartr(".,", ",.", mark), count)) {
     return(gsub(",", "", cells, fixed = TRUE))
   }
   comma <- has_comma(cells)
@@ -158,8 +160,11 @@ are_thousands <- function(cells, separator, mark, count) {
   thousands <- has_thousands(cells)
   if (!any(thousands) || !all(parts_thousands(cells, mark))) return(FALSE)
   if (mark == "," || separator == ";" && !all(thousands) || any(grepl("\\..*\\.", cells))) return(TRUE)
-  told <- any(!thousands & cells != "0") || separator == ";" && mark == "" && any(grepl("0$", cells))
-  told && count() >= 20 && length(unique(cells)) >= 10
+  others <- cells[!thousands & cells != "0"]
+  told <- length(others) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))
+  # Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
+  enough <- if (length(others) && all(grepl("^[+-]?[0-9]{3}$", others))) 8 else 20
+  told && count() >= enough && length(unique(cells)) >= enough / 2
 }
 
 # Whether each cell may stand in a column whose points part thousands. Where the table has decimal commas, people leave out some.
@@ -167,16 +172,17 @@ parts_thousands <- function(cells, mark) {
   has_thousands(cells) | grepl(if (mark == ",") "^[+-]?([1-9][0-9]*|0)$" else "^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
-# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half.
+# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half. Commas count
+# beside units, too, but a point may well be part of a code ("G40.2") or of a device's name ("1.5T").
 decimal_mark <- function(columns, separator) {
   if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
-  count <- function(mark) {
+  count <- function(mark, columns) {
     thousands <- paste0("[0-9]{1,3}([", chartr(".,", ",.", mark), "][0-9]{3})+[", mark, "][0-9]+")
     clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")
     sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
   }
-  commas <- count(",")
-  points <- count(".")
+  commas <- count(",", lapply(columns, function(cells) gsub("^[^0-9.,+-]+|[^0-9]+$", "", cells)))
+  points <- count(".", columns)
   if (commas + points == 0) "" else if (commas >= points) "," else "."
 }
 

@@ -46,16 +46,20 @@ says_ended <- function(texts) {
 
 # Words as tv_column_key() has them, each with the "_" behind it.
 ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|dead|death|died|deced|deceas|expire|gestorb|verstorb|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
-LIVES <- "(viv[oa]s?|vivientes?|viventes?|funcion[a-z]*|functioning|am_leben|en_vie|alive|living|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*|vivants?|leb(t|end)|u?e?berleb[a-z]*)_"
+LIVES <- "(viv[oa]s?|vivientes?|viventes?|funcion[a-z]*|functioning|am_leben|en_vie|alive|living|lived|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*|vivants?|leb(t|end)|u?e?berleb[a-z]*)_"
 ILL <- "(doenca|disease|enfermedad|maladie)_"
 CENSORED <- "cens(or|ur)?[a-z]*_"
 STATE <- "_(status|state|estad|situa|condi|desfecho|desenlace|outcome|evolu|result|seguim|follow)"
 
-# Levels in words, where they or the heading have them: "1 - Sim", or 1 in "Status (1 = óbito, 2 = vivo)".
+# Levels in words, where they or the heading have them: "1 - Sim", or 1 in "Status (1 = óbito, 2 = vivo)" and "Status (óbito=1, vivo=2)".
 meaning_of <- function(levels, column) {
   vapply(levels, function(level) {
-    explained <- regmatches(column, regexec(paste0("(^|[^0-9])", level, " ?[=:-] ?([^0-9,;/)]+)"), column))[[1]]
-    if (grepl("^[0-9]+$", level) && length(explained)) return(trimws(explained[3]))
+    if (grepl("^[0-9]+$", level)) {
+      before <- regmatches(column, regexec(paste0("(^|[^0-9])", level, " ?[=:-] ?([^0-9,;/)]+)"), column))[[1]]
+      behind <- regmatches(column, regexec(paste0("([^0-9,;/(=:]+)[=:] ?", level, "($|[^0-9])"), column))[[1]]
+      explained <- c(before[3], behind[2])
+      if (!all(is.na(explained))) return(trimws(explained[!is.na(explained)][1]))
+    }
     sub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})", "", level, perl = TRUE)
   }, "", USE.NAMES = FALSE)
 }

@@ -75,15 +75,18 @@ tv_equal_variances <- function(groups) {
   stats::oneway.test(distances ~ factor(rep(seq_along(groups), lengths(groups))), var.equal = TRUE)$p.value
 }
 
-# Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval
-# from the noncentral t distribution.
-tv_hedges_g <- function(a, b, level = 0.95) {
+# Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the interval from the noncentral t
+# distribution: exact where the variances are equal, else that of Welch's test, so that both leave out zero in the same cases.
+tv_hedges_g <- function(a, b, equal = TRUE, level = 0.95) {
   n <- c(length(a), length(b))
+  variance <- c(stats::var(a), stats::var(b))
   df <- sum(n) - 2
-  pooled <- sqrt(((n[1] - 1) * stats::var(a) + (n[2] - 1) * stats::var(b)) / df)
+  pooled <- sum((n - 1) * variance) / df
   correction <- exp(lgamma(df / 2) - lgamma((df - 1) / 2)) / sqrt(df / 2)
-  scale <- sqrt(1 / n[1] + 1 / n[2])
-  d <- (mean(a) - mean(b)) / pooled
+  squares <- (if (equal) pooled else variance) / n
+  scale <- sqrt(sum(squares) / pooled)
+  d <- (mean(a) - mean(b)) / sqrt(pooled)
+  if (!equal) df <- sum(squares)^2 / sum(squares^2 / (n - 1))
   c(estimate = d, noncentral_t(d / scale, df, level) * scale) * correction
 }
 

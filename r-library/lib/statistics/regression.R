@@ -5,8 +5,8 @@
 # "negative" for counts that vary more) on the columns of a matrix. "offset" is the log of each count's exposure. With
 # "weights" or a "cluster" of rows that are not independent the variance is robust.
 # Gives coefficients and variance (without the intercept), loglik, infinite (which coefficients have no end, because the
-# columns tell outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits) and theta (of
-# "negative").
+# columns tell outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits), free (its degrees of
+# freedom) and theta (of "negative").
 tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster = NULL) {
   robust <- !is.null(weights) || !is.null(cluster)
   if (is.null(weights)) weights <- rep(1, length(y))
@@ -47,12 +47,13 @@ tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster 
   }
   expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
   coefficients <- found$coefficients[-1] / scale
+  free <- length(y) - ncol(design)
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
     variance = variance[-1, -1, drop = FALSE] / outer(scale, scale), infinite = unname(infinite[-1]),
     intercept = found$coefficients[[1]] - sum(coefficients * centre), theta = theta,
     loglik = sum(weights * log_density(y, mean, family, theta)), fitted = mean,
-    dispersion = sum(weights * (y - mean)^2 / expected) / (length(y) - ncol(design))
+    dispersion = sum(weights * (y - mean)^2 / expected) / free, free = free
   )
 }
 
@@ -100,7 +101,10 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
     binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10),
     # Laplace, as glmer.nb() has it: their likelihoods are compared.
     poisson = lme4::glmer(formula, family = stats::poisson()),
-    negative = lme4::glmer.nb(formula)
+    # One extreme count may keep it from its usual precision.
+    negative = tryCatch(lme4::glmer.nb(formula), error = function(e) {
+      lme4::glmer.nb(formula, control = lme4::glmerControl(tolPwrss = 1e-5))
+    })
   )))
   coefficients <- lme4::fixef(fit)[-1] / scale
   mean <- stats::fitted(fit)
@@ -111,11 +115,14 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   # Of counts the likelihood is known so roughly that errors from its curvature were fifty times too small in up to one of seven studies.
   errors <- as.matrix(suppressWarnings(stats::vcov(fit, use.hessian = family == "binomial")))
   few <- few_clusters(data$x, data$cluster, weight, errors[-1, -1, drop = FALSE], spread)
+  # Each cluster's own level follows its rows, and takes up to one degree of freedom from them.
+  told <- rowsum(weight, data$cluster) * spread^2
+  free <- length(y) - ncol(x) - 1 - sum(told / (1 + told))
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
     variance = few$variance / outer(scale, scale), df = few$df, infinite = rep(FALSE, ncol(x)),
     theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
-    dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
+    dispersion = sum((data$y - mean)^2 / expected) / free, free = free,
     spread = spread,
     converged = !any(grepl("failed to converge", unlist(fit@optinfo$conv$lme4$messages)))
   )
@@ -123,34 +130,24 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
 
 # What is the same within each cluster is known from as many values as there are clusters, however many the rows: taken from the normal
 # distribution, its p finds an effect in 8 to 13 % of studies of 12 to 20 clusters without one. Gives the degrees of freedom of each
-# column, by how much of what is known of it comes from differences between clusters, and the variance, where the likelihood has
-# taken the clusters to differ less than they do.
+# column, those between clusters or more, the more of what is known of it comes from within (Schluchter and Elashoff 1990), and the
+# variance as restricted likelihood would have it.
 few_clusters <- function(x, cluster, weight, variance, spread) {
-  own <- diag(variance)
   within <- apply(x, 2, function(column) column - stats::ave(column, cluster))
   constant <- colSums(within^2) < 1e-9 * colSums(x^2)
-  between <- nlevels(cluster) - 1 - sum(constant)
-  told <- vapply(seq_along(own), function(j) {
+  told_within <- vapply(seq_along(constant), function(j) {
     if (constant[j]) return(0)
     others <- within[, -j, drop = FALSE]
     sum(weight * stats::lm.wfit(cbind(others, 0), within[, j], weight)$residuals^2)
   }, 0)
-  alone <- diag(solve(crossprod(cbind(1, x), weight * cbind(1, x))))[-1]
-  wider <- sqrt(1 + pmax(0, 1 - alone / own) * (1 + sum(constant)) / between)
-  # Clusters of unlike size tell as much as a smaller number of equal ones, though no test is lost by it.
-  even <- pmax(between * apply(x, 2, evenness, cluster, mean(weight) * spread^2), min(between, sum(constant)))
-  list(df = even / (1 - pmin(1, told * own))^2, variance = variance * outer(wider, wider))
-}
-
-# What clusters tell of a column together, as a share of what as many equal ones would (Satterthwaite 1946). "ratio" compares the
-# variance between clusters to that of a row.
-evenness <- function(column, cluster, ratio) {
-  size <- tabulate(cluster)
-  weight <- size / (1 + size * ratio)
-  means <- tapply(column, cluster, mean)
-  away <- (means - stats::weighted.mean(means, weight))^2
-  share <- sum(weight * away)^2 * mean(weight^2) / sum(weight^2 * away)^2
-  if (is.finite(share)) min(1, share) else 1
+  share <- 1 - pmin(1, told_within * diag(variance))
+  between <- nlevels(cluster) - 1 - sum(constant)
+  # Where clusters don't seem to differ, the variance is that of the rows, which the likelihood doesn't take for less.
+  wider <- sqrt(1 + (spread > 0.001) * share * (1 + sum(constant)) / between)
+  # Clusters of unlike size tell as much as a smaller number of equal ones (Kish 1965), though no test is lost by it.
+  size <- tabulate(cluster) / (1 + tabulate(cluster) * mean(weight) * spread^2)
+  even <- max(between * mean(size)^2 / mean(size^2), min(between, sum(constant)))
+  list(df = even / share^2, variance = variance * outer(wider, wider))
 }
 
 # The variance of coefficients from leaving out each cluster in turn, since errors that are robust to clusters are too small where

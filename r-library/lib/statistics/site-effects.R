@@ -27,23 +27,26 @@ tv_confounding <- function(site, effect) {
 # (Brown-Forsythe on the residuals, and the largest standard deviation of a site over the smallest). NA where the
 # preserved columns leave nothing of the site, and for dispersion where fewer than two sites have tv_least_for_spread rows.
 tv_site_tests <- function(measures, site, preserved = NULL) {
-  each_pattern(measures, function(rows, columns) {
+  site <- factor(site)
+  before <- cbind(rep(1, length(site)), preserved)
+  with_site <- cbind(before, indicators(site))
+  residuals <- measures
+  level <- each_pattern(measures, function(rows, columns) {
     values <- measures[rows, columns, drop = FALSE]
-    site <- factor(site[rows])
-    base <- basis(cbind(rep(1, length(rows)), preserved[rows, , drop = FALSE]))
-    full <- basis(cbind(base, indicators(site)))
-    df <- ncol(full) - ncol(base)
-    df_error <- nrow(full) - ncol(full)
-    residuals <- values - full %*% crossprod(full, values)
-    error <- colSums(residuals^2)
-    shift <- colSums(crossprod(full, values)^2) - colSums(crossprod(base, values)^2)
-    if (df < 1 || df_error < 1) shift <- error <- rep(NA_real_, ncol(values))
-    f <- shift / df / (error / df_error)
-    data.frame(
-      eta = shift / (shift + error), f = f, df = df, df_error = df_error,
-      p = stats::pf(f, df, df_error, lower.tail = FALSE), spread_tests(residuals, site), row.names = NULL
-    )
+    without <- stats::.lm.fit(before[rows, , drop = FALSE], values)
+    found <- stats::.lm.fit(with_site[rows, , drop = FALSE], values)
+    residuals[rows, columns] <<- found$residuals
+    error <- colSums(found$residuals^2)
+    shift <- colSums(without$residuals^2) - error
+    cbind(shift, error, df = found$rank - without$rank, df_error = length(rows) - found$rank)
   })
+  level <- as.data.frame(level)
+  level[level$df < 1 | level$df_error < 1, c("shift", "error")] <- NA
+  f <- level$shift / level$df / (level$error / level$df_error)
+  data.frame(
+    eta = level$shift / (level$shift + level$error), f, level[c("df", "df_error")],
+    p = stats::pf(f, level$df, level$df_error, lower.tail = FALSE), spread_tests(residuals, site)
+  )
 }
 
 # Learns from these rows what each site does to each measure, for tv_remove_site_effects().
@@ -221,27 +224,32 @@ root_of <- function(slope, count, height) {
 # of studies with 20 sites of 4.
 tv_least_for_spread <- 7
 
-# Brown-Forsythe: whether the distances from each site's median differ between sites.
+# Brown-Forsythe: whether the distances from each site's median differ between sites. Within a site residuals add up to nothing.
 spread_tests <- function(residuals, site) {
-  rows <- split(seq_along(site), site)
-  rows <- rows[lengths(rows) >= tv_least_for_spread]
-  if (length(rows) < 2) return(data.frame(spread = rep(NA_real_, ncol(residuals)), p_spread = NA_real_))
-  n <- lengths(rows)
-  within <- 0
-  means <- deviations <- matrix(0, length(rows), ncol(residuals))
-  for (i in seq_along(rows)) {
-    own <- residuals[rows[[i]], , drop = FALSE]
-    deviations[i, ] <- sqrt(colSums(t(t(own) - colMeans(own))^2) / (n[i] - 1))
-    distances <- abs(t(t(own) - apply(own, 2, stats::median)))
-    means[i, ] <- colMeans(distances)
-    within <- within + colSums(t(t(distances) - means[i, ])^2)
-  }
-  between <- colSums(n * t(t(means) - colSums(n * means) / sum(n))^2)
-  df <- c(length(rows) - 1, sum(n) - length(rows))
-  data.frame(
-    spread = apply(deviations, 2, max) / apply(deviations, 2, min),
-    p_spread = stats::pf(between / df[1] / (within / df[2]), df[1], df[2], lower.tail = FALSE)
-  )
+  at <- as.integer(site)
+  count <- function(values) rowsum(0 + !is.na(values), at)
+  sum_of <- function(values) rowsum(values, at, na.rm = TRUE)
+  residuals[count(residuals)[at, ] < tv_least_for_spread] <- NA
+  n <- count(residuals)
+  distances <- abs(residuals - medians(residuals, at)[at, ])
+  means <- sum_of(distances) / n
+  within <- colSums((distances - means[at, ])^2, na.rm = TRUE)
+  between <- colSums(n * means^2, na.rm = TRUE) - colSums(distances, na.rm = TRUE)^2 / colSums(n)
+  sites <- colSums(n > 0)
+  df <- replace(sites - 1, sites < 2, NA)
+  deviations <- replace(sqrt(sum_of(residuals^2) / pmax(1, n - 1)), n == 0, NA)
+  ratio <- apply(deviations, 2, function(own) max(0, own, na.rm = TRUE) / min(Inf, own, na.rm = TRUE))
+  f <- between / df / (within / (colSums(n) - sites))
+  data.frame(spread = replace(ratio, sites < 2, NA), p_spread = stats::pf(f, df, colSums(n) - sites, lower.tail = FALSE))
+}
+
+# The median of each site's values in each column: sorted by column, site and size, it stands in the middle of its part.
+medians <- function(values, at) {
+  sorted <- matrix(values[order(col(values), at[row(values)], values)], nrow(values))
+  n <- rowsum(0 + !is.na(values), at)
+  first <- cumsum(tabulate(at)) - tabulate(at)
+  ranked <- function(rank) sorted[cbind(c(first + pmax(1, rank)), c(col(n)))]
+  matrix((ranked(floor((n + 1) / 2)) + ranked(ceiling((n + 1) / 2))) / 2, nrow(n))
 }
 
 # Work on all measures that miss the same cells at once: "work" gets their rows and columns, and gives a data frame

@@ -59,6 +59,10 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
       "Escolha a coluna do sítio, do aparelho ou do lote."
     )
   }
+  single <- Filter(function(name) length(unique(data[[name]])) == 1, c(effect, covariates, also))
+  if (length(single)) {
+    tv_fail("“", single[1], "” tem um valor só nas linhas completas, e não há o que descontar ou comparar. Tire-a ou escolha outra coluna.")
+  }
   measures <- measures_of(data, parts)
   if (!is.null(repeated)) tv_warn_repeated(data, column = identifier, then = repeated)
   study <- list(

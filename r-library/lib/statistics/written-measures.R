@@ -7,33 +7,39 @@ tv_said <- function(cells, heading = "") {
   values <- unique(cells[!is.na(cells)])
   place <- match(cells, values)
   count <- tabulate(place, length(values))
-  limit <- grepl(LIMIT, values, perl = TRUE)
+  limit <- is_limit(values)
   number <- without_unit(values, count, heading)
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
-  # "007" among numbers is a code, and "<60" beside "60" a class.
-  numeric <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && length(unique(number[is])) > max(1, sum(limit)) &&
+  # "007" among numbers is a code, and "<60" beside "60" a class, as "3+" is beside 0, 1 and 2.
+  numeric <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && length(unique(number[is])) > max(1, sum(limit), 5 * any(limit)) &&
     !any(grepl("^0[0-9]", number)) && !(all(is | nothing) && are_classes(values[is], number[is]))
   list(
     numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing)
   )
 }
 
-LIMIT <- "^([<>\u2264\u2265]=?\\s*[0-9][0-9.,]*(\\s*\\D+)?|[0-9][0-9.,]*\\s*(\\+|ou mais|o m\u00e1s|or more))$"
+# "< 0,5", "<LOD", "OOR >", "89+", "inferior a 5", "indetect\u00e1vel" and "undetermined".
+is_limit <- function(values) grepl(LIMIT, tv_without_accents(values), perl = TRUE)
+
+LIMIT <- paste0(
+  "^[^<>]*[<>\u2264\u2265][^<>]*$|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|determin|",
+  "^((por )?(debajo|encima)|abaixo|acima|below|above|under|over|(inf|sup)erior|menor|mayor|maior|menos|mas|mais|less|more|lower|greater) .*[0-9]"
+)
 
 # Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and texts that nothing was said, known or measured.
 says_nothing <- function(values, count, among_numbers) {
   text <- tv_without_accents(values)
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
-  # "-" is a result where "+" is another, and so are marks that most have, as "*" and "**".
-  if ("+" %in% text || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
+  # "-" is a result where "+" or "(+)" is another, and so are marks that most have, as "*" and "**".
+  if (any(grepl("^\\(?\\++\\)?$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "(em branco)" say the same as the word.
   text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[]|[)>\\]]$", "", text, perl = TRUE)
   # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
     text == "i" & all(text %in% c("i", "m", "f", "s", "n"))
-  few <- few & (among_numbers | count < 0.2 * sum(count))
+  few <- few & (among_numbers | count < 0.2 * sum(count)) | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text)
   denied <- grepl(paste0("^", DENIED, KNOWN, "+( ?/.*)?$"), text, perl = TRUE)
   nothing <- mark | few | denied | grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
   # Beside "realizado" or "resposta parcial" what wasn't is a result.
@@ -44,14 +50,14 @@ says_nothing <- function(values, count, among_numbers) {
 }
 
 NOTHING <- paste0(
-  "^(na|unknown|blank|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|(se )?descon(hec|oc)[a-z]+|inconnue?|unbekannt|fehlt|wei(ss|\u00df) nicht|",
+  "^(na|blank|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|(se )?descon(hec|oc)[a-z]+|inconnue?|fehlt|wei(ss|\u00df) nicht|",
   "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
 
 # "n\u00e3o foi", "prefer not to", "keine", "s/", and the words for what is asked, written down, known or measured.
 DENIED <- paste0(
-  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((nao|not?|non|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?)",
+  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((nao|not?|non|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4}))",
   "((to|se|foi|fue|quis|quiso) )?"
 )
 KNOWN <- paste0(
@@ -66,7 +72,8 @@ KNOWN <- paste0(
 # than the heading has in brackets, or is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count, heading) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
-  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^\u2212", "-", values), perl = TRUE))
+  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE), perl = TRUE))
+  plain <- sub("^0+(?=[0-9]+ \\p{L})", "", plain, perl = TRUE)
   # Laboratories mark what is high and low: "5,3*", "1,8 \u2191", "151 H", "151 (H)".
   plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE), perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
@@ -76,7 +83,7 @@ without_unit <- function(values, count, heading) {
   unit[found] <- vapply(parts[found], `[`, "", 3)
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # "ano" and "anos" are one.
-  unit <- sub("(?<=\\w{3})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
+  unit <- sub("(?<=\\w{2})s$", "", sub("\\.$", "", tolower(unit)), perl = TRUE)
   has_unit <- found & nzchar(unit)
   bare <- found & !has_unit
   if (sum(count[bare]) > sum(count[has_unit])) {
@@ -108,9 +115,12 @@ are_near <- function(numbers, others) {
   size(numbers) >= least & size(numbers) <= most | smaller(numbers) >= least & smaller(numbers) <= most
 }
 
+# Laboratories count by "x10\u00b3/\u00b5L" and "10^9/L", and filter "mL/min/1,73 m\u00b2". "2 anos e meio" are more than two,
+# and "02/jan" is what spreadsheets make of 2.1.
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba]|[Oo]$)/?(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+[23\u00b2\u00b3]?(?:[ ./\u00b7*]*(?=[\\p{L}%]|$))?)*)$"
+  "\\s*((?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/)?",
+  "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*)$"
 )
 
 # Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
@@ -142,7 +152,7 @@ explains <- function(data, row) {
     cell <- values[row]
     if (is.na(cell)) next
     if (tv_said(values[below])$numeric) {
-      if (!tv_said(values[c(row, below)])$other[1] || grepl(LIMIT, cell, perl = TRUE)) return(FALSE)
+      if (!tv_said(values[c(row, below)])$other[1] || is_limit(cell)) return(FALSE)
       strange <- TRUE
     } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
       return(FALSE)
@@ -159,8 +169,8 @@ tv_rows_below <- function(data) {
   last <- utils::tail(rows, min(10, length(rows) %/% 3))
   people <- data[setdiff(rows, last), , drop = FALSE]
   always <- !vapply(people, anyNA, NA)
-  # Below an empty row other figures may fill every column.
-  parted <- cumsum(below & seq_along(below) > min(last, Inf)) > 0
+  # Below an empty row, or one of means, other figures may fill every column.
+  parted <- cumsum((below | called_totals(data)) & seq_along(below) >= min(last, Inf)) > 0
   figures <- logical(nrow(data))
   shape <- function(text) gsub("[0-9]+", "0", gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE))
   for (row in rev(last)) {
@@ -177,18 +187,24 @@ tv_rows_below <- function(data) {
 }
 
 # Marks rows that are called totals or means, and says so first.
-tv_total_rows <- function(data) {
-  total <- logical(nrow(data))
-  for (values in data[vapply(data, is.character, NA)]) {
+tv_total_rows <- function(data) tell_totals(data, called_totals(data))
+
+called_totals <- function(data) {
+  total <- named <- logical(nrow(data))
+  for (values in data) {
+    before <- named
+    named <- named | !is.na(values)
+    if (!is.character(values)) next
     found <- unique(values)
     found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
     if (length(found) == 0) next
-    rows <- which(values %in% found)
+    # Behind somebody's code "total" and "m\u00e9dia" are said of them.
+    rows <- which(values %in% found & !before)
     # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
     once <- length(rows) == 1 && anyNA(data[rows, ])
     if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
   }
-  tell_totals(data, total)
+  total
 }
 
 TOTAL <- paste0(
@@ -224,6 +240,8 @@ tv_sum_row <- function(data) {
     means <- colMeans(above, na.rm = TRUE)
     any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
   }
-  total[last] <- isTRUE(all(are(colSums(above, na.rm = TRUE))) || nameless && several && are_means())
+  # A lone 1 above makes no sum of the 1 below.
+  are_sums <- function() all(are(colSums(above, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
+  total[last] <- isTRUE(are_sums() || nameless && several && are_means())
   tell_totals(data, total)
 }

@@ -30,8 +30,8 @@ expect_near(
   stats::wilcox.test(x ~ g, skewed)$p.value
 )
 
-# Where the small group varies more, the tests for equal variances would find too much. Of skewed measures ranks are compared; p from
-# scipy's ttest_ind() on values and on ranks.
+# Where the small group varies more, the tests for equal variances would find too much; where the large one does, too little. Of skewed
+# measures ranks are compared; p from scipy's ttest_ind() on values and on ranks.
 few <- stats::qnorm(stats::ppoints(12))
 many <- stats::qnorm(stats::ppoints(40))
 by_group <- function(groups, ...) {
@@ -39,6 +39,7 @@ by_group <- function(groups, ...) {
 }
 cases <- list(
   list(few + 0.8, many, "t de Student", 0.01819414904), list(2 * few + 1.5, many, "t de Welch", 0.025523525),
+  list(few + 0.8, 1.5 * many, "t de Welch", 0.03993587612), list(1:2, 3:4, "t de Student", 0.105572809),
   list(exp(2 * few + 1.5), exp(many), "t de Welch dos postos", 0.02998457251), list(exp(few + 1), exp(many), "Mann-Whitney", 0.004923864921)
 )
 for (case in cases) {
@@ -47,12 +48,19 @@ for (case in cases) {
   expect_near(found$p, case[[4]])
 }
 
+# The typical difference is the median of all differences, in small units too.
+diffusivity <- list(a = round(8e-4 * exp(few / 5), 6), b = round(7e-4 * exp(many / 2), 6))
+found <- by_group(diffusivity, teste = "mann_whitney")$metrics[[1]]
+expect_near(found, stats::median(outer(diffusivity$a, diffusivity$b, "-")), 1e-3)
+
 # A finding of ranks begins with what they compare: groups with one mean may still differ in them, and then say in which direction.
 skewed <- stats::qexp(stats::ppoints(100))[c(51:100, 1:50)]
 cases <- list(
   list(list(a = skewed, b = 2 - skewed), "^Os valores de “b” costumam ser maiores que os de “a”\\. O teste compara isso, e não as médias nem as medianas"),
   list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Pelo menos um dos grupos costuma ter valores maiores ou menores que os outros"),
-  list(list(a = 3 * skewed, b = skewed), "\nOs valores de “a”.*e não a média nem a mediana das diferenças", pareado = TRUE),
+  list(list(a = 3 * skewed, b = skewed), "\nNos pares, as diferenças em que “a” supera “b”.*e não a média nem a mediana das diferenças", pareado = TRUE),
+  # Chance finds more among many small groups.
+  list(list(a = 1:6, b = 1:12, c = 1:12, d = 1:12, e = 11:30), "\nCom 5 grupos, o menor com 6 valores, o acaso"),
   list(list(a = skewed, b = rev(skewed)), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Médias")
 )
 for (case in cases) {

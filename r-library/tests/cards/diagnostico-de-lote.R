@@ -60,5 +60,6 @@ refuses(
 )
 fields <- study(c(10, 10, 10), campo = rep(c("1.5T", "3T"), c(20, 40)))
 refuses("covariável “campo” não varia além", fields, covariaveis = "campo")
+refuses("“grupo” tem um valor só", study(c(20, 20)), col_efeito = "grupo")
 refuses("dois papéis", "multicentrico.tsv", col_efeito = "sitio")
 refuses("precisa ser menor", "multicentrico.tsv", col_efeito = "sexo", limiar_aviso = 0.6)

@@ -53,6 +53,12 @@ freedom <- vapply(list(small, unlike), function(rows) {
 expect_near(freedom[1], 18)
 stopifnot(freedom[2] > 5, freedom[2] < 17.9)
 
+# Centres of three rows follow their own counts, which hides how much these vary.
+set.seed(12)
+varied <- data.frame(centro = rep(1:20, each = 3), y = stats::rnbinom(60, size = 1.5, mu = exp(1.2 + rep(stats::rnorm(20, 0, 0.5), each = 3))), x = round(stats::rnorm(60), 2))
+found <- card(as_csv(varied), analise = "glmm_contagem", desfecho = "y", preditores = "x", grupo_aleatorio = "centro")
+stopifnot(any(grepl("o modelo é o binomial negativo", text_named(found))))
+
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
 expect_near(plain(), c(1.96743457104, 1.01116427184, 0.762862759714))
