@@ -7,7 +7,7 @@ import type { InputsRecord } from '../../shared/rigor'
 import { isRecord } from '../../shared/values'
 import { pause } from '../app'
 import { JOB_SCRIPT_FILE } from '../jobs'
-import { mayHoldName } from '../privacy'
+import { mayNameSomebody } from '../privacy'
 import { toRLiteral } from '../r'
 import { findMeta } from '../scripts'
 import { shortDigest } from './inputs'
@@ -162,7 +162,7 @@ async function nameFolders(
 /** By a name, or by a long number beside letters. "ana" alone would be found in "semana". */
 function tellsOfPeople(word: string): boolean {
   if (!/\p{L}/u.test(word)) return false
-  return /\d{5}/.test(word) || (/.{5}|\p{Lo}/u.test(word) && mayHoldName(word.replace(/^sub-/, '')))
+  return /\d{5}/.test(word) || (/.{5}|\p{Lo}/u.test(word) && mayNameSomebody(word.replace(/^sub-/, '')))
 }
 
 /** As the package calls them, also where part of that is what an input is called. */
