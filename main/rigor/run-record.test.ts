@@ -304,6 +304,8 @@ test('what leaves beside copies without identities names their sources by number
   // A report may be asked for before it is recorded what the run read.
   rmSync(join(second.job.jobDir, 'entradas.json'))
   const early = readFileSync(dataOf(await exportReport(second.job.id)).path, 'latin1')
+  for (const name of ['Ana Lia 2.csv', 'Ana Lia 2.revisao.json'])
+    put(join(second.job.jobDir, 'out', name), '{}')
   for (const { job } of [unopened, first, second]) {
     const { path } = dataOf(await montarPacote('job', job.id))
     left.push(execFileSync('unzip', ['-p', path], { encoding: 'latin1' }))
@@ -311,7 +313,7 @@ test('what leaves beside copies without identities names their sources by number
     // What lies behind later runs is known from their own records then.
     await removeJob(job.id)
   }
-  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031/i)
+  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031|ana lia/i)
   const digest = createHash('sha256').update(scanned).digest('hex')
   for (const text of left.slice(2, 5)) expect(text).toContain(digest.slice(0, 12))
   for (const text of left.slice(4)) expect(text).toContain('P-01/00001.dcm')

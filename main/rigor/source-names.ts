@@ -6,13 +6,14 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
 import { isRecord } from '../../shared/values'
 import { pause } from '../app'
-import { JOB_SCRIPT_FILE } from '../jobs'
+import { JOB_SCRIPT_FILE, type LeftFile } from '../jobs'
 import { mayNameSomebody } from '../privacy'
 import { toRLiteral } from '../r'
 import { findMeta } from '../scripts'
 import { shortDigest } from './inputs'
 import { runFolderOf } from './origins'
 import { replacerOf } from './replacements'
+import { isReview } from './review'
 import { inputsOf } from './run-record'
 import { type TellingFiles, tellingFiles } from './telling-files'
 
@@ -29,8 +30,11 @@ export class SourceNames {
     this.hideInText = replacerOf(inTexts)
   }
 
-  /** null for a run that neither made nor read such copies. */
-  static async of(job: JobRecord, read: InputsRecord): Promise<SourceNames | null> {
+  /**
+   * null for a run that neither made nor read such copies.
+   * @param left What lies among its results, if that leaves, too.
+   */
+  static async of(job: JobRecord, read: InputsRecord, left: LeftFile[] = []): Promise<SourceNames | null> {
     const telling = await tellingFiles(job, read)
     if (!telling) return null
     const names: Names = { inTexts: new Map(), inNames: new Map() }
@@ -40,8 +44,13 @@ export class SourceNames {
     const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
     await nameFiles(files, keptWords, await libraryCode(job), names)
     await nameFolders(files, kept, keptWords, names)
+    nameAdded(left, names)
     const reviews = read.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
-    nameResults([...job.artifacts.flatMap(({ path }) => path ?? []), ...reviews], names)
+    const results = [
+      ...job.artifacts.flatMap(({ path }) => path ?? []),
+      ...left.map(({ caminho }) => caminho),
+    ]
+    nameResults([...results, ...reviews], names)
     for (const [found, name] of [...names.inTexts]) {
       for (const written of spellingsOf(found)) names.inTexts.set(written, name)
       await pause.ifDue()
@@ -155,6 +164,17 @@ async function nameFolders(
         for (const names of [inTexts, inNames]) names.set(word, name)
       }
       folder = dirname(folder)
+    }
+  }
+}
+
+/** Masks that somebody has drawn beside the results, for example. Their reviews are called after them. */
+function nameAdded(left: LeftFile[], { inNames }: Names): void {
+  let count = 0
+  for (const { caminho, state } of left) {
+    const stem = withoutEnding(basename(caminho))
+    if (state === 'later' && !isReview(caminho) && tellsOfPeople(stem)) {
+      inNames.set(stem, `acrescentado-${++count}`)
     }
   }
 }
