@@ -50,6 +50,7 @@ export function withRowNames(headings: string[], rows: string[][], separator: st
   if (!hasNames || isRow(headings, below)) return headings
   // Where most have nothing in the last cell, it is the last that has no heading.
   if (below.filter((cells) => cells.at(-1) === '').length > below.length / 2) return headings
-  const mayBeCut = separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
+  const mayBeCut =
+    separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
   return mayBeCut ? headings : ['', ...headings]
 }
