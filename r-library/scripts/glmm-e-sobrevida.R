@@ -549,12 +549,12 @@ test_of <- function(name, model, design) {
     check.names = FALSE
   )
   if (is.null(model$fit$df)) return(table)
-  # Clusters are few: then the variance is uncertain too (Hotelling).
-  clusters <- min(model$fit$df[own])
-  table$`Graus de liberdade do erro` <- if (is.finite(clusters)) clusters else NA
-  if (is.finite(clusters)) {
-    f <- statistic * (clusters - df + 1) / (clusters * df)
-    table$p <- if (clusters >= df) stats::pf(f, df, clusters - df + 1, lower.tail = FALSE) else NA
+  error <- min(model$fit$df[own])
+  table$`Graus de liberdade do erro` <- if (is.finite(error)) error else NA
+  if (is.finite(error)) {
+    # Variances from leaving out clusters are uncertain each for itself (Hotelling), those of a mixed model all alike.
+    left <- if (isTRUE(model$fit$left_out)) error - df + 1 else error
+    table$p <- if (left > 0) stats::pf(statistic / df * left / error, df, left, lower.tail = FALSE) else NA
   }
   table[c(1:4, 6, 5)]
 }

@@ -79,6 +79,12 @@ table <- paste(c("medida,momento", before, after), collapse = "\n")
 paired <- compare(table, variavel = "medida", grupo = "momento", pareado = TRUE, teste = "t_student")
 expect_near(paired$metrics[c("Valor de p", "Diferença de médias", "Participantes")], c(0.1039371134, 0.9, 4))
 
+# Five pairs, or three values beside four, can't reach a p of 0.05 by their ranks, and so have no interval of 95 % either.
+for (case in list(list(list(a = c(1, 2, 4), b = 11:14)), list(list(a = 1:6, b = 11:16 + (1:6)^2)), list(list(a = 1:5, b = 11:15 + (1:5)^2), pareado = TRUE))) {
+  found <- do.call(by_group, c(case, teste = "mann_whitney"))
+  stopifnot(grepl("IC 95%", found$artifacts[[1]]$description) == (found$metrics$`Valor de p` < 0.05))
+}
+
 # Mere numbers are named with their column; a column of names joins the pairs, whatever the order of the rows.
 swapped <- "id;x;fase\nana;1;1\nbia;3;1\ncid;2;1\nana;2;2\ncid;4;2\nbia;7;2\n"
 paired <- compare(swapped, variavel = "x", grupo = "fase", pareado = TRUE, teste = "t_student")
@@ -122,4 +128,5 @@ refuses("pelo menos dois grupos", "x,g\n1,a\n2,a\n3,a\n", variavel = "x", grupo 
 refuses("não tem nenhum valor", "x,g\n,a\nNA,b\n", variavel = "x", grupo = "g")
 refuses("onde falta um dado", "x,g\n1,a\n2,a\n-1.797e308,b\n2,b\n", variavel = "x", grupo = "g")
 refuses("não varia dentro de nenhum grupo", "x,g\n1,a\n1,a\n2,b\n2,b\n", variavel = "x", grupo = "g")
+refuses("é a mesma em todos os pares", "x,g\n1.1,a\n2.2,a\n4.3,a\n2.1,b\n3.2,b\n5.3,b\n", variavel = "x", grupo = "g", pareado = TRUE)
 refuses("não é uma tabela de texto", "cabeca-t1.nii.gz", variavel = "x", grupo = "g")

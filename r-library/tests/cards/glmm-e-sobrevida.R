@@ -14,7 +14,7 @@ counts <- card(
 expect_near(ratios(counts), c(0.625828950264, 1.0652276941, 1.19813247893), 1e-4)
 expect_near(counts$metrics$`Dispersão de Pearson`, 1.98448559, 1e-6)
 
-# Twelve centres tell of twelve values, whatever the rows: p is near that of a t test of the centres' means. In a Cox regression the
+# Twelve centres tell of twelve values, whatever the rows: p is near that of an analysis of variance of the centres' means. In a Cox regression the
 # error is that of leaving out each centre, here by the package survival.
 set.seed(2)
 centres <- data.frame(centro = paste0("c", rep(1:12, each = 40)), grupo = rep(rep(c("a", "b"), 6), each = 40))
@@ -30,10 +30,11 @@ stopifnot(grepl("Os conjuntos de “centro” diferem .*p < 0,001", told(centres
 uneven <- stats::rnbinom(480, size = 0.5, mu = 3)
 stopifnot(!grepl("“centro” diferem (", told(uneven, familia_contagem = "poisson"), fixed = TRUE))
 means <- log(tapply(centres$y, rep(1:12, each = 40), mean))
-expect_near(
-  clustered(analise = "glmm_contagem", desfecho = "y"),
-  stats::t.test(means ~ rep(c("a", "b"), 6), var.equal = TRUE)$p.value, 0.05
-)
+for (groups in 3:2) {
+  groups <- rep(letters[1:groups], length.out = 12)
+  centres$grupo <- rep(groups, each = 40)
+  expect_near(clustered(analise = "glmm_contagem", desfecho = "y"), stats::oneway.test(means ~ groups, var.equal = TRUE)$p.value, 0.05)
+}
 hazard <- function(rows) stats::coef(survival::coxph(survival::Surv(t, e) ~ grupo, centres[rows, ]))
 moved <- vapply(unique(centres$centro), function(one) hazard(centres$centro != one), 0) - hazard(TRUE)
 expect_near(
