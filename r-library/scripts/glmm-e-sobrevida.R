@@ -593,9 +593,11 @@ sentences_of <- function(ratios, kind, design = NULL) {
     values <- sort(unique(design$x[, match(shown$label[i], design$label)]))
     # Of 0 and 1 nobody thinks as of units.
     step <- if (length(values) == 2 && diff(values) == 1) paste0(": ", values[2], " contra ", values[1]) else ", por unidade"
+    # Of volumes in mm³ a unit changes little: the ratio has the digits that its interval tells.
+    digits <- min(12, max(3, 1 - floor(log10(log(shown$high[i] / shown$low[i]))), na.rm = TRUE))
     paste0(
       shown$label[i], if (!category) step, ": multiplica ", MULTIPLIED[[kind]], " por ",
-      tv_number(shown$estimate[i]), " (", tv_interval(shown[i, ], interval_name(), TRUE), ")."
+      tv_number(shown$estimate[i], digits), " (", tv_interval(shown[i, ], interval_name(), TRUE), ")."
     )
   }, "")
   c(sentences, if (nrow(ratios) > 8) "Os outros preditores estão na tabela.")

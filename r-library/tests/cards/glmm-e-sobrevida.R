@@ -60,6 +60,10 @@ varied <- data.frame(centro = rep(1:20, each = 3), y = stats::rnbinom(60, size =
 found <- card(as_csv(varied), analise = "glmm_contagem", desfecho = "y", preditores = "x", grupo_aleatorio = "centro")
 stopifnot(any(grepl("o modelo é o binomial negativo", text_named(found))))
 
+# A cubic millimetre more or less changes the odds by millionths, which the sentence still tells from nothing.
+volumes <- data.frame(volume = 1.4e6 + 1e3 * 1:80, y = c(rep(0, 30), rep(0:1, 10), rep(1, 30)))
+stopifnot(grepl("multiplica as chances por 1,000[0-9]+ \\(IC", text_named(card(as_csv(volumes), desfecho = "y", preditores = "volume"))))
+
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
 expect_near(plain(), c(1.96743457104, 1.01116427184, 0.762862759714))
