@@ -60,9 +60,11 @@ varied <- data.frame(centro = rep(1:20, each = 3), y = stats::rnbinom(60, size =
 found <- card(as_csv(varied), analise = "glmm_contagem", desfecho = "y", preditores = "x", grupo_aleatorio = "centro")
 stopifnot(any(grepl("o modelo é o binomial negativo", text_named(found))))
 
-# A cubic millimetre more or less changes the odds by millionths, which the sentence still tells from nothing.
-volumes <- data.frame(volume = 1.4e6 + 1e3 * 1:80, y = c(rep(0, 30), rep(0:1, 10), rep(1, 30)))
-stopifnot(grepl("multiplica as chances por 1,000[0-9]+ \\(IC", text_named(card(as_csv(volumes), desfecho = "y", preditores = "volume"))))
+# A cubic millimetre more changes the odds by millionths, which the sentence still tells from nothing; a whole mm²/s has no finite ratio.
+d <- data.frame(volume = 1.4e6 + 1e3 * 1:80, difusividade = 8e-4 + 1e-6 * 1:80, y = c(rep(0, 30), rep(0:1, 10), rep(1, 30)))
+for (case in list(c("volume", "volume, por unidade: multiplica as chances por 1,000[0-9]+ \\(IC"), c("difusividade", "difusividade \\(por 0,00001\\): multiplica as chances por [0-9,]+ \\(IC"))) {
+  stopifnot(grepl(case[2], text_named(card(as_csv(d), desfecho = "y", preditores = case[1]))))
+}
 
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
