@@ -376,10 +376,10 @@ report <- function(groups, variable, result, reason, paired) {
       tv_number(result$effect[["estimate"]]),
       if (is.finite(result$effect[["low"]])) paste0(" (", tv_interval(result$effect), ")"), "."
     ),
-    # As simulated with 6 and 8 groups, from 4 values on, where the smallest vary two or three times as much.
-    if (!is.null(reason) && result$p < 0.05 && length(groups) > 4 && min(lengths(groups)) < min(10, max(lengths(groups)) / 2)) paste0(
-      "Com ", length(groups), " grupos, o menor com ", min(lengths(groups)), " valores, o acaso pode dar um p abaixo de 0,05 em até 16% dos ",
-      "estudos: isso ocorre quando os grupos menores variam mais."
+    # As simulated with 2 to 8 groups, from 3 values on, where the smallest vary two or three times as much: 8 to 20 %, and less beyond.
+    if (!is.null(reason) && result$p < 0.05 && min(lengths(groups)) < min(length(groups) + 2, max(lengths(groups)) / 2)) paste0(
+      "Com ", length(groups), " grupos, o menor com ", min(lengths(groups)), " valores, o acaso pode dar um p abaixo de 0,05 em 10% dos ",
+      "estudos ou mais, e não em 5%: isso ocorre quando os grupos menores variam mais."
     ),
     if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
     if (result$p >= 0.05) "Um valor de p alto não mostra que os grupos são iguais."

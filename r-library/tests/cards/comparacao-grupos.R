@@ -59,8 +59,9 @@ cases <- list(
   list(list(a = skewed, b = 2 - skewed), "^Os valores de “b” costumam ser maiores que os de “a”\\. O teste compara isso, e não as médias nem as medianas"),
   list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Pelo menos um dos grupos costuma ter valores maiores ou menores que os outros"),
   list(list(a = 3 * skewed, b = skewed), "\nNos pares, as diferenças em que “a” supera “b”.*e não a média nem a mediana das diferenças", pareado = TRUE),
-  # Chance finds more among many small groups.
+  # Chance finds more in the smallest groups, and among many small ones.
   list(list(a = 1:6, b = 1:12, c = 1:12, d = 1:12, e = 11:30), "\nCom 5 grupos, o menor com 6 valores, o acaso"),
+  list(list(a = 1:3, b = 11:20), "\nCom 2 grupos, o menor com 3 valores, o acaso"),
   list(list(a = skewed, b = rev(skewed)), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Médias")
 )
 for (case in cases) {
