@@ -74,21 +74,27 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   ])
 })
 
-test('who heads a column is named nowhere else in the table’s description', async () => {
-  write(
-    'a.csv',
-    'dia;Yorrana Prado;Uéslei Wolff;maior;turno\n1;2;1;Yorrana Prado;manhã\n2;3;4;Uéslei Wolff;tarde\n',
-  )
+test('nothing is told of what stands below a heading that stays here, nor who is named elsewhere in the table', async () => {
+  write('a.csv', 'dia;Yorrana Prado;turno\n1;2;manhã\n2;3;tarde\n')
+  write('b.csv', 'dia;Yorrana Prado;maior;carteira\n1;2;Yorrana Prado;K11\n2;3;Uéslei Wolff;K12\n')
   const context = await scan('completo')
-  expect(context.files[0]!.resumo).toContain('2 nomes de coluna não foram enviados')
-  expect(context.tabelas![0]!.colunas.map(({ nome, niveis }) => [nome, niveis])).toEqual([
-    ['dia', ['1', '2']],
-    ['coluna 2 (título não enviado)', ['2', '3']],
-    ['coluna 3 (título não enviado)', ['1', '4']],
-    ['maior', undefined],
-    ['turno', ['manhã', 'tarde']],
+  expect(context.files[0]!.resumo).toContain('1 nome de coluna não foi enviado')
+  const withheld = { nome: 'coluna 2 (título não enviado)', tipo: 'numero', ausentes: 0 }
+  const dia = { nome: 'dia', tipo: 'numero', faixa: { min: 1, max: 2 }, ausentes: 0 }
+  expect(context.tabelas!.map(({ colunas }) => colunas)).toEqual([
+    [
+      { ...dia, niveis: ['1', '2'] },
+      withheld,
+      { nome: 'turno', tipo: 'fator', niveis: ['manhã', 'tarde'], ausentes: 0 },
+    ],
+    [
+      dia,
+      withheld,
+      { nome: 'maior', tipo: 'fator', ausentes: 0 },
+      { nome: 'carteira', tipo: 'fator', ausentes: 0 },
+    ],
   ])
-  expect(JSON.stringify(context)).not.toMatch(/Prado|Wolff/)
+  expect(context.tabelas!.some(({ amostra }) => amostra)).toBe(false)
 })
 
 test('volumes and recordings are described by their heads', async () => {

@@ -77,7 +77,7 @@ test.each([
     'dia;Rosa Campos;Dr. Leão;Rosa;Iris setosa;Leaf area;Will Power / 1;2;3;4;5;6;7',
     'dia;;;Rosa;Iris setosa;Leaf area;',
   ],
-  ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship / 1;2;3;4', 'dia;;;'],
+  ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship;Frau Öhlschläger / 1;2;3;4;5', 'dia;;;;'],
   ['rs429358;Yorrana;PM2.5;gdp_1990 / 1;2;3;4', 'rs429358;;PM2.5;gdp_1990'],
   // Alone, in whatever case.
   ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],

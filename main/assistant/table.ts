@@ -56,7 +56,7 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
       withheld > 0 && tn('assistente.estrutura.colunas_retidas', withheld),
     ],
     colunas: names.filter(Boolean),
-    ...(isFull && headings && { tabela: await analisarTabela(table, names, linhas, withheld > 0) }),
+    ...(isFull && headings && { tabela: await analisarTabela(table, headings, names, linhas) }),
     isCut: isWide || (isFull && !isWhole),
   }
 }
@@ -68,28 +68,36 @@ function placeOf(column: number): string {
 
 async function analisarTabela(
   { rows, lines, isWhole }: TableStart,
+  headings: (string | null)[],
   names: string[],
   linhas: number | null,
-  hasWithheld: boolean,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
-    const { ausentes, niveis, ...described } = column.describe()
-    // Who heads a column may also be its winner, or head a row.
-    const tellsNames = hasWithheld && niveis?.some(mayNameSomebody)
+    const { tipo, faixa, niveis, ausentes } = column.describe()
+    // Below a heading that stays here may be birthdays.
+    const isTold = headings[i] !== null
     colunas.push({
       nome,
-      ...described,
-      ...(niveis && !tellsNames && { niveis }),
+      tipo,
+      ...(isTold && faixa && { faixa }),
+      ...(isTold && niveis && { niveis }),
       ...(isWhole && { ausentes }),
     })
     await pause.ifDue()
   }
+  if (headings.includes(null)) return { linhas, colunas: withoutPeople(colunas) }
   const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
-  return { linhas, colunas, ...(!hasWithheld && amostra.length > 0 && { amostra }) }
+  return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
+}
+
+/** Who heads a column may also be the winner in another, or head a row, and then what stands beside is about people. */
+function withoutPeople(colunas: AssistantContextColumn[]): AssistantContextColumn[] {
+  const areNamed = colunas.some(({ niveis }) => niveis?.some(mayNameSomebody))
+  return areNamed ? colunas.map(({ niveis, ...others }) => others) : colunas
 }
 
 class ColumnStatistics {

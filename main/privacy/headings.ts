@@ -26,7 +26,10 @@ const TELLING = [
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
       municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
-      target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла`),
+      target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
+      state province provincia county district distrito neighborhood bairro barrio experiment experimento exp run scan dataset
+      team strain cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
+      indicator indicador feature component cluster contrast pathway tract bundle`),
   },
   {
     words:
@@ -36,7 +39,7 @@ const TELLING = [
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
       complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant country pais sex sexo gender genero
-      assigned asignado multiple first no`),
+      assigned asignado multiple first no rate taxa tasa`),
   },
   {
     words:
@@ -66,7 +69,7 @@ const PEOPLE =
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
-  contato contacto contact`)
+  contato contacto contact 被験者 対象者 参加者 受试者`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [

@@ -192,17 +192,17 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   const colunas = lista(tabela.colunas).filter(isRecord)
   const ofThings = namesThings(colunas)
   const suspects = colunas.flatMap((coluna, j) => {
-    const { nome, niveis } = coluna
+    const { nome, niveis, faixa } = coluna
     if (typeof nome !== 'string') return []
     const tells =
       identifiesPeople(nome) && !(ofThings && nome === 'name') && !onlyCounts(coluna, tabela.linhas)
-    return tells || areNames(niveis, speaksOfPeople(nome))
-      ? [{ j, trecho: mascarar(nome), niveis: lista(niveis) }]
-      : []
+    // A range is two of the values.
+    const values = lista(niveis).length > 0 ? 'niveis' : faixa && 'faixa'
+    return tells || areNames(niveis, speaksOfPeople(nome)) ? [{ j, trecho: mascarar(nome), values }] : []
   })
   const found = suspects
-    .filter(({ niveis }) => niveis.length > 0)
-    .map(({ j, trecho }) => columnFinding(`${path}.colunas[${j}].niveis`, trecho))
+    .filter(({ values }) => values)
+    .map(({ j, trecho, values }) => columnFinding(`${path}.colunas[${j}].${values}`, trecho))
   if (suspects.length > 0 && lista(tabela.amostra).length > 0) {
     const names = suspects.map(({ trecho }) => trecho).join(', ')
     found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_EXCERPT)))

@@ -140,8 +140,9 @@ describe('what must not leave', () => {
     const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
     const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
     expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
-    tabelas[0]!.colunas = [record(48213)]
-    expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toHaveLength(1)
+    // Two of the numbers stand in their range.
+    const records = { contexto: { tabelas: [{ linhas: 30, colunas: [record(48213)] }] } }
+    expect(await varrerEnvioDoAssistente(records)).toHaveLength(1)
     expect(descreverAchados(found.slice(2))).toBe(
       'contexto.tabelas[1].amostra: coluna que identifica pessoas (No••, cp•)',
     )
@@ -155,7 +156,7 @@ test('headings identify people whatever stands beside the word, unless it is sai
     |Дата рождения|record_id|DoB|WhatsApp|nome1|Ф.И.О.|Geb. Datum|Digite seu e-mail|Social security number|Nombre de la madre
     |Nº celular|Contato|Código postal|Born on|Chart #|Expediente|Usuário|Pacjent|المريض`
   const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name|nome do teste
-    |nome da escala|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
+    |nome da escala|Indicator Name|expName|birth_rate|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
     |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id
     |nombre de lésions|nom de la tâche|preterm birth|phone_model|país de nascimento|contact time`
   const wrong = (headings: string, expected: boolean) =>

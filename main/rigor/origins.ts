@@ -30,7 +30,7 @@ export async function originsOf(files: string[]): Promise<string[]> {
  * The same road, with what it passes: each run, each conversion, and what the person's own files held at that time.
  * undefined when the run read nothing but those.
  */
-async function traceOrigins(read: InputsRecord): Promise<InputOrigins | undefined> {
+export async function traceOrigins(read: InputsRecord): Promise<InputOrigins | undefined> {
   const files = new Map<string, RecordedFile>()
   const steps = new Map<string, OriginStep>()
   const isResult = resultTest()

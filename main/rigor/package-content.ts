@@ -72,11 +72,11 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
 
   const entradas = await inputsOf(job)
   const ambiente = await lerAmbienteDaExecucao(pasta)
-  const names = await SourceNames.of(job, entradas)
+  const left = await filesLeft(job, MOST_FOLDERS)
+  const names = await SourceNames.of(job, entradas, left)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const reviews: Member[] = []
-  const left = await filesLeft(job, MOST_FOLDERS)
   const found = left.filter(({ state }) => state !== 'missing')
   for (const { relativo: name, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
     const relativo = names?.hideInName(name) ?? name

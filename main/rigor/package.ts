@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type ImageKind, tipoDoCaminho } from '../../shared/files'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { PackagedFile, ProvenanceManifest, ProvenancePackage } from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
@@ -18,7 +17,6 @@ const PASTA_PACOTES = 'proveniencia'
 const ARQUIVO_MANIFESTO = 'manifesto.json'
 const ARQUIVO_DOCUMENTO = 'PROVENIENCIA.md'
 const PARTIAL = '.zip.part'
-const TEXTS: ImageKind[] = ['table', 'json', 'text']
 
 /** Packs whatever is needed to audit a run, or the weights of a project. */
 export function montarPacote(escopo: unknown, alvo: unknown): Promise<IpcResult<ProvenancePackage>> {
@@ -105,7 +103,7 @@ async function pack(
   const hash = createHash('sha256')
   let bytes = 0
   const whole = 'path' in member ? piecesOf(member.path) : [member.bytes]
-  const pieces = names && TEXTS.includes(tipoDoCaminho(member.nome)) ? names.hideInPieces(whole) : whole
+  const pieces = names ? names.hideInPieces(whole) : whole
   async function* hashed() {
     for await (const piece of pieces) {
       hash.update(piece)

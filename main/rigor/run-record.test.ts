@@ -292,24 +292,53 @@ test('what leaves beside copies without identities names their sources by number
   // Somebody works on the copy beside a file of the person's own, after which the result is called and of which it tells.
   const lesion = put(join(folder, 'lesão Souza.csv'), 'lesão Souza.csv\nles\\u00e3o Souza.csv\n')
   const copy = `source(Sys.getenv("TV_INPUT")); cat("Lidos:\\n", .tv_input$inputs, sep = "\\n")
-    invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))`
+    invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))
+    stems <- iconv(tools::file_path_sans_ext(basename(.tv_input$inputs)), "UTF-8", "latin1")
+    writeLines(stems, file.path(.tv_input$output_dir, "a.vmrk"), useBytes = TRUE)`
   const inputFiles = [join(first.job.jobDir, 'out', 'P-01', '00001.dcm'), lesion]
   const second = await run({ code: copy, inputFiles })
+  const library = 'source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")\n'
+  const unopened = await run({ code: `${library}tv_run(tv_fail(tv_files()[2]))`, inputFiles })
+  expect(unopened.read('entradas.json').arquivos).toEqual([])
   const left: string[] = []
   // A report may be asked for before it is recorded what the run read.
   rmSync(join(second.job.jobDir, 'entradas.json'))
   const early = readFileSync(dataOf(await exportReport(second.job.id)).path, 'latin1')
-  for (const { job } of [first, second]) {
+  for (const name of ['Ana Lia 2.csv', 'Ana Lia 2.revisao.json'])
+    put(join(second.job.jobDir, 'out', name), '{}')
+  for (const { job } of [unopened, first, second]) {
     const { path } = dataOf(await montarPacote('job', job.id))
     left.push(execFileSync('unzip', ['-p', path], { encoding: 'latin1' }))
     left.push(readFileSync(dataOf(await exportReport(job.id)).path, 'latin1'))
     // What lies behind later runs is known from their own records then.
     await removeJob(job.id)
   }
-  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031/i)
+  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031|ana lia/i)
   const digest = createHash('sha256').update(scanned).digest('hex')
-  for (const text of left.slice(0, 3)) expect(text).toContain(digest.slice(0, 12))
-  for (const text of left.slice(2)) expect(text).toContain('P-01/00001.dcm')
+  for (const text of left.slice(2, 5)) expect(text).toContain(digest.slice(0, 12))
+  for (const text of left.slice(4)) expect(text).toContain('P-01/00001.dcm')
+})
+
+test('beside copies without identities, results keep their numbers and words', async () => {
+  handToJobs({ hiderOfSources })
+  const folder = join(root, 'Grupo Controle', 'sub-souza')
+  const scan = join(folder, '10001')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(scan, dicomFile({ x00080060: 'MR', x00100010: 'Souza^Ana', x00100020: '77031' }))
+  const params = { pseudonimo: 'P-01', semente: 's' }
+  const first = await run({ scriptId: 'desidentificar-dicom', inputFiles: [scan], params })
+  const others = ['T1.nii', 'FLAIR.nii', 'atlas AAL.nii', 'Left Hippocampus.nii', '37.5', 'ana.csv'].map(
+    (name) => put(join(folder, name), name),
+  )
+  const code = `source(Sys.getenv("TV_INPUT")); cat(1, file = file.path(.tv_input$output_dir, "sub-souza_T1.nii"))`
+  const copy = join(first.job.jobDir, 'out', 'P-01', '00001.dcm')
+  const { job } = await run({ code, inputFiles: [copy, ...others] })
+  const hide = await hiderOfSources(job)
+  const table = 'Grupo Controle;110001;10001;37.5;semana;FLAIR;atlas AAL;Left Hippocampus'
+  expect(hide(table)).toBe(table)
+  const { manifesto } = dataOf(await montarPacote('job', job.id))
+  expect(manifesto.entradas.map(({ arquivo }) => arquivo)).toContain(`saida/${hide('sub-souza_T1.nii')}`)
+  expect(hide('sub-souza_T1.nii')).toMatch(/^entradas-\d+_T1.nii$/)
 })
 
 test('a result is traced back to the files of the person, through runs and conversions', async () => {

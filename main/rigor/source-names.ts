@@ -6,12 +6,14 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
 import { isRecord } from '../../shared/values'
 import { pause } from '../app'
-import { JOB_SCRIPT_FILE } from '../jobs'
+import { JOB_SCRIPT_FILE, type LeftFile } from '../jobs'
+import { mayNameSomebody } from '../privacy'
 import { toRLiteral } from '../r'
 import { findMeta } from '../scripts'
 import { shortDigest } from './inputs'
 import { runFolderOf } from './origins'
 import { replacerOf } from './replacements'
+import { isReview } from './review'
 import { inputsOf } from './run-record'
 import { type TellingFiles, tellingFiles } from './telling-files'
 
@@ -28,8 +30,11 @@ export class SourceNames {
     this.hideInText = replacerOf(inTexts)
   }
 
-  /** null for a run that neither made nor read such copies. */
-  static async of(job: JobRecord, read: InputsRecord): Promise<SourceNames | null> {
+  /**
+   * null for a run that neither made nor read such copies.
+   * @param left What lies among its results, if that leaves, too.
+   */
+  static async of(job: JobRecord, read: InputsRecord, left: LeftFile[] = []): Promise<SourceNames | null> {
     const telling = await tellingFiles(job, read)
     if (!telling) return null
     const names: Names = { inTexts: new Map(), inNames: new Map() }
@@ -39,8 +44,13 @@ export class SourceNames {
     const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
     await nameFiles(files, keptWords, await libraryCode(job), names)
     await nameFolders(files, kept, keptWords, names)
+    nameAdded(left, names)
     const reviews = read.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
-    nameResults([...job.artifacts.flatMap(({ path }) => path ?? []), ...reviews], names)
+    const results = [
+      ...job.artifacts.flatMap(({ path }) => path ?? []),
+      ...left.map(({ caminho }) => caminho),
+    ]
+    nameResults([...results, ...reviews], names)
     for (const [found, name] of [...names.inTexts]) {
       for (const written of spellingsOf(found)) names.inTexts.set(written, name)
       await pause.ifDue()
@@ -56,15 +66,23 @@ export class SourceNames {
     return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, this.hideIn(one)])) as T
   }
 
-  /** The same text file, cut between lines. What isn't UTF-8 stays as it is. */
+  /** The same file, cut between lines. What holds a zero byte is no text and stays as it is. */
   async *hideInPieces(pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
     let held: Uint8Array[] = []
+    let isText: boolean | undefined
     const release = () => {
       const lines = Buffer.concat(held)
       held = []
-      return isUtf8(lines) ? Buffer.from(this.hideInText(lines.toString())) : lines
+      // As Latin 1 every other byte comes out as it was.
+      const encoding = isUtf8(lines) ? 'utf8' : 'latin1'
+      return Buffer.from(this.hideInText(lines.toString(encoding)), encoding)
     }
     for await (const piece of pieces) {
+      isText ??= !piece.includes(0)
+      if (!isText) {
+        yield piece
+        continue
+      }
       const end = piece.lastIndexOf(LINE_END) + 1
       held.push(piece.subarray(0, end))
       if (end > 0) yield release()
@@ -111,12 +129,15 @@ async function nameFiles(
     const stem = withoutEnding(file)
     // The copies are called by their number.
     if (Number(stem) <= files.size) continue
-    // Without an ending other words may look alike.
-    const isDistinct = /\p{L}{3}|\P{ASCII}|\d{5}/u.test(stem)
-    if ((isDistinct || file !== stem) && !code.includes(file)) inTexts.set(file, name)
+    // Without an ending it may be any word, and "301.5" any number.
+    const isFileName = file === stem ? tellsOfPeople(file) : Number.isNaN(Number(file))
+    if (isFileName && !code.includes(file)) {
+      // R's own function makes "a.nii" of "a.nii.gz".
+      for (const written of [file, file.replace(/\.gz$/i, '')]) inTexts.set(written, name)
+    }
     if (keptWords.has(stem)) continue
-    if (isDistinct) inNames.set(stem, name)
-    if (isRare(stem)) inTexts.set(stem, name)
+    if (/\p{L}{3}|\P{ASCII}|\d{5}/u.test(stem)) inNames.set(stem, name)
+    if (tellsOfPeople(stem)) inTexts.set(stem, name)
   }
 }
 
@@ -139,7 +160,7 @@ async function nameFolders(
       // Results of files without a code of their own bear that of the person's folder, without its blanks.
       const called = basename(folder)
       for (const word of [called, called.replaceAll(' ', '')]) {
-        if (!isRare(word) || keptWords.has(word)) continue
+        if (!tellsOfPeople(word) || keptWords.has(word)) continue
         for (const names of [inTexts, inNames]) names.set(word, name)
       }
       folder = dirname(folder)
@@ -147,26 +168,39 @@ async function nameFolders(
   }
 }
 
-/**
- * What no other text holds by chance: with a long number, a capital after a blank, or letters that know no capitals, like the
- * Chinese ones. "lesão cerebral" may stand anywhere.
- */
-function isRare(name: string): boolean {
-  return /\p{L}/u.test(name) && /\d{5}|\s\p{Lu}|\p{Lo}/u.test(name)
-}
-
-function nameResults(paths: string[], { inTexts, inNames }: Names): void {
-  const hide = replacerOf(inNames)
-  for (const file of paths.map((path) => basename(path))) {
-    if (hide(file) !== file) inTexts.set(file, hide(file))
+/** Masks that somebody has drawn beside the results, for example. Their reviews are called after them. */
+function nameAdded(left: LeftFile[], { inNames }: Names): void {
+  let count = 0
+  for (const { caminho, state } of left) {
+    const stem = withoutEnding(basename(caminho))
+    if (state === 'later' && !isReview(caminho) && tellsOfPeople(stem)) {
+      inNames.set(stem, `acrescentado-${++count}`)
+    }
   }
 }
 
-/** In JSON, as this application writes it and as R and Python do, and in R's code. */
+/** By a name, or by a long number beside letters. "ana" alone would be found in "semana". */
+function tellsOfPeople(word: string): boolean {
+  if (!/\p{L}/u.test(word)) return false
+  return /\d{5}/.test(word) || (/.{5}|\p{Lo}/u.test(word) && mayNameSomebody(word.replace(/^sub-/, '')))
+}
+
+/** As the package calls them, also where part of that is what an input is called. */
+function nameResults(paths: string[], { inTexts, inNames }: Names): void {
+  const hide = replacerOf(inNames)
+  for (const file of paths.map((path) => basename(path))) inTexts.set(file, hide(file))
+}
+
+/** In JSON, as this application writes it, as Python does and as our R library does, and in R's code. */
 function spellingsOf(text: string): string[] {
-  const json = JSON.stringify(text)
-  const ascii = json.replace(/[^ -~]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
-  return [json, ascii, toRLiteral(text)].map((quoted) => quoted.slice(1, -1))
+  const escaped = (one: string) => `\\u${one.charCodeAt(0).toString(16).padStart(4, '0')}`
+  const json = JSON.stringify(text).slice(1, -1)
+  return [
+    json,
+    json.replace(/[^ -~]/g, escaped),
+    text.replace(/["\\]|[^ -~]/g, escaped),
+    toRLiteral(text).slice(1, -1),
+  ]
 }
 
 /** What the library's own cards mention is called after nobody. Empty when somebody else wrote the code. */

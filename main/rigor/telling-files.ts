@@ -2,7 +2,8 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OriginStep } from '../../shared/rigor'
 import { secretParameter } from '../../shared/scripts'
 import { takesIdentitiesOut } from '../jobs'
-import { filesOf, runFolderOf } from './origins'
+import { inputMarks } from './inputs'
+import { filesOf, runFolderOf, traceOrigins } from './origins'
 
 export interface TellingFiles {
   /** With the digests of what they held, as far as anybody recorded them. */
@@ -16,11 +17,19 @@ export interface TellingFiles {
  * made, and whatever else was read beside them. null when there are no such copies.
  */
 export async function tellingFiles(job: JobRecord, read: InputsRecord): Promise<TellingFiles | null> {
-  const { files: first = [], steps = [] } = read.origins ?? {}
+  const recorded = filesOf(read)
+  const opened = new Set(recorded.map(({ arquivo }) => arquivo))
+  // A run that soon failed names files that it never opened, of which its record tells nothing.
+  const unopened = [...(await inputMarks(job)).keys()].filter((path) => !opened.has(path))
+  const origins = [
+    read.origins,
+    await traceOrigins({ ...read, arquivos: [], ausentes: unopened, alterados: [] }),
+  ]
+  const first = origins.flatMap((each) => each?.files ?? [])
+  const steps = origins.flatMap((each) => each?.steps ?? [])
   const makesCopies = await takesIdentitiesOut(job)
   if (!makesCopies && !steps.some(madeCopies)) return null
-  const recorded = filesOf(read)
-  const given = [...job.inputFiles, ...recorded.map(({ arquivo }) => arquivo)]
+  const given = [...opened, ...unopened]
   const digests = new Map([...recorded, ...first].map(({ arquivo, sha256 }) => [arquivo, sha256]))
   const all = new Set([...given, ...steps.flatMap(({ from }) => from), ...digests.keys()])
   const copies = makesCopies

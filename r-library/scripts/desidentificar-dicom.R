@@ -690,7 +690,7 @@ counted <- function(tags, rules, actions = rep("", length(tags))) {
   keyword[private[each]] <- "atributos privados"
   table <- data.frame(
     Etiqueta = ifelse(private[each], sub(",0000", ",…", labels_of(tags)), labels_of(tags)),
-    Atributo = ifelse(is.na(keyword), "", keyword), Tratamento = ACTIONS[actions[each]], Vezes = times[order]
+    Atributo = ifelse(is.na(keyword), "", keyword), Tratamento = unname(ACTIONS[actions[each]]), Vezes = times[order]
   )
   if (all(actions == "")) table$Tratamento <- NULL
   table

@@ -100,7 +100,7 @@ read_visits <- function(data) {
   if (anyDuplicated(chosen)) {
     tv_fail("A coluna “", chosen[duplicated(chosen)][1], "” foi escolhida duas vezes. Escolha uma para cada parâmetro.")
   }
-  data <- tv_with_people(tv_without_codes(data, c(outcome, time, group)), subject)
+  data <- tv_with_people(tv_without_codes(data, c(outcome, time, group), time), subject)
   names <- tv_people_names(data, subject)
   if (!is.numeric(data[[time]])) data[[time]] <- tv_one_moment(data[[time]])
   complete <- stats::complete.cases(data[chosen])

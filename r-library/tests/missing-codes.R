@@ -34,10 +34,17 @@ natural <- list(
 taken <- vapply(seq_len(2400), function(i) anyNA(without(natural[[i %% 12 + 1]](c(12, 40, 200)[i %% 3 + 1]))), NA)
 if (mean(taken) > 0.005) stop(sum(taken), " of 2400 clean columns lost values")
 
+# Most may have the best mark, and visits that many come to may lie before the start.
+months <- rep(c(-6, 0, 6, 12), 20)
+stopifnot(
+  !anyNA(without(rep(7:9, c(5, 12, 23)))), !anyNA(without(rep(5:7, c(2, 6, 32)))), !anyNA(without(some(c(-7, 0, 7, 14, 28, 84)))),
+  which(is.na(tv_without_codes(data.frame(meses = c(months, 999, -9)), "meses", "meses")[[1]])) == 81:82
+)
+
 # Just below zero only company tells: codes in this column or another. People and sites keep theirs.
 days <- c(some(0:7), -1, -1)
 stopifnot(
-  !anyNA(without(days)), which(is.na(without(days, sleep = c(some(5:9), -1, -1)))) == 61:62,
+  !anyNA(without(c(-926, -285, -278, round(seq(20, 1300, length.out = 17))))), !anyNA(without(days)), which(is.na(without(days, sleep = c(some(5:9), -1, -1)))) == 61:62,
   which(is.na(without(c(days, -8, -9)))) == 61:64, !anyNA(tv_without_codes(data.frame(centro = c(some(1:3), 9, 9)), "centro"))
 )
 # Nor do days and cigarettes go below it, unless they tell of a change.
@@ -46,6 +53,14 @@ stopifnot(
   !anyNA(tv_without_codes(data.frame(mudanca_dias = days), "mudanca_dias")), !anyNA(tv_without_codes(data.frame(dias_ate_exame = days), "dias_ate_exame")),
   !anyNA(tv_without_codes(data.frame(study_day = days), "study_day"))
 )
+# Three -1 or 9 among short answers are codes where the next column has 99.
+school <- c(some(4:17, 61), 99, 99)
+stopifnot(
+  identical(which(is.na(without(c(some(0:3), -1, -1, -1), school = school))), 61:63), !anyNA(without(c(some(0:3), -1, -1, -1))),
+  identical(which(is.na(without(c(some(0:4, 62), 9), school = school))), 63L), !anyNA(without(c(some(-2:2), -1, 0, 1), school = school))
+)
+# Without any, they are kept and named.
+stopifnot(any(grepl("Contaram como valores, mas talvez sejam códigos de dado ausente: 3 em “x” (−1)", tv_warnings(), fixed = TRUE)))
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(

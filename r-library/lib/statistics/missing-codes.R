@@ -1,29 +1,31 @@
 # Numbers that stand for a missing value, as questionnaires, registers and databases write them: 9, 99, −1, −999.
 
 # The table without such codes in these columns. The result begins with the columns and how many there were, and with what
-# tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have.
-tv_without_codes <- function(data, columns) {
+# tv_read_measures() found in them that is no number. Columns that say whose a row is keep what they have, and so does the time of
+# "visits" what many rows have: a planned visit may lie before the start.
+tv_without_codes <- function(data, columns, visits = NULL) {
   # Most tables have no codes, and need no look at their other columns.
   delayedAssign("known", unlist(lapply(data[vapply(data, is.numeric, NA)], function(values) codes_apart(answers_of(values), SURE))))
   columns <- intersect(columns, names(data))
   codes <- lapply(stats::setNames(columns, columns), function(name) {
     values <- data[[name]]
     if (!is.numeric(values)) return(codes_among_texts(values))
-    union(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values))
+    beside <- beside_answers(values, name)
+    # Where another column surely has codes, these are codes too: any below 0, and 9 where 99 is one.
+    sure <- beside[length(known) > 0 & beside < 0 | last_digit(beside) %in% last_digit(known)]
+    found <- unique(c(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values), sure))
+    found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
+    count <- if (name %in% visits) table(values)
+    if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
-  codes <- Filter(length, codes)
-  if (length(codes)) codes <- codes[setdiff(names(codes), tv_row_columns(data))]
-  found <- character(0)
-  for (name in names(codes)) {
-    code <- data[[name]] %in% codes[[name]]
-    told <- gsub(".", ",", sub("-", "\u2212", tv_as_text(sort(codes[[name]]))), fixed = TRUE)
-    found <- c(found, paste0(sum(code), " em “", name, "” (", tv_enumeration(told), ")"))
-    data[[name]][code] <- NA
-  }
-  if (length(found)) {
-    tv_warn_first(
-      "Contaram como dados ausentes, por parecerem códigos: ", tv_enumeration(found), ". Se são valores de verdade, confira a tabela."
-    )
+  doubtful <- Map(function(name, codes) setdiff(beside_answers(data[[name]], name), codes), setdiff(columns, visits), codes[setdiff(columns, visits)])
+  found <- lapply(list(doubtful = doubtful, codes = codes), Filter, f = length)
+  if (length(unlist(found))) {
+    of_rows <- tv_row_columns(data)
+    found <- lapply(found, function(codes) codes[setdiff(names(codes), of_rows)])
+    tell_codes(data, found$doubtful, "Contaram como valores, mas talvez sejam códigos de dado ausente", "Se forem, apague-os da tabela e execute de novo.")
+    tell_codes(data, found$codes, "Contaram como dados ausentes, por parecerem códigos", "Se são valores de verdade, confira a tabela.")
+    for (name in names(found$codes)) data[[name]][data[[name]] %in% found$codes[[name]]] <- NA
   }
   unread <- Filter(length, attr(data, "unread")[columns])
   if (length(unread)) {
@@ -34,6 +36,17 @@ tv_without_codes <- function(data, columns) {
     )
   }
   data
+}
+
+# Whether a number goes on where the others go in steps: -7 beside the days 0, 7, 14 and 28.
+is_step <- function(number, others) abs(number) > 1 && length(others) > 2 && all(others %% number == 0)
+
+tell_codes <- function(data, codes, what, advice) {
+  told <- lapply(names(codes), function(name) {
+    values <- gsub(".", ",", sub("-", "\u2212", tv_as_text(sort(codes[[name]]))), fixed = TRUE)
+    paste0(sum(data[[name]] %in% codes[[name]]), " em “", name, "” (", tv_enumeration(values), ")")
+  })
+  if (length(told)) tv_warn_first(what, ": ", tv_enumeration(unlist(told)), ". ", advice)
 }
 
 # Nobody has less than no days, children or kilos, unless the heading tells of a change in them: a few such numbers are codes. The day of
@@ -52,6 +65,20 @@ AMOUNTS <- paste0(
   "filh[ao]s|hij[ao]s|children|irmaos|hermanos|sibling|cigar|drinks|doses|visit[as]|consultas|interna(co|ci)|admissions|cirurgias|surgeries|",
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
+
+# A few numbers outside a short scale that look like codes: any below 0, and above it those that lie further from it than it is long.
+beside_answers <- function(values, name) {
+  if (!is.numeric(values) || grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) return(numeric(0))
+  values <- values[is.finite(values)]
+  for (last in c(5, 10)) {
+    far <- values[!values %in% 0:last]
+    if (length(far) == 0 || length(far) > length(values) / 6 || !all(looks_like_code(far))) next
+    scale <- range(setdiff(values, far))
+    far <- unique(far)
+    return(far[far < 0 | far - scale[2] > diff(scale)])
+  }
+  numeric(0)
+}
 
 codes_among_texts <- function(values) {
   numbers <- suppressWarnings(as.numeric(values))
@@ -112,11 +139,12 @@ codes_apart <- function(answers, limit) {
 }
 
 # Of the largest numbers the few that are codes: those that the others have least chance to reach. With "side" -1 all numbers have
-# changed their sign, and only those that were below 0 count: where there are but three, any whole number may be a code.
+# changed their sign, and only those that were below 0 count: where there are but three, -10 may be a code, and so may what several have.
 codes_above <- function(answers, side, limit) {
   ends <- rev(utils::tail(answers$value, max(0, min(10, length(answers$value) - 2))))
   few <- side < 0 && sum(answers$value > 0) <= 3
-  ends <- ends[cumsum(ends <= 0 | !(looks_like_code(side * ends) | few & ends == trunc(ends))) == 0]
+  whole <- ends == trunc(ends) & (ends <= 10 | answers$count[match(ends, answers$value)] > 1)
+  ends <- ends[cumsum(ends <= 0 | !(looks_like_code(side * ends) | few & whole)) == 0]
   chance <- vapply(ends, function(from) chance_of(answers, from, side), 0)
   if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
@@ -140,8 +168,9 @@ chance_of <- function(answers, from, side) {
   edge <- places[length(places)]
   below_zero <- side < 0 && edge <= 0
 
-  # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers.
-  beyond <- from - edge >= if (below_zero) 2 else edge - lowest
+  # Databases write nines where no value can be, and a question that wasn't for all has more codes than answers. Next to the others
+  # lies the best mark, which most may well have.
+  beyond <- from - edge >= if (below_zero) 2 else max(2, edge - lowest)
   nines <- grepl("^(-9+|999+)$", side * from) && all(looks_like_code(side * far))
   if (beyond && (nines || n_far > n && length(far) == 1)) return(0)
   # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.

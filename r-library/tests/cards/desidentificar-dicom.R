@@ -60,8 +60,12 @@ for (source in c(ct, sample("MR_small_implicit"))) {
   stopifnot(length(left) > 100, sub(" .*", "", left) %in% stayed, !typed)
 }
 
-# The ways in which people write a name and a number into other texts.
 own <- functions_of("desidentificar-dicom")
+
+# A single text may stay.
+stopifnot(nrow(own$counted(0x00080060, list(profile = own$read_profile(), types = own$read_types()))) == 1)
+
+# The ways in which people write a name and a number into other texts.
 for (case in list(
   list("Lima^Ana", "0048213", c("HC0048213", "ANA20210314", "LIMA2021", "AnaLima", "pront. 48213", "48.213", "ana_1", "\u201cAna\u201d"),
     c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")),
