@@ -282,7 +282,8 @@ compare_ranks <- function(a, b, paired) {
     symbol = if (paired) "V" else "U", statistic = found$statistic[[1]], p = found$p.value,
     difference_name = "Diferença típica (Hodges-Lehmann)",
     difference = if (varies) {
-      round(c(estimate = found$estimate[[1]], low = interval[1], high = interval[2]), digits)
+      # R rounds to "-0", too.
+      round(c(estimate = found$estimate[[1]], low = interval[1], high = interval[2]), digits) + 0
     } else {
       c(estimate = a[1] - b[1], low = NA, high = NA)
     },
