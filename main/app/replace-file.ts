@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { type FileHandle, open, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { codeOf } from './refusal'
+import { codeOf, Refusal } from './refusal'
+import { t } from './translation'
 
 /**
  * Puts a file among somebody's own, whole or not at all, and answers its size. One that it replaces hands on who may
@@ -17,6 +18,8 @@ export async function replaceFile(
   // says whose it is, in case the application is killed meanwhile.
   const partial = join(dirname(place), `lumacrest-${randomUUID()}.part`)
   const replaced = await stat(place).catch(() => null)
+  // Instead of a device or a pipe there would be a file, and whoever uses it would miss it.
+  if (replaced && !replaced.isFile()) throw new Refusal('not-a-file', t('erro.arquivo.incomum'))
   const mode = replaced ? replaced.mode & 0o777 : undefined
   const file = await open(partial, 'wx', mode)
   try {

@@ -351,14 +351,17 @@ describe('saving', () => {
     const resources = host.folder('resources')
     mkdirSync(resources, { recursive: true })
     symlinkSync(resources, join(folder, 'atalho'))
+    execFileSync('mkfifo', [join(folder, 'cano')])
     const cases: [unknown, unknown, string][] = [
       ['relativo.txt', 'x', 'invalid-path'],
       [join(folder, 'a'), { a: 1 }, 'invalid-content'],
       [join(folder, 'nao/existe/a'), 'x', 'no-dir'],
       [join(folder, 'atalho/a'), 'x', 'forbidden'],
+      [join(folder, 'cano'), 'x', 'write-failed'],
     ]
     for (const [path, content, code] of cases) {
       expect(await gravarArquivo(path, content)).toMatchObject({ ok: false, code })
     }
+    expect(lstatSync(join(folder, 'cano')).isFIFO()).toBe(true)
   })
 })

@@ -44,6 +44,9 @@ analysis <- function() {
       "” não varia dentro de nenhum grupo, então não há o que testar. Confira a coluna escolhida."
     )
   }
+  if (paired && stats::sd(signif(groups[[1]] - groups[[2]], 9)) == 0) {
+    tv_fail("A diferença entre ", tv_enumeration(names(groups)), " é a mesma em todos os pares, então não há o que testar. Confira a coluna escolhida.")
+  }
 
   chosen <- tv_param("teste")
   choice <- if (chosen == "automatico") suitable_test(groups, paired) else list(test = chosen)
@@ -271,12 +274,16 @@ compare_ranks <- function(a, b, paired) {
   # R finds the typical difference only to within 0.0001, whatever the unit: diffusivities in mm²/s lie below 0.001.
   digits <- 8 - floor(log10(diff(range(a, b))))
   found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = varies, tol.root = 10^-digits / 10)
+  # Among so few values no order of the ranks has a p below 0.05, and an interval of 95 % would have no end.
+  orders <- if (paired) 2^length(a) else choose(length(a) + length(b), length(a))
+  interval <- if (2 / orders > 0.05) c(NA, NA) else found$conf.int
   list(
     name = if (paired) "Wilcoxon pareado" else "Mann-Whitney",
     symbol = if (paired) "V" else "U", statistic = found$statistic[[1]], p = found$p.value,
     difference_name = "Diferença típica (Hodges-Lehmann)",
     difference = if (varies) {
-      round(c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]), digits)
+      # R rounds to "-0", too.
+      round(c(estimate = found$estimate[[1]], low = interval[1], high = interval[2]), digits) + 0
     } else {
       c(estimate = a[1] - b[1], low = NA, high = NA)
     },
@@ -370,10 +377,10 @@ report <- function(groups, variable, result, reason, paired) {
       tv_number(result$effect[["estimate"]]),
       if (is.finite(result$effect[["low"]])) paste0(" (", tv_interval(result$effect), ")"), "."
     ),
-    # As simulated with 6 and 8 groups, from 4 values on, where the smallest vary two or three times as much.
-    if (!is.null(reason) && result$p < 0.05 && length(groups) > 4 && min(lengths(groups)) < min(10, max(lengths(groups)) / 2)) paste0(
-      "Com ", length(groups), " grupos, o menor com ", min(lengths(groups)), " valores, o acaso pode dar um p abaixo de 0,05 em até 16% dos ",
-      "estudos: isso ocorre quando os grupos menores variam mais."
+    # As simulated with 2 to 8 groups, from 3 values on, where the smallest vary two or three times as much: 8 to 20 %, and less beyond.
+    if (!is.null(reason) && result$p < 0.05 && min(lengths(groups)) < min(length(groups) + 2, max(lengths(groups)) / 2)) paste0(
+      "Com ", length(groups), " grupos, o menor com ", min(lengths(groups)), " valores, o acaso pode dar um p abaixo de 0,05 em 10% dos ",
+      "estudos ou mais, e não em 5%: isso ocorre quando os grupos menores variam mais."
     ),
     if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
     if (result$p >= 0.05) "Um valor de p alto não mostra que os grupos são iguais."

@@ -309,7 +309,7 @@ regress <- function(data, kind) {
   tv_log("Analisando “", outcome$column, "” em ", nrow(data), " linhas.")
 
   if (is.null(predictors)) return(show_all_together(outcome, total))
-  design <- tv_predictors(data, predictors)
+  design <- in_telling_units(tv_predictors(data, predictors))
   few <- if (kind == "poisson") Inf else min(sum(outcome$y), if (kind == "binomial") sum(!outcome$y) else Inf)
   if (few / ncol(design$x) < 10) {
     tv_warn(
@@ -373,6 +373,16 @@ regress <- function(data, kind) {
       curve_table(stats::setNames(each$curves, paste0(if (!all(coded)) paste0(each$name, ": "), names(each$curves))), outcome)
     })), of_curves)
   }
+}
+
+# Diffusivities in mm²/s differ by less than a thousandth: the ratio for a whole unit more would have no end, and is told for the power
+# of ten below their standard deviation.
+in_telling_units <- function(design) {
+  unit <- 10^floor(log10(apply(design$x, 2, stats::sd)))
+  small <- unit < 0.001
+  design$x[, small] <- t(t(design$x[, small, drop = FALSE]) / unit[small])
+  design$label[small] <- paste0(design$label[small], " (por ", tv_number(unit[small]), ")")
+  design
 }
 
 tell_deciding_row <- function(data, outcome, design, cluster, model) {
@@ -549,12 +559,12 @@ test_of <- function(name, model, design) {
     check.names = FALSE
   )
   if (is.null(model$fit$df)) return(table)
-  # Clusters are few: then the variance is uncertain too (Hotelling).
-  clusters <- min(model$fit$df[own])
-  table$`Graus de liberdade do erro` <- if (is.finite(clusters)) clusters else NA
-  if (is.finite(clusters)) {
-    f <- statistic * (clusters - df + 1) / (clusters * df)
-    table$p <- if (clusters >= df) stats::pf(f, df, clusters - df + 1, lower.tail = FALSE) else NA
+  error <- min(model$fit$df[own])
+  table$`Graus de liberdade do erro` <- if (is.finite(error)) error else NA
+  if (is.finite(error)) {
+    # Variances from leaving out clusters are uncertain each for itself (Hotelling), those of a mixed model all alike.
+    left <- if (isTRUE(model$fit$left_out)) error - df + 1 else error
+    table$p <- if (left > 0) stats::pf(statistic / df * left / error, df, left, lower.tail = FALSE) else NA
   }
   table[c(1:4, 6, 5)]
 }
@@ -592,10 +602,12 @@ sentences_of <- function(ratios, kind, design = NULL) {
     category <- grepl(" contra ", shown$label[i], fixed = TRUE)
     values <- sort(unique(design$x[, match(shown$label[i], design$label)]))
     # Of 0 and 1 nobody thinks as of units.
-    step <- if (length(values) == 2 && diff(values) == 1) paste0(": ", values[2], " contra ", values[1]) else ", por unidade"
+    step <- if (length(values) == 2 && diff(values) == 1) paste0(": ", values[2], " contra ", values[1]) else if (shown$label[i] %in% design$of) ", por unidade"
+    # Of volumes in mm³ a unit changes little: the ratio has the digits that its interval tells.
+    digits <- min(12, max(3, 1 - floor(log10(log(shown$high[i] / shown$low[i]))), na.rm = TRUE))
     paste0(
       shown$label[i], if (!category) step, ": multiplica ", MULTIPLIED[[kind]], " por ",
-      tv_number(shown$estimate[i]), " (", tv_interval(shown[i, ], interval_name(), TRUE), ")."
+      tv_number(shown$estimate[i], digits), " (", tv_interval(shown[i, ], interval_name(), TRUE), ")."
     )
   }, "")
   c(sentences, if (nrow(ratios) > 8) "Os outros preditores estão na tabela.")

@@ -10,15 +10,17 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   codes <- lapply(stats::setNames(columns, columns), function(name) {
     values <- data[[name]]
     if (!is.numeric(values)) return(codes_among_texts(values))
-    beside <- beside_answers(values, name)
-    # Where another column surely has codes, these are codes too: any below 0, and 9 where 99 is one.
-    sure <- beside[length(known) > 0 & beside < 0 | last_digit(beside) %in% last_digit(known)]
-    found <- unique(c(below_amounts(values, name), intersect(codes_among_numbers(answers_like(data, name), known), values), sure))
+    among <- intersect(codes_among_numbers(answers_like(data, name), known), values)
+    found <- unique(c(below_amounts(values, name), among, in_company(beside_answers(values, name), known)))
     found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
     count <- if (name %in% visits) table(values)
     if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
-  doubtful <- Map(function(name, codes) setdiff(beside_answers(data[[name]], name), codes), setdiff(columns, visits), codes[setdiff(columns, visits)])
+  # Alone, those below 0 may be either. Somebody may well have fallen 7 times.
+  doubtful <- lapply(stats::setNames(nm = setdiff(columns, visits)), function(name) {
+    beside <- beside_answers(data[[name]], name)
+    setdiff(beside[beside < 0], codes[[name]])
+  })
   found <- lapply(list(doubtful = doubtful, codes = codes), Filter, f = length)
   if (length(unlist(found))) {
     of_rows <- tv_row_columns(data)
@@ -66,18 +68,21 @@ AMOUNTS <- paste0(
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
 
-# A few numbers outside a short scale that look like codes: any below 0, and above it those that lie further from it than it is long.
+# A few numbers outside a short scale that look like codes.
 beside_answers <- function(values, name) {
   if (!is.numeric(values) || grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) return(numeric(0))
   values <- values[is.finite(values)]
   for (last in c(5, 10)) {
     far <- values[!values %in% 0:last]
     if (length(far) == 0 || length(far) > length(values) / 6 || !all(looks_like_code(far))) next
-    scale <- range(setdiff(values, far))
-    far <- unique(far)
-    return(far[far < 0 | far - scale[2] > diff(scale)])
+    return(unique(far))
   }
   numeric(0)
+}
+
+# Where another column surely has codes, these are codes too: any below 0, and 9 where 99 is one.
+in_company <- function(beside, known) {
+  if (length(beside)) beside[length(known) > 0 & beside < 0 | last_digit(beside) %in% last_digit(known)]
 }
 
 codes_among_texts <- function(values) {

@@ -59,8 +59,9 @@ cases <- list(
   list(list(a = skewed, b = 2 - skewed), "^Os valores de “b” costumam ser maiores que os de “a”\\. O teste compara isso, e não as médias nem as medianas"),
   list(list(a = skewed, b = 2 * skewed, c = 4 * skewed), "^Pelo menos um dos grupos costuma ter valores maiores ou menores que os outros"),
   list(list(a = 3 * skewed, b = skewed), "\nNos pares, as diferenças em que “a” supera “b”.*e não a média nem a mediana das diferenças", pareado = TRUE),
-  # Chance finds more among many small groups.
+  # Chance finds more in the smallest groups, and among many small ones.
   list(list(a = 1:6, b = 1:12, c = 1:12, d = 1:12, e = 11:30), "\nCom 5 grupos, o menor com 6 valores, o acaso"),
+  list(list(a = 1:3, b = 11:20), "\nCom 2 grupos, o menor com 3 valores, o acaso"),
   list(list(a = skewed, b = rev(skewed)), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Médias")
 )
 for (case in cases) {
@@ -78,6 +79,12 @@ after <- c("4.1,depois", "5.0,depois", "4.4,depois", "4.9,depois", "9,depois")
 table <- paste(c("medida,momento", before, after), collapse = "\n")
 paired <- compare(table, variavel = "medida", grupo = "momento", pareado = TRUE, teste = "t_student")
 expect_near(paired$metrics[c("Valor de p", "Diferença de médias", "Participantes")], c(0.1039371134, 0.9, 4))
+
+# Five pairs, or three values beside four, can't reach a p of 0.05 by their ranks, and so have no interval of 95 % either.
+for (case in list(list(list(a = c(1, 2, 4), b = 11:14)), list(list(a = 1:6, b = 11:16 + (1:6)^2)), list(list(a = 1:5, b = 11:15 + (1:5)^2), pareado = TRUE))) {
+  found <- do.call(by_group, c(case, teste = "mann_whitney"))
+  stopifnot(grepl("IC 95%", found$artifacts[[1]]$description) == (found$metrics$`Valor de p` < 0.05))
+}
 
 # Mere numbers are named with their column; a column of names joins the pairs, whatever the order of the rows.
 swapped <- "id;x;fase\nana;1;1\nbia;3;1\ncid;2;1\nana;2;2\ncid;4;2\nbia;7;2\n"
@@ -122,4 +129,5 @@ refuses("pelo menos dois grupos", "x,g\n1,a\n2,a\n3,a\n", variavel = "x", grupo 
 refuses("não tem nenhum valor", "x,g\n,a\nNA,b\n", variavel = "x", grupo = "g")
 refuses("onde falta um dado", "x,g\n1,a\n2,a\n-1.797e308,b\n2,b\n", variavel = "x", grupo = "g")
 refuses("não varia dentro de nenhum grupo", "x,g\n1,a\n1,a\n2,b\n2,b\n", variavel = "x", grupo = "g")
+refuses("é a mesma em todos os pares", "x,g\n1.1,a\n2.2,a\n4.3,a\n2.1,b\n3.2,b\n5.3,b\n", variavel = "x", grupo = "g", pareado = TRUE)
 refuses("não é uma tabela de texto", "cabeca-t1.nii.gz", variavel = "x", grupo = "g")

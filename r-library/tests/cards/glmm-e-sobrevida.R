@@ -14,7 +14,7 @@ counts <- card(
 expect_near(ratios(counts), c(0.625828950264, 1.0652276941, 1.19813247893), 1e-4)
 expect_near(counts$metrics$`Dispersão de Pearson`, 1.98448559, 1e-6)
 
-# Twelve centres tell of twelve values, whatever the rows: p is near that of a t test of the centres' means. In a Cox regression the
+# Twelve centres tell of twelve values, whatever the rows: p is near that of an analysis of variance of the centres' means. In a Cox regression the
 # error is that of leaving out each centre, here by the package survival.
 set.seed(2)
 centres <- data.frame(centro = paste0("c", rep(1:12, each = 40)), grupo = rep(rep(c("a", "b"), 6), each = 40))
@@ -30,10 +30,11 @@ stopifnot(grepl("Os conjuntos de “centro” diferem .*p < 0,001", told(centres
 uneven <- stats::rnbinom(480, size = 0.5, mu = 3)
 stopifnot(!grepl("“centro” diferem (", told(uneven, familia_contagem = "poisson"), fixed = TRUE))
 means <- log(tapply(centres$y, rep(1:12, each = 40), mean))
-expect_near(
-  clustered(analise = "glmm_contagem", desfecho = "y"),
-  stats::t.test(means ~ rep(c("a", "b"), 6), var.equal = TRUE)$p.value, 0.05
-)
+for (groups in 3:2) {
+  groups <- rep(letters[1:groups], length.out = 12)
+  centres$grupo <- rep(groups, each = 40)
+  expect_near(clustered(analise = "glmm_contagem", desfecho = "y"), stats::oneway.test(means ~ groups, var.equal = TRUE)$p.value, 0.05)
+}
 hazard <- function(rows) stats::coef(survival::coxph(survival::Surv(t, e) ~ grupo, centres[rows, ]))
 moved <- vapply(unique(centres$centro), function(one) hazard(centres$centro != one), 0) - hazard(TRUE)
 expect_near(
@@ -58,6 +59,12 @@ set.seed(12)
 varied <- data.frame(centro = rep(1:20, each = 3), y = stats::rnbinom(60, size = 1.5, mu = exp(1.2 + rep(stats::rnorm(20, 0, 0.5), each = 3))), x = round(stats::rnorm(60), 2))
 found <- card(as_csv(varied), analise = "glmm_contagem", desfecho = "y", preditores = "x", grupo_aleatorio = "centro")
 stopifnot(any(grepl("o modelo é o binomial negativo", text_named(found))))
+
+# A cubic millimetre more changes the odds by millionths, which the sentence still tells from nothing; a whole mm²/s has no finite ratio.
+d <- data.frame(volume = 1.4e6 + 1e3 * 1:80, difusividade = 8e-4 + 1e-6 * 1:80, y = c(rep(0, 30), rep(0:1, 10), rep(1, 30)))
+for (case in list(c("volume", "volume, por unidade: multiplica as chances por 1,000[0-9]+ \\(IC"), c("difusividade", "difusividade \\(por 0,00001\\): multiplica as chances por [0-9,]+ \\(IC"))) {
+  stopifnot(grepl(case[2], text_named(card(as_csv(d), desfecho = "y", preditores = case[1]))))
+}
 
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
