@@ -120,8 +120,8 @@ codes_among_numbers <- function(answers, known) {
   # Somebody may well be 99 where others are 90.
   likely <- likely[likely < 0 | likely > 1.15 * max(setdiff(answers$value, c(codes, likely)))]
   width <- function(codes) ifelse(codes < 0, 0, nchar(trunc(codes)))
-  known <- last_digit(likely) %in% last_digit(known)
-  c(codes, likely[ifelse(sign(likely) %in% sign(codes), width(likely) %in% width(codes), known)])
+  codes <- c(codes, likely[!sign(likely) %in% sign(codes) & last_digit(likely) %in% last_digit(known)])
+  union(codes, likely[sign(likely) %in% sign(codes) & width(likely) %in% width(codes)])
 }
 
 # The chance below which a number is no value but a code.
