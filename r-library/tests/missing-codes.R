@@ -60,7 +60,10 @@ stopifnot(
   identical(which(is.na(without(c(some(0:4, 62), 9), school = school))), 63L), !anyNA(without(c(some(-2:2), -1, 0, 1), school = school))
 )
 # Without any, they are kept and named.
-stopifnot(any(grepl("Contaram como valores, mas talvez sejam códigos de dado ausente: 3 em “x” (−1)", tv_warnings(), fixed = TRUE)))
+stopifnot(!anyNA(without(c(rep(1:5, c(5, 28, 27, 18, 8)), 7, 7, 9, 9))))
+for (told in c("3 em “x” (−1)", "4 em “x” (7 e 9)")) {
+  stopifnot(any(grepl(paste("Contaram como valores, mas talvez sejam códigos de dado ausente:", told), tv_warnings(), fixed = TRUE)))
+}
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(
