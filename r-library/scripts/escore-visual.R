@@ -219,7 +219,7 @@ long_cells <- function(table, items) {
   item <- tv_columns(table, "col_item")
   value <- tv_columns(table, "col_valor")
   if (is.null(item) || is.null(value)) tv_fail("No formato longo, escolha a coluna do item e a do valor marcado.")
-  table <- tv_without_codes(table, value)
+  table <- without_gaps(table, value)
   cells <- data.frame(
     row = seq_len(nrow(table)), column = value, code = as.character(table[[item]]), found = as.character(table[[value]])
   )
@@ -231,11 +231,19 @@ wide_cells <- function(table, items) {
   place <- match(tv_column_key(items$code), tv_column_key(names(table)))
   if (all(is.na(place))) other_scale(names(table), items)
   if (anyNA(place)) tv_warn("O formulário não tem as colunas ", tv_listed(items$code[is.na(place)]), ": são lacunas.")
-  table <- tv_without_codes(table, names(table)[place[!is.na(place)]])
+  table <- without_gaps(table, names(table)[place[!is.na(place)]])
   do.call(rbind, lapply(which(!is.na(place)), function(i) {
     column <- names(table)[place[i]]
     data.frame(row = seq_len(nrow(table)), column = column, code = items$code[i], found = as.character(table[[column]]))
   }))
+}
+
+# Codes for missing data are gaps, but "01/fev" among numbers is a mistake of the form.
+without_gaps <- function(table, columns) {
+  mistakes <- attr(table, "unread")
+  table <- tv_without_codes(structure(table, unread = NULL), columns)
+  for (name in intersect(columns, names(mistakes))) table[names(mistakes[[name]]), name] <- mistakes[[name]]
+  table
 }
 
 other_scale <- function(found, items) {

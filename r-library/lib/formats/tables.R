@@ -10,7 +10,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 
 # The same for a table of people and what was measured in them, as spreadsheets and registers write it: "ND" and "?" are missing,
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
-# left out, and merged cells resolved. What was no number is kept for tv_without_codes(), which names it. Columns that say whose a row is, from where and
+# left out, and merged cells resolved. What was no number is kept, with its row, for tv_without_codes(), which names it. Columns that say whose a row is, from where and
 # which visit stay as tv_read_table() gives them.
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
@@ -32,7 +32,7 @@ tv_read_measures <- function(path) {
     if (is.null(numbers)) {
       data[[name]][said$nothing] <- NA
     } else {
-      unread[[name]] <- data[[name]][said$other]
+      unread[[name]] <- stats::setNames(data[[name]], rownames(data))[said$other]
       data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))
     }
   }

@@ -43,6 +43,8 @@ stopifnot(
 coded <- checked("unidade,avaliador,les\n1,R1,3\n1,R2,999\n001,R1,2\n2,R1,4\n", formato = "largo", escala = "personalizada", itens_personalizados = "les:Lesões:contagem")
 stopifnot(coded$metrics$Lacunas == 1, coded$metrics$`Valores recusados` == 2)
 
+# One such mistake in a long form is no gap either.
+stopifnot(table_named(checked("escores.csv"), "Valores recusados")$Encontrado == c("01/fev", "4"))
 # What comes out goes on into the agreement card.
 totals <- Filter(function(each) grepl("total", each$title), checked("escores.csv")$artifacts)[[1]]$path
 agreement <- run_card(
