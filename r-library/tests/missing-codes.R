@@ -51,7 +51,8 @@ stopifnot(
 stopifnot(
   which(is.na(tv_without_codes(data.frame(`dias de uso` = days, check.names = FALSE), "dias de uso")[[1]])) == 61:62,
   !anyNA(tv_without_codes(data.frame(mudanca_dias = days), "mudanca_dias")), !anyNA(tv_without_codes(data.frame(dias_ate_exame = days), "dias_ate_exame")),
-  !anyNA(tv_without_codes(data.frame(study_day = days), "study_day"))
+  !anyNA(tv_without_codes(data.frame(study_day = days), "study_day")),
+  which(is.na(tv_without_codes(data.frame(delta = c(some(1:17), -7, -5, -3, -3, -2, -999)), "delta")[[1]])) == 66
 )
 # Three -1 or 9 among short answers are codes where the next column has 99.
 school <- c(some(4:17, 61), 99, 99)

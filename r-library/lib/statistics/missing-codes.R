@@ -12,15 +12,18 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     if (!is.numeric(values)) return(codes_among_texts(values))
     among <- intersect(codes_among_numbers(answers_like(data, name), known), values)
     found <- unique(c(below_amounts(values, name), among, in_company(beside_answers(values, name), known)))
+    # A change may well be a few points below 0.
+    if (grepl(CHANGES, tv_column_key(name))) found <- found[found < -9 | found > 0]
     found <- found[!vapply(found, is_step, NA, setdiff(values, c(found, NA)))]
     count <- if (name %in% visits) table(values)
     if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
-  # Alone, those below 0 may be either, and so may 7 and 9 beside 1 to 5. Somebody may well have fallen 7 times.
+  # Alone, those below 0 may be either, and so may 7 and 9, or only 9, beside 1 to 5. Somebody may well have fallen 7 times.
   doubtful <- lapply(stats::setNames(nm = setdiff(columns, visits)), function(name) {
     beside <- sort(beside_answers(data[[name]], name))
-    parted <- length(beside) > 1 && all(diff(c(max(setdiff(data[[name]], c(beside, NA))), beside)) > 1)
-    setdiff(if (parted) beside else beside[beside < 0], codes[[name]])
+    if (length(beside) == 0) return(beside)
+    gaps <- diff(c(max(setdiff(data[[name]], c(beside, NA))), beside))
+    setdiff(if (all(gaps > if (length(beside) > 1) 1 else 3)) beside else beside[beside < 0], codes[[name]])
   })
   found <- lapply(list(doubtful = doubtful, codes = codes), Filter, f = length)
   if (length(unlist(found))) {
