@@ -18,12 +18,11 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     count <- if (name %in% visits) table(values)
     if (length(count)) found[count[as.character(found)] < max(count) / 2] else found
   })
-  # Alone, those below 0 may be either, and so may 7 and 9, or only 9, beside 1 to 5. Somebody may well have fallen 7 times.
+  # Alone, those below 0 may be either, and so may 7 and 9 beside 1 to 5. Somebody may well have fallen 7 times.
   doubtful <- lapply(stats::setNames(nm = setdiff(columns, visits)), function(name) {
     beside <- sort(beside_answers(data[[name]], name))
-    if (length(beside) == 0) return(beside)
-    gaps <- diff(c(max(setdiff(data[[name]], c(beside, NA))), beside))
-    setdiff(if (all(gaps > if (length(beside) > 1) 1 else 3)) beside else beside[beside < 0], codes[[name]])
+    parted <- length(beside) > 1 && all(diff(c(max(setdiff(data[[name]], c(beside, NA))), beside)) > 1)
+    setdiff(if (parted) beside else beside[beside < 0], codes[[name]])
   })
   found <- lapply(list(doubtful = doubtful, codes = codes), Filter, f = length)
   if (length(unlist(found))) {
