@@ -71,6 +71,8 @@ stopifnot(!anyNA(without(c(rep(1:5, c(5, 28, 27, 18, 8)), 7, 7, 9, 9))), !anyNA(
 for (told in c("3 em “x” (−1)", "4 em “x” (7 e 9)", "1 em “x” (9)")) {
   stopifnot(any(grepl(paste("Contaram como valores, mas talvez sejam códigos de dado ausente:", told), tv_warnings(), fixed = TRUE)))
 }
+# Beside the answers to a question they are codes.
+stopifnot(which(is.na(tv_without_codes(data.frame(sono_3 = c(1:5, 2:4, 3, 3, 3, 4, 4, 9)), "sono_3")$sono_3)) == 14)
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(

@@ -11,9 +11,12 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     values <- data[[name]]
     if (!is.numeric(values)) return(list(codes = codes_among_texts(values)))
     maybe <- maybe_codes(values, name)
-    codes <- union(codes_by_place(data, name, known), in_company(maybe, known))
+    likely <- worth_a_word(maybe, values)
+    # Questions have their number in the heading: "q3", "PHQ9_2".
+    answer <- if (grepl("[0-9]", name)) likely[likely > 0]
+    codes <- union(codes_by_place(data, name, known), c(in_company(maybe, known), answer))
     codes <- codes[!vapply(codes, is_step, NA, setdiff(values, c(codes, NA)))]
-    if (!name %in% visits) return(list(codes = codes, doubtful = setdiff(worth_a_word(maybe, values), codes)))
+    if (!name %in% visits) return(list(codes = codes, doubtful = setdiff(likely, codes)))
     count <- table(values)
     list(codes = codes[count[as.character(codes)] < max(count) / 2])
   })
