@@ -396,7 +396,7 @@ function decimalMark(columns: string[][]): ',' | '.' | null {
       return numbers.length > cells.length / 2
     }).length
   const commas = count(
-    values.map((cells) => cells.map((cell) => cell.replace(/^[^\d.,+-]+|\D+$/g, ''))),
+    values.map((cells) => cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))),
     /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/,
   )
   const points = count(values, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
@@ -434,28 +434,32 @@ function pointWriter(
 }
 
 /**
- * Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is
- * known to have decimal commas. No number has two decimal points. Elsewhere many cells have to look so: a few do by
- * chance, and 0 always does. Where semicolons part the columns no other need be there, but a last 0, which programs
- * leave out behind a decimal point.
+ * Whether the points of a column part thousands. They do where the table is known to have decimal commas, and no number has
+ * two decimal marks. Beside 812 and 3520 "1.480" would be far too small, but not beside 999, which may stand for a missing
+ * value. Elsewhere many cells have to look so: a few do by chance, and 0 always does. Where semicolons part the columns "850"
+ * is enough, or a last 0, which programs leave out behind a decimal point.
  */
 function areThousands(cells: string[], separator: number, mark: string | null): boolean {
-  if (!cells.some((cell) => cell.includes('.')) || !cells.every((cell) => partsThousands(cell, mark)))
-    return false
-  const others = cells.filter((cell) => !WITH_THOUSANDS.test(cell))
-  if (mark === ',' || (separator === SEMICOLON && others.length > 0)) return true
-  if (cells.some((cell) => /\..*\./.test(cell))) return true
-  const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
+  if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
+  if (mark === ',' || cells.some((cell) => /\..*[.,]/.test(cell))) return true
+  const values = [...new Set(cells)]
+  const many = (least: number) => cells.length >= least && values.length >= least / 2
+  const size = (cell: string) => Math.abs(Number(cell.replace(',', '.')))
+  const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
+  const others = values.filter((cell) => !WITH_THOUSANDS.test(cell) && !/^(-\d+|7+|8+|9+[5-8]?)$/.test(cell))
   const whole = others.filter((cell) => cell !== '0')
-  // Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
-  const enough = whole.length > 0 && whole.every((cell) => /^[+-]?\d{3}$/.test(cell)) ? 8 : 20
-  return (lastZero || whole.length > 0) && cells.length >= enough && new Set(cells).size >= enough / 2
+  const largest = thousands.reduce((most, cell) => Math.max(most, size(cell)), 0)
+  const larger = whole.filter((cell) => size(cell) > 10 * largest)
+  if (whole.length > 0 && larger.length >= 0.9 * whole.length) return separator === SEMICOLON || many(8)
+  if (whole.some((cell) => /^[+-]?\d{4}/.test(cell))) return false
+  if (separator === SEMICOLON && others.length > 0) return true
+  const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
+  return (lastZero || whole.length > 0) && many(20)
 }
 
-/** Whether the cell may stand in a column whose points part thousands. In tables with decimal commas people leave out some. */
-function partsThousands(cell: string, mark: string | null): boolean {
-  const whole = mark === ',' ? /^[+-]?([1-9]\d*|0)$/ : /^[+-]?([1-9]\d{0,2}|0)$/
-  if (WITH_THOUSANDS.test(cell) || whole.test(cell)) return true
+/** Whether the cell may stand in a column whose points part thousands. People leave out some. */
+function partsThousands(cell: string): boolean {
+  if (WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d*|0)$/.test(cell)) return true
   return cell.includes(',') && WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
 }
 

@@ -125,7 +125,7 @@ tv_join_thousands <- function(cells) {
 with_point <- function(cells, separator, mark, count = function() length(cells)) {
   numbers <- is_number(cells)
   # Most columns need no second look.
-  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20), mark)))) return(cells)
+  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20))))) return(cells)
   if (are_thousands(cells, separator, mark, count)) {
     return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   }
@@ -153,23 +153,27 @@ has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]
 
 has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
 
-# Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is known to have
-# decimal commas. No number has two decimal points. Elsewhere many cells have to look so: a few do by chance, and 0 always does. Where
-# semicolons part the columns no other need be there, but a last 0, which programs leave out behind a decimal point.
+# Whether the points of a column part thousands. They do where the table is known to have decimal commas, and no number has two decimal
+# marks. Beside 812 and 3520 "1.480" would be far too small, but not beside 999, which may stand for a missing value. Elsewhere many cells
+# have to look so: a few do by chance, and 0 always does. Where semicolons part the columns "850" is enough, or a last 0, which programs
+# leave out behind a decimal point.
 are_thousands <- function(cells, separator, mark, count) {
   thousands <- has_thousands(cells)
-  if (!any(thousands) || !all(parts_thousands(cells, mark))) return(FALSE)
-  if (mark == "," || separator == ";" && !all(thousands) || any(grepl("\\..*\\.", cells))) return(TRUE)
-  others <- cells[!thousands & cells != "0"]
-  told <- length(others) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))
-  # Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
-  enough <- if (length(others) && all(grepl("^[+-]?[0-9]{3}$", others))) 8 else 20
-  told && count() >= enough && length(unique(cells)) >= enough / 2
+  if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
+  if (mark == "," || any(grepl("\\..*[.,]", cells))) return(TRUE)
+  many <- function(least) count() >= least && length(unique(cells)) >= least / 2
+  size <- function(cells) abs(as.numeric(sub(",", ".", cells, fixed = TRUE)))
+  others <- cells[!thousands & !grepl("^(-[0-9]+|7+|8+|9+[5-8]?)$", cells)]
+  whole <- others[others != "0"]
+  if (length(whole) && mean(size(whole) > 10 * max(size(cells[thousands]))) >= 0.9) return(separator == ";" || many(8))
+  if (any(grepl("^[+-]?[0-9]{4}", whole))) return(FALSE)
+  if (separator == ";" && length(others)) return(TRUE)
+  (length(whole) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))) && many(20)
 }
 
-# Whether each cell may stand in a column whose points part thousands. Where the table has decimal commas, people leave out some.
-parts_thousands <- function(cells, mark) {
-  has_thousands(cells) | grepl(if (mark == ",") "^[+-]?([1-9][0-9]*|0)$" else "^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
+# Whether each cell may stand in a column whose points part thousands. People leave out some.
+parts_thousands <- function(cells) {
+  has_thousands(cells) | grepl("^[+-]?([1-9][0-9]*|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
 }
 
 # The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half. Commas count
@@ -181,7 +185,7 @@ decimal_mark <- function(columns, separator) {
     clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")
     sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
   }
-  commas <- count(",", lapply(columns, function(cells) gsub("^[^0-9.,+-]+|[^0-9]+$", "", cells)))
+  commas <- count(",", lapply(columns, function(cells) gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)))
   points <- count(".", columns)
   if (commas + points == 0) "" else if (commas >= points) "," else "."
 }
