@@ -13,7 +13,8 @@ cases <- list(
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
   list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
   list("\u22125", -5, ""), list("\u20135", -5, ""), list("007", "007", ""), list("07 anos", 7, ""), list("2 anos e meio", NA, "“2 anos e meio”"),
-  list("22/jan", NA, "“22/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, "")
+  list("22/jan", NA, "“22/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, ""),
+  list("31\u00a0mmHg", 31, ""), list("$ 1,200.50", 1200.5, ""), list("31/60", NA, "“31/60”"), list("6 meses", NA, "“6 meses”")
 )
 for (case in cases) {
   data <- read(c("id;x", paste0(1:19, ";", 21:39), paste0("20;", case[[1]])))
@@ -52,7 +53,9 @@ stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
   list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
-  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA)
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
+  list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("tela por dia", rep(1:5, 4), "30 min", NA), list("dor há", 1:20, c("6 meses", "18 meses"), c(6, 18)),
+  list("meem", paste0(11:30, "/30"), "24/30", 24), list("renda", paste0("R$ ", 1:20, ".500"), c("R$ 3.097,00", "R$ 980", "2.310"), c(3097, 980, 2310))
 )
 for (case in cases) {
   found <- read(c(paste0("grupo;", case[[1]]), paste0("a;", c(case[[2]], case[[3]]))))[[2]]

@@ -4,6 +4,8 @@
 # aside. "number" are the texts of the numbers without their unit (NA elsewhere), "nothing" marks the cells that say there is no value,
 # "other" those that hold something else.
 tv_said <- function(cells, heading = "") {
+  # Web pages write blanks of their own.
+  cells <- gsub("\\h+", " ", cells, perl = TRUE)
   values <- unique(cells[!is.na(cells)])
   place <- match(cells, values)
   count <- tabulate(place, length(values))
@@ -12,9 +14,11 @@ tv_said <- function(cells, heading = "") {
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
-  # "007" among numbers is a code, and "<60" beside "60" a class, as "3+" is beside 0, 1 and 2.
-  numeric <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && length(unique(number[is])) > max(1, sum(limit), 5 * any(limit)) &&
-    !any(grepl("^0[0-9]", number)) && !(all(is | nothing) && are_classes(values[is], number[is]))
+  most <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit])
+  # "007" is a code. A few kinds are classes, as "3+" is beside 0, 1 and 2, or "1.5T" beside "3T".
+  kinds <- length(unique(number[is]))
+  classes <- kinds < 2 || kinds <= 5 && (any(limit) || all(values[is] != number[is]))
+  numeric <- most && !classes && !any(grepl("^0[0-9]", number))
   list(
     numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing)
   )
@@ -68,39 +72,53 @@ KNOWN <- paste0(
   "(\\.? ?$| (?=[a-z])| ?(?=/)))"
 )
 
-# Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than most, or
-# than the heading has in brackets, or is no such number, as "1 h 30", is NA.
+# Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than the
+# others, or is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count, heading) {
+  parts <- number_and_unit(values)
+  number <- parts$number
+  unit <- parts$unit
+  has_unit <- !is.na(number) & nzchar(unit)
+  bare <- !is.na(number) & !has_unit
+  if (!any(has_unit)) return(number)
+  if (sum(count[bare]) > sum(count[has_unit])) {
+    # Ages are in years, and so are others where nobody has 12 months, unless the heading says months.
+    key <- tv_column_key(heading)
+    age <- grepl("(^|_)(idade|edad|age|alter)(_|$)", key)
+    months <- grepl("^(mes|mon|sem|wee)", unit) | age & unit == "m"
+    told <- vapply(paste0("(^|_)", substr(unit, 1, 3)), grepl, NA, key)
+    other <- months & !told & (age | all(size_of(number[months]) < 12))
+    # "1/2" isn't 1.
+    same <- bare | has_unit & !other & !grepl("^/[0-9]", unit) & are_near(number, number[bare])
+  } else {
+    units <- tapply(count[has_unit], unit[has_unit], sum)
+    usual <- names(units)[which.max(units)]
+    same <- bare | has_unit & unit == usual
+    # "a" is short for "anos".
+    short <- has_unit & (startsWith(unit, usual) | startsWith(usual, unit))
+    same <- same | short & are_near(number, number[same])
+  }
+  replace(number, !same, NA)
+}
+
+# The numbers as they are written, NA where there is none, and their units, "" where they have none.
+number_and_unit <- function(values) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
   plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE), perl = TRUE))
   plain <- sub("^0+(?=[0-9]+ \\p{L})", "", plain, perl = TRUE)
   # Laboratories mark what is high and low: "5,3*", "1,8 \u2191", "151 H", "151 (H)".
-  plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE), perl = TRUE)
+  plain <- sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE)
+  plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", plain, perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
-  found <- lengths(parts) > 0
-  number <- unit <- rep(NA_character_, length(values))
-  number[found] <- vapply(parts[found], `[`, "", 2)
-  unit[found] <- vapply(parts[found], `[`, "", 3)
+  number <- vapply(parts, `[`, "", 2)
+  unit <- vapply(parts, `[`, "", 3)
+  unit[is.na(unit)] <- ""
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
+  # Money has no three decimals: "R$ 3.097" are three thousand.
+  if (any(grepl("\\p{Sc}", values, perl = TRUE))) number <- gsub("(?<!^0)[.,](?=[0-9]{3}([.,]|$))", "", number, perl = TRUE)
   # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL".
-  unit <- sub("(?<=\\w{2})s$", "", sub("\\.$", "", gsub(" ", "", tolower(unit), fixed = TRUE)), perl = TRUE)
-  has_unit <- found & nzchar(unit)
-  bare <- found & !has_unit
-  if (sum(count[bare]) > sum(count[has_unit])) {
-    # Ages are in years, unless the heading says months.
-    age <- grepl("(^|_)(idade|edad|age|alter)(_(?!m)[a-z0-9]+)*$", tv_column_key(heading), perl = TRUE)
-    has_unit <- has_unit & are_near(number, number[bare]) & !(age & startsWith(unit, "m"))
-  }
-  units <- tapply(count[has_unit], unit[has_unit], sum)
-  usual <- names(units)[which.max(units)]
-  told <- tolower(regmatches(heading, regexec("[(\\[](\\p{L}+)[)\\]]$", heading, perl = TRUE))[[1]][2])
-  if (!is.na(told) && length(usual) && !startsWith(told, usual) && !startsWith(usual, told)) usual <- told
-  usual <- c(usual, "")[1]
-  same <- found & unit %in% c("", usual)
-  # "a" is short for "anos".
-  short <- has_unit & !same & (startsWith(unit, usual) | startsWith(usual, unit))
-  if (any(short) && any(same)) same <- same | short & are_near(number, number[same])
-  replace(number, !same, NA)
+  unit <- tv_without_accents(gsub(" ", "", unit, fixed = TRUE))
+  list(number = number, unit = sub("(?<=\\w{2})s$", "", sub("\\.$", "", unit), perl = TRUE))
 }
 
 # Footnotes, arrows and triangles.
@@ -108,23 +126,21 @@ MARKS <- "[*\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]+"
 
 # Whether numbers may be of the same kind as others: "1,72" is not beside 150 to 190. The point of "1.720" may part thousands.
 are_near <- function(numbers, others) {
-  size <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\D|$))", "", texts, perl = TRUE), fixed = TRUE)))
-  smaller <- function(texts) size(texts) / ifelse(grepl("[.,][0-9]{3}$", texts), 1000, 1)
-  least <- min(smaller(others)) / 10
-  most <- max(size(others)) * 10
-  size(numbers) >= least & size(numbers) <= most | smaller(numbers) >= least & smaller(numbers) <= most
+  smaller <- function(texts) size_of(texts) / ifelse(grepl("[.,][0-9]{3}$", texts), 1000, 1)
+  least <- min(smaller(others)) / 3
+  most <- max(size_of(others)) * 3
+  size_of(numbers) >= least & size_of(numbers) <= most | smaller(numbers) >= least & smaller(numbers) <= most
 }
 
+size_of <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\D|$))", "", texts, perl = TRUE), fixed = TRUE)))
+
 # Laboratories count by "x10\u00b3/\u00b5L" and "10^9/L", and filter "mL/min/1,73 m\u00b2". "2 anos e meio" are more than two,
-# and "02/jan" is what spreadsheets make of 2.1.
+# and "02/jan" is what spreadsheets make of 2.1. "24/30" are 24 points.
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*((?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/)?",
+  "\\s*(/[1-9][0-9]+|(?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/)?",
   "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*)$"
 )
-
-# Whether numbers that all have a unit are but a few kinds, as "10 mg" and "20 mg" or "1.5T" and "3T".
-are_classes <- function(values, number) all(values != number) && length(unique(values)) <= 5
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
 tv_row_columns <- function(data, person = tv_person_column(data)) {
