@@ -32,6 +32,8 @@ const WHOLE = /^[+-]?\d+$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
 const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
+// "1,512" may also be a thousand and a half.
+const WITH_CLEAR_COMMA = /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/
 const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
 type Cell = string | number | null
@@ -388,20 +390,17 @@ function withoutGaps(cell: string): string {
  * point may well be part of a code ("G40.2") or of a device's name ("1.5T").
  */
 function decimalMark(columns: string[][]): ',' | '.' | null {
-  const values = columns.map((cells) => [...new Set(cells)])
-  const count = (columns: string[][], clear: RegExp) =>
-    columns.filter((cells) => {
-      if (!cells.some((cell) => clear.test(cell))) return false
-      const numbers = cells.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
-      return numbers.length > cells.length / 2
-    }).length
-  const commas = count(
-    values.map((cells) => cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))),
-    /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/,
-  )
-  const points = count(values, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
-  if (commas + points === 0) return null
-  return commas >= points ? ',' : '.'
+  const votes = columns.map((cells) => {
+    const values = [...new Set(cells)]
+    const plain = values.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
+    const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
+    if (numbers.length <= plain.length / 2) return 0
+    const commas = plain.filter((cell) => WITH_CLEAR_COMMA.test(cell)).length
+    const points = (cells: string[]) => cells.filter((cell) => WITH_CLEAR_COMMA.test(swapMarks(cell))).length
+    return Number(commas > points(plain)) - Number(commas < points(values))
+  })
+  if (votes.every((vote) => vote === 0)) return null
+  return votes.reduce((sum, vote) => sum + vote, 0) >= 0 ? ',' : '.'
 }
 
 function isSomeNumber(cell: string): boolean {
@@ -444,13 +443,13 @@ function areThousands(cells: string[], separator: number, mark: string | null): 
   if (mark === ',' || cells.some((cell) => /\..*[.,]/.test(cell))) return true
   const values = [...new Set(cells)]
   const many = (least: number) => cells.length >= least && values.length >= least / 2
-  const size = (cell: string) => Math.abs(Number(cell.replace(',', '.')))
+  const digits = (cells: string[]) =>
+    cells.reduce((sum, cell) => sum + Math.log10(Math.abs(Number(cell.replace(',', '.')))), 0) / cells.length
   const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
   const others = values.filter((cell) => !WITH_THOUSANDS.test(cell) && !/^(-\d+|7+|8+|9+[5-8]?)$/.test(cell))
   const whole = others.filter((cell) => cell !== '0')
-  const largest = thousands.reduce((most, cell) => Math.max(most, size(cell)), 0)
-  const larger = whole.filter((cell) => size(cell) > 10 * largest)
-  if (whole.length > 0 && larger.length >= 0.9 * whole.length) return separator === SEMICOLON || many(8)
+  // Which reading brings them nearer to the others?
+  if (whole.length > 0 && digits(whole) > digits(thousands) + 1.5) return separator === SEMICOLON || many(8)
   if (whole.some((cell) => /^[+-]?\d{4}/.test(cell))) return false
   if (separator === SEMICOLON && others.length > 0) return true
   const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))

@@ -162,10 +162,11 @@ are_thousands <- function(cells, separator, mark, count) {
   if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
   if (mark == "," || any(grepl("\\..*[.,]", cells))) return(TRUE)
   many <- function(least) count() >= least && length(unique(cells)) >= least / 2
-  size <- function(cells) abs(as.numeric(sub(",", ".", cells, fixed = TRUE)))
+  digits <- function(cells) mean(log10(abs(as.numeric(sub(",", ".", cells, fixed = TRUE)))))
   others <- cells[!thousands & !grepl("^(-[0-9]+|7+|8+|9+[5-8]?)$", cells)]
   whole <- others[others != "0"]
-  if (length(whole) && mean(size(whole) > 10 * max(size(cells[thousands]))) >= 0.9) return(separator == ";" || many(8))
+  # Which reading brings them nearer to the others?
+  if (length(whole) && digits(whole) > digits(cells[thousands]) + 1.5) return(separator == ";" || many(8))
   if (any(grepl("^[+-]?[0-9]{4}", whole))) return(FALSE)
   if (separator == ";" && length(others)) return(TRUE)
   (length(whole) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))) && many(20)
@@ -180,14 +181,14 @@ parts_thousands <- function(cells) {
 # beside units, too, but a point may well be part of a code ("G40.2") or of a device's name ("1.5T").
 decimal_mark <- function(columns, separator) {
   if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
-  count <- function(mark, columns) {
-    thousands <- paste0("[0-9]{1,3}([", chartr(".,", ",.", mark), "][0-9]{3})+[", mark, "][0-9]+")
-    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")
-    sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
-  }
-  commas <- count(",", lapply(columns, function(cells) gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)))
-  points <- count(".", columns)
-  if (commas + points == 0) "" else if (commas >= points) "," else "."
+  commas <- function(cells) sum(grepl("^[+-]?([0-9]+,([0-9]{1,2}|[0-9]{4,})|0?,[0-9]+|[0-9]{1,3}([.][0-9]{3})+,[0-9]+)$", cells))
+  points <- function(cells) commas(chartr(".,", ",.", cells))
+  votes <- vapply(columns, function(cells) {
+    plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells[!is.na(cells)], perl = TRUE)
+    if (sum(is_some_number(plain)) <= length(plain) / 2) return(0)
+    (commas(plain) > points(plain)) - (commas(plain) < points(cells))
+  }, 0)
+  if (all(votes == 0)) "" else if (sum(votes) >= 0) "," else "."
 }
 
 is_some_number <- function(cells) is_number(cells) | has_comma(cells) | has_thousands(cells) | has_thousands(chartr(".,", ",.", cells))

@@ -82,12 +82,13 @@ without_unit <- function(values, count, heading) {
   bare <- !is.na(number) & !has_unit
   if (!any(has_unit)) return(number)
   if (sum(count[bare]) > sum(count[has_unit])) {
-    # Ages are in years, and so are others where nobody has 12 months, unless the heading says months.
+    # Ages are in years, and so are others where some say so or nobody has 12 months, unless the heading says months.
     key <- tv_column_key(heading)
     age <- grepl("(^|_)(idade|edad|age|alter)(_|$)", key)
     months <- grepl("^(mes|mon|sem|wee)", unit) | age & unit == "m"
+    years <- age || any(grepl("^(an|ye|jahr)", unit)) || all(size_of(number[months]) < 12)
     told <- vapply(paste0("(^|_)", substr(unit, 1, 3)), grepl, NA, key)
-    other <- months & !told & (age | all(size_of(number[months]) < 12))
+    other <- months & years & !told
     # "1/2" isn't 1.
     same <- bare | has_unit & !other & !grepl("^/[0-9]", unit) & are_near(number, number[bare])
   } else {
@@ -116,8 +117,8 @@ number_and_unit <- function(values) {
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # Money has no three decimals: "R$ 3.097" are three thousand.
   if (any(grepl("\\p{Sc}", values, perl = TRUE))) number <- gsub("(?<!^0)[.,](?=[0-9]{3}([.,]|$))", "", number, perl = TRUE)
-  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL".
-  unit <- tv_without_accents(gsub(" ", "", unit, fixed = TRUE))
+  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL", "mm\u00b3" and "mm3".
+  unit <- tv_without_accents(chartr("\u00b2\u00b3", "23", gsub(" ", "", unit, fixed = TRUE)))
   list(number = number, unit = sub("(?<=\\w{2})s$", "", sub("\\.$", "", unit), perl = TRUE))
 }
 
