@@ -40,14 +40,14 @@ stopifnot(
 )
 
 # However people say that nothing is known, it names no group, unless the others are what it denies.
-nothing <- c("não avaliado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not completed]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
+nothing <- c("não avaliado", "ñ informado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not completed]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
 groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "nicht operiert", "realizado", "não realizado", "resposta parcial", "sem resposta")
 data <- read(c("id;grupo", paste0(101:(100 + 2 * length(groups) + length(nothing)), ";", c(groups, groups, nothing))))
 if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), length(nothing))))) stop("groups are ", toString(unique(data$grupo)))
 
-# Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, not beside II.
-data <- read(c("id;x;altura (cm);sexo;grau", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20])))
-stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
+# Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, as "U" is beside Y and N, not beside II.
+data <- read(c("id;x;altura (cm);sexo;grau;smoker", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20], ";", c("U", rep(c("Y", "N"), 10))[1:20])))
+stopifnot(which(is.na(data$smoker)) == 1, sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
 
 # What has a unit is no such number either where the others are far from it, or are years. Laboratories mark what is high and low.
 cases <- list(

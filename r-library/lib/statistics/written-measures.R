@@ -41,9 +41,9 @@ says_nothing <- function(values, count, among_numbers) {
   if (any(grepl("^\\(?\\++\\)?$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "(em branco)" say the same as the word.
   text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[]|[)>\\]]$", "", text, perl = TRUE)
-  # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" is one but beside M and F, or yes and no.
+  # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" and "U" are one, too, but beside M and F, or yes and no.
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
-    text == "i" & all(text %in% c("i", "m", "f", "s", "n"))
+    grepl("^[iu]$", text) & all(grepl("^[iumfsny]$", text))
   few <- few & (among_numbers | count < 0.2 * sum(count)) | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text)
   denied <- grepl(paste0("^", DENIED, KNOWN, "+( ?/.*)?$"), text, perl = TRUE)
   nothing <- mark | few | denied | grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
@@ -60,9 +60,9 @@ NOTHING <- paste0(
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
 
-# "n\u00e3o foi", "prefer not to", "keine", "s/", and the words for what is asked, written down, known or measured.
+# "n\u00e3o foi", "\u00f1", "prefer not to", "keine", "s/", and the words for what is asked, written down, known or measured.
 DENIED <- paste0(
-  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((nao|not?|non|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4}))",
+  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((n(ao|ot?|on)?|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4}))",
   "((to|se|foi|fue|quis|quiso) )?"
 )
 KNOWN <- paste0(
