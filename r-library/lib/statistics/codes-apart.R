@@ -13,7 +13,7 @@ tv_looks_like_code <- function(value) {
   ifelse(whole, grepl("^(5{3,}|7+|8+|9+|9+[5-8])$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,}[5-8]?)$", digits))
 }
 
-written <- function(values) vapply(values, format, "", digits = 15, scientific = FALSE)
+written <- function(values) sprintf("%.15g", values)
 only_nines <- function(values) all(grepl("^9+([.]9+)?$", written(values)))
 
 # The numbers at either end that look like codes and that the others have less chance than "limit" to reach.
