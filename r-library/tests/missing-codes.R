@@ -60,6 +60,21 @@ stopifnot(
   !anyNA(tv_without_codes(data.frame(study_day = days), "study_day")),
   which(is.na(tv_without_codes(data.frame(delta = c(some(1:17), -7, -5, -3, -3, -2, -999)), "delta")[[1]])) == 66
 )
+# Headings that let expect such numbers don't save those that stand far apart; a question that only begins like "diferença" is none.
+missing_in <- function(name, values) which(is.na(tv_without_codes(stats::setNames(data.frame(values), name), name)[[1]])) - 60
+stopifnot(
+  missing_in("Temperatura axilar", c(round(rnorm(60, 36.8, 0.4), 1), -1, -9)) == 1:2, missing_in("Altura (m)", c(round(rnorm(60, 1.65, 0.1), 2), 9)) == 1,
+  missing_in("Quantos filhos tem?", c(some(0:3), rep(9, 9))) == 1:9, missing_in("Dificuldade para relaxar", c(some(0:3), -9)) == 1,
+  length(missing_in("Quantos filhos tem?", c(some(0:5), 8))) == 0
+)
+# Questions that most are spared have more codes than answers. Beside steps of thousands -8 is none.
+stopifnot(
+  missing_in("estadio", c(some(1:4), rep(c(-99, -88), c(53, 35)))) == 1:88, missing_in("abdome", c(some(70:120), rep(c(777, 999), 40))) == 1:80,
+  missing_in("plaquetas", c(8000 * some(15:40), -8, -9)) == 1:2
+)
+# A measure may go on below 0 though another column has codes.
+change <- c(rep(0:9, 6), -1, -1, -1, -2, -2, -3)
+stopifnot(!anyNA(without(change, age = c(some(20:70, 62), rep(999, 4)))), !anyNA(without(rep(c(0:3, 7), c(13, 11, 10, 12, 11)))))
 # Three -1 or 9 among short answers are codes where the next column has 99.
 school <- c(some(4:17, 61), 99, 99)
 stopifnot(

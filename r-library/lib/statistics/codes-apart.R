@@ -44,12 +44,15 @@ codes_above <- function(answers, side, limit) {
   if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
 }
 
-# Whether the far numbers go on as the others do: at most one place is left out before 7 or 8, or a plan gives every place the same
-# number.
+# Whether the far numbers go on as the others do: -1 and -2 below 0; 7 or 8 with at most one place left out before it; 7 as the last of
+# planned days, which as many have as the others; or a plan gives every place the same number.
 goes_on <- function(others, far) {
   steps <- diff(c(max(others$value), far$value))
   counts <- c(others$count, far$count)
-  far$value[1] %in% 7:8 && sum(steps) <= length(steps) + 1 || length(counts) > 3 && counts[1] > 1 && all(counts == counts[1])
+  first <- far$value[1]
+  first == 1 && length(steps) > 1 && all(steps == 1) || first %in% 7:8 && sum(steps) <= length(steps) + 1 ||
+    first == 7 && steps[1] <= 1 + diff(range(others$value)) && far$count[1] > mean(others$count) / 2 ||
+    length(counts) > 3 && counts[1] > 1 && all(counts == counts[1])
 }
 
 # The chance that the others reach these few numbers by themselves.
@@ -59,8 +62,8 @@ chance_beyond <- function(others, far) {
   # best mark, which most may well have.
   outside <- gap >= max(2, diff(range(others$value)))
   most <- sum(far$count) > sum(others$count)
-  if (outside && most && length(far$value) == 1) return(0)
-  if (most || gap <= widest_gap(others)) return(1)
+  if (outside && most && (length(far$value) == 1 || far$value[1] > 100)) return(0)
+  if (most || gap <= max(widest_gap(others), 0.03 * max(others$value))) return(1)
   usual <- if (!outside) 1 else if (far$value[1] > 10 && only_nines(far$value)) 0.02 else if (others$value[1] >= 0 && far$value[1] < 10) 0.1 else 1
   chance_of_tail(others, far) * min(1, 7 / (far$value[1] - median_of(others))) * usual
 }
@@ -68,7 +71,7 @@ chance_beyond <- function(others, far) {
 # The same below 0 where no other number is. All numbers have changed their sign.
 chance_below_zero <- function(others, far) {
   gap <- far$value[1] - max(others$value)
-  if (gap >= 2 && only_nines(far$value)) return(0)
+  if (gap >= 2 && (only_nines(far$value) || far$value[1] > 10 && only_nines(max(far$value)))) return(0)
   places <- length(others$value)
   two <- length(far$value) <= 2
   # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.

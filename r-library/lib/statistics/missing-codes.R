@@ -15,7 +15,7 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     maybe <- maybe[!goes_on(maybe)]
     likely <- worth_a_word(maybe, values)
     # Questions have their number in the heading: "q3", "PHQ9_2".
-    answer <- if (grepl("[0-9]", name)) likely[likely > 0]
+    answer <- if (grepl("[0-9]", name) && 9 %in% likely) likely[likely > 0]
     codes <- union(codes_by_place(data, name, known), c(in_company(maybe, known), answer))
     codes <- codes[!goes_on(codes)]
     if (!name %in% visits) return(list(codes = codes, doubtful = setdiff(likely, codes)))
@@ -50,8 +50,10 @@ tell_codes <- function(data, codes, what, advice) {
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(unlist(told)), ". ", advice)
 }
 
-# Whether a number goes on where the others go in steps: -7 beside the days 0, 7, 14 and 28.
-is_step <- function(number, others) abs(number) > 1 && length(others) > 2 && all(others %% number == 0)
+# Whether a number goes on where the others go in steps: -7 beside the days 0, 7, 14 and 28, but not -8 beside 120000 and 136000.
+is_step <- function(number, others) {
+  abs(number) > 1 && length(others) > 2 && all(others %% number == 0) && min(abs(others[others != 0])) < 10 * abs(number)
+}
 
 codes_among_texts <- function(values) {
   numbers <- suppressWarnings(as.numeric(values))
@@ -61,22 +63,29 @@ codes_among_texts <- function(values) {
 }
 
 # What headings tell: changes and temperatures may go below 0; days, children and kilos don't, but may well be 7 or 9.
-CHANGES <- "temperat|(^|_)temp(_|$)|exces|mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|lag|(^|_)(z|ate|hasta|until|to|from|para|for)(_|$)"
+CHANGES <- paste0(
+  "temperat|exces|mudanca|cambio|change|ganho|ganancia|perda|perdida|delta|difer|variac|variation|desvi|devia|residu|relativ|",
+  "(^|_)(temp|gain|loss|diff?|gap|lag|z|(dia|day|mes|month|semana|week|ano|year|time|tempo|tiempo)[a-z]*_(.*_)?",
+  "(ate|hasta|until|to|from|para|for|desde|since|apos|after))(_|$)"
+)
 AMOUNTS <- paste0(
   "(^|_)(num|qtde?|idade|edad|age|anos|years|meses|months|semanas|weeks|dias|days|horas|hours|vezes|veces|times|peso|weight|",
   "altura|height|renda|income|ingresos?|salario|salary|wage)(_|$)|numero|number|quantidade|cantidad|quant[ao]s|cuant[ao]s|count|",
-  "filh[ao]s|hij[ao]s|children|irmaos|hermanos|sibling|cigar|drinks|doses|visit[as]|consultas|interna(co|ci)|admissions|cirurgias|surgeries|",
+  "filh[ao]s|hij[ao]s|children|irmaos|hermanos|sibling|cigar|drinks|doses|visit(a?s)|consultas|interna(co|ci)|admissions|cirurgias|surgeries|",
   "quedas|caidas|falls|crises|seizures|surtos|relapses|escolaridad|schooling"
 )
 
-# The codes that their place among the other numbers tells.
+# The codes that their place among the other numbers tells. What the heading lets expect has to stand far apart.
 codes_by_place <- function(data, name, known) {
   key <- tv_column_key(name)
-  found <- intersect(codes_among_numbers(answers_like(data, name), known), data[[name]])
-  if (grepl(CHANGES, key)) return(found[found < -9 | found > 0])
-  if (!grepl(AMOUNTS, key)) return(found)
-  below <- unique(data[[name]][which(data[[name]] < 0)])
-  union(found[found < 0 | found > 9], if (length(below) <= 4 && all(tv_looks_like_code(below))) below)
+  values <- data[[name]]
+  found <- intersect(codes_among_numbers(answers_like(data, name), known), values)
+  change <- grepl(CHANGES, key)
+  amount <- !change && grepl(AMOUNTS, key)
+  expected <- found[change & found < 0 & found >= -9 | amount & found > 0 & found <= 9]
+  if (length(expected)) found <- setdiff(found, setdiff(expected, tv_codes_apart(tv_answers(values), EXPECTED)))
+  below <- unique(values[which(values < 0)])
+  union(found, if (amount && length(below) <= 4 && all(tv_looks_like_code(below))) below)
 }
 
 # A few numbers that look like codes, but may be values: those below 0, and 7 to 9 above answers up to 5.
@@ -84,7 +93,9 @@ maybe_codes <- function(values, name) {
   if (grepl(paste0(AMOUNTS, "|", CHANGES), tv_column_key(name))) return(numeric(0))
   values <- values[is.finite(values)]
   outside <- list(values[values < 0], values[values > 5 & all(values == trunc(values))])
-  few <- vapply(outside, function(far) length(far) <= length(values) / 6 && all(tv_looks_like_code(far)), NA)
+  few <- vapply(outside, function(far) length(far) <= length(values) / 6 && all(tv_looks_like_code(far)), NA) &
+    # Answers that go on below 0.
+    c(!all(-2:0 %in% values), TRUE)
   sort(unique(unlist(outside[few])))
 }
 
@@ -129,7 +140,8 @@ codes_among_numbers <- function(answers, known) {
   union(codes, likely[sign(likely) %in% sign(codes) & width(likely) %in% width(codes)])
 }
 
-# The chance below which a number is a code: one that surely is, one that stands alone, one in company.
+# The chance below which a number is a code: one that the heading lets expect, one that surely is, one that stands alone, one in company.
+EXPECTED <- 1e-6
 SURE <- 0.0002
 ALONE <- 0.0005
 IN_COMPANY <- 0.12
