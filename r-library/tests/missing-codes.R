@@ -11,10 +11,11 @@ cases <- list(
   list(some(0:3), c(9, 9, 9)), list(some(1:2), 9), list(some(0:3, 12), c(8, 9, 9)), list(some(8:30), c(88, 95, 97, 98, -4, -4)), list(age, 999),
   list(age, c(-1, -1)), list(income, c(99999, 99999)), list(round(rlnorm(60, 3.25, 0.18), 1), 99.9), list(some(0:20), c(77, 88, 99)),
   list(some(4:10), c(-1, -3, -3)), list(rep(0:27, 4), rep(-1, 8)), list(some(0:1), c(-1, -1, -3, -3)), list(round(rnorm(60), 2), 99), list(some(1930:1990), 9999), list(c(0, 3, 5), -9), list(some(0:10), c(-9, 99)),
-  list(rep(1:7, 13), rep(9, 6)), list(rep(c(0, 0, 0, 0, 1, 2, 3, 6, 10), 10), rep(-1, 7)), list(rep(41:57, 3), rep(99, 80)),
+  list(rep(1:7, 13), rep(9, 6)), list(rep(41:57, 3), rep(99, 80)),
   list(rep(0:6, c(24, 26, 30, 31, 13, 5, 1)), rep(-1, 70)), list(some(70:125), c(555, 777, 777, 999)),
   list(rep(1:5, c(24, 36, 66, 45, 21)), rep(c(7, 9), 4)), list(some(0:8, 200), c(rep(-10, 8), -3, -3, -1)), list(round(rnorm(60, 37, 9), 1), rep(c(-1, -2), 15)),
-  list(round(rnorm(60), 2), c(99.98, 99.99))
+  list(round(rnorm(60), 2), c(99.98, 99.99)), list(rep(c(0, 2, 5, 7, 9, 12, 15, 19, 21, 26, 37), 5), 99), list(c(1:20, rep(7:13, 8)), rep(-1, 3)),
+  list(round(rlnorm(60, 1.2, 0.7) + 0.5, 1), c(-1, -1, -1))
 )
 for (case in cases) {
   found <- without(c(case[[1]], case[[2]]))
@@ -34,6 +35,11 @@ natural <- list(
 taken <- vapply(seq_len(2400), function(i) anyNA(without(natural[[i %% 12 + 1]](c(12, 40, 200)[i %% 3 + 1]))), NA)
 if (mean(taken) > 0.005) stop(sum(taken), " of 2400 clean columns lost values")
 
+# Nor do numbers go that have left out one place, as cars have 4, 6 or 8 cylinders, or of which a plan has as many as of the others.
+stopifnot(
+  !anyNA(without(rep(c(4, 5, 6, 8), c(81, 4, 79, 70)))), !anyNA(without(rep(c(1:6, 8), c(200, 44, 40, 16, 20, 8, 12)))),
+  !anyNA(without(rep(c(-1, 0, 2, 4, 6, 8, 10, 12), 14)))
+)
 # Most may have the best mark, and visits that many come to may lie before the start.
 months <- rep(c(-6, 0, 6, 12), 20)
 stopifnot(
@@ -61,10 +67,12 @@ stopifnot(
   identical(which(is.na(without(c(some(0:4, 62), 9), school = school))), 63L), !anyNA(without(c(some(-2:2), -1, 0, 1), school = school))
 )
 # Without any, they are kept and named.
-stopifnot(!anyNA(without(c(rep(1:5, c(5, 28, 27, 18, 8)), 7, 7, 9, 9))))
-for (told in c("3 em “x” (−1)", "4 em “x” (7 e 9)")) {
+stopifnot(!anyNA(without(c(rep(1:5, c(5, 28, 27, 18, 8)), 7, 7, 9, 9))), !anyNA(without(c(1:5, 2:4, 3, 3, 3, 4, 4, 9))))
+for (told in c("3 em “x” (−1)", "4 em “x” (7 e 9)", "1 em “x” (9)")) {
   stopifnot(any(grepl(paste("Contaram como valores, mas talvez sejam códigos de dado ausente:", told), tv_warnings(), fixed = TRUE)))
 }
+# Beside the answers to a question they are codes.
+stopifnot(which(is.na(tv_without_codes(data.frame(sono_3 = c(1:5, 2:4, 3, 3, 3, 4, 4, 9)), "sono_3")$sono_3)) == 14)
 # The items of a questionnaire show together that 9 is an answer, or none; who writes 99 in one column writes 9 in another.
 answers <- c(1:6, 1:6, 1:3, 9)
 stopifnot(
