@@ -13,6 +13,7 @@ import {
   withRowNames,
 } from './table-without-headings'
 import { utf8Of } from './utf16'
+import { decimalMark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 const DEFAULT_ROWS = 2000
@@ -25,14 +26,6 @@ const BLANK = 32
 const QUOTE = 34
 const COMMA = 44
 const SEMICOLON = 59
-
-// 007 is a code, not a number.
-const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
-const WHOLE = /^[+-]?\d+$/
-// Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
-const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
-const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
-const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
 type Cell = string | number | null
 
@@ -373,111 +366,4 @@ async function typedRows(
     await pause.ifDue()
   }
   return rows
-}
-
-/** "1 485" and "8'158" without what parts their thousands. */
-function withoutGaps(cell: string): string {
-  // Most cells are too short, and looking at each takes a while.
-  return cell.length > 4 && WITH_GAPS.test(cell)
-    ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '')
-    : cell
-}
-
-/**
- * The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. Commas count beside units, too, but a
- * point may well be part of a code ("G40.2") or of a device's name ("1.5T").
- */
-function decimalMark(columns: string[][]): ',' | '.' | null {
-  const values = columns.map((cells) => [...new Set(cells)])
-  const count = (columns: string[][], clear: RegExp) =>
-    columns.filter((cells) => {
-      if (!cells.some((cell) => clear.test(cell))) return false
-      const numbers = cells.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
-      return numbers.length > cells.length / 2
-    }).length
-  const commas = count(
-    values.map((cells) => cells.map((cell) => cell.replace(/^[^\d.,+-]+|\D+$/g, ''))),
-    /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/,
-  )
-  const points = count(values, /^[+-]?(\d+\.(\d{1,2}|\d{4,})|0?\.\d+|\d{1,3}(,\d{3})+\.\d+)$/)
-  if (commas + points === 0) return null
-  return commas >= points ? ',' : '.'
-}
-
-function isSomeNumber(cell: string): boolean {
-  return isNumericLiteral(cell) || WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell)
-}
-
-/** What gives a column's numbers their decimal point; null when the column holds texts. */
-function pointWriter(
-  cells: string[],
-  separator: number,
-  mark: ',' | '.' | null,
-): ((cell: string) => string) | null {
-  const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
-  if (areThousands(cells, separator, mark)) return withoutThousands
-  if (cells.every(isNumericLiteral)) return (cell) => cell
-  // English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
-  const mayBeEnglish = (separator !== SEMICOLON || mark !== ',') && cells.some((cell) => cell.includes(','))
-  if (mayBeEnglish && areThousands(cells.map(swapMarks), mark ? separator : TAB, mark && swapMarks(mark))) {
-    return (cell) => cell.replaceAll(',', '')
-  }
-  if (!cells.every(isSomeNumber)) return null
-  const thousands = (cell: string) => WITH_THOUSANDS.test(cell)
-  if (cells.some((cell) => thousands(cell) && cell.includes(','))) {
-    return cells.every((cell) => thousands(cell) || !cell.includes('.')) ? withoutThousands : null
-  }
-  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where neither semicolons part the columns nor
-  // others have decimal commas: better a text than a number a thousand times too large.
-  const clear = separator === SEMICOLON || mark === ',' || cells.some((cell) => /,(?!\d{3}$)/.test(cell))
-  return clear && !cells.some(thousands) ? (cell) => cell.replace(',', '.') : null
-}
-
-/**
- * Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is
- * known to have decimal commas. No number has two decimal points. Elsewhere many cells have to look so: a few do by
- * chance, and 0 always does. Where semicolons part the columns no other need be there, but a last 0, which programs
- * leave out behind a decimal point.
- */
-function areThousands(cells: string[], separator: number, mark: string | null): boolean {
-  if (!cells.some((cell) => cell.includes('.')) || !cells.every((cell) => partsThousands(cell, mark)))
-    return false
-  const others = cells.filter((cell) => !WITH_THOUSANDS.test(cell))
-  if (mark === ',' || (separator === SEMICOLON && others.length > 0)) return true
-  if (cells.some((cell) => /\..*\./.test(cell))) return true
-  const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
-  const whole = others.filter((cell) => cell !== '0')
-  // Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
-  const enough = whole.length > 0 && whole.every((cell) => /^[+-]?\d{3}$/.test(cell)) ? 8 : 20
-  return (lastZero || whole.length > 0) && cells.length >= enough && new Set(cells).size >= enough / 2
-}
-
-/** Whether the cell may stand in a column whose points part thousands. In tables with decimal commas people leave out some. */
-function partsThousands(cell: string, mark: string | null): boolean {
-  const whole = mark === ',' ? /^[+-]?([1-9]\d*|0)$/ : /^[+-]?([1-9]\d{0,2}|0)$/
-  if (WITH_THOUSANDS.test(cell) || whole.test(cell)) return true
-  return cell.includes(',') && WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
-}
-
-/** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
-function withPointedNumbers(cells: string[], separator: number, mark: ',' | '.' | null): (string | null)[] {
-  const numbers = cells.filter(isSomeNumber)
-  // Beside 007 the others are codes as well.
-  const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
-  const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)
-  if (!withPoint) return cells.map(() => null)
-  return cells.map((cell) => {
-    const number = /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
-    return isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null
-  })
-}
-
-function swapMarks(cell: string): string {
-  return cell.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
-}
-
-/** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */
-export function isNumericLiteral(text: string): boolean {
-  if (!NUMBER_RE.test(text)) return false
-  return text.length < 16 || !WHOLE.test(text) || Number.isSafeInteger(Number(text))
 }

@@ -1,9 +1,9 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
 
-read <- function(lines, ...) {
+read <- function(lines) {
   path <- tempfile("tabela-", fileext = ".csv")
   writeBin(charToRaw(enc2utf8(paste0(lines, "\n", collapse = ""))), path)
-  tv_read_measures(path, ...)
+  tv_read_measures(path)
 }
 
 # Nineteen numbers and a cell that is none: what the column becomes there, and whether it is named.
@@ -13,7 +13,8 @@ cases <- list(
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
   list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
   list("\u22125", -5, ""), list("\u20135", -5, ""), list("007", "007", ""), list("07 anos", 7, ""), list("2 anos e meio", NA, "“2 anos e meio”"),
-  list("22/jan", NA, "“22/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, "")
+  list("22/jan", NA, "“22/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, ""),
+  list("31\u00a0mmHg", 31, ""), list("$ 1,200.50", 1200.5, ""), list("31/60", NA, "“31/60”"), list("6 meses", NA, "“6 meses”")
 )
 for (case in cases) {
   data <- read(c("id;x", paste0(1:19, ";", 21:39), paste0("20;", case[[1]])))
@@ -39,50 +40,24 @@ stopifnot(
 )
 
 # However people say that nothing is known, it names no group, unless the others are what it denies.
-nothing <- c("não avaliado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not completed]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
+nothing <- c("não avaliado", "ñ informado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not completed]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
 groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "nicht operiert", "realizado", "não realizado", "resposta parcial", "sem resposta")
 data <- read(c("id;grupo", paste0(101:(100 + 2 * length(groups) + length(nothing)), ";", c(groups, groups, nothing))))
 if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), length(nothing))))) stop("groups are ", toString(unique(data$grupo)))
 
-# Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, not beside II.
-data <- read(c("id;x;altura (cm);sexo;grau", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20])))
-stopifnot(sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
+# Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, as "U" is beside Y and N, not beside II.
+data <- read(c("id;x;altura (cm);sexo;grau;smoker", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20], ";", c("U", rep(c("Y", "N"), 10))[1:20])))
+stopifnot(which(is.na(data$smoker)) == 1, sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
 
 # What has a unit is no such number either where the others are far from it, or are years. Laboratories mark what is high and low.
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
   list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
-  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA)
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
+  list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("tela por dia", rep(1:5, 4), "30 min", NA), list("dor há", 1:20, c("6 meses", "18 meses"), c(6, 18)),
+  list("meem", paste0(11:30, "/30"), "24/30", 24), list("renda", paste0("R$ ", 1:20, ".500"), c("R$ 3.097,00", "R$ 980", "2.310"), c(3097, 980, 2310))
 )
 for (case in cases) {
   found <- read(c(paste0("grupo;", case[[1]]), paste0("a;", c(case[[2]], case[[3]]))))[[2]]
   if (!identical(found[-(1:20)], as.numeric(case[[4]]))) stop(case[[3]], " became ", toString(found[-(1:20)]))
 }
-
-# Lines of units and explanations are no rows, nor are totals; a person's first measure that is missing is one.
-people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6", "g7", "h8"), ";", c("caso", "controle"), ";", 11:18, ",5")
-data <- read(c("Código;Grupo;Hemoglobina", ";;(g/dL)", people, "Total;;120", ";;120"))
-stopifnot(identical(data$Hemoglobina, 11:18 + 0.5), rownames(data) == 2:9, any(grepl("1 linha de total (10 da tabela)", tv_warnings(), fixed = TRUE)), any(grepl("1 linha de total (11 da tabela)", tv_warnings(), fixed = TRUE)))
-stopifnot(nrow(read(c("Código;Grupo;Hemoglobina", "z9;caso;hemolisada", people))) == 9)
-
-# What stands below the people are no people, but somebody without most measures is one.
-below <- c("Média;;14,5", "DP;;2,4", ";;", "Fonte: laboratório", "* valores revistos")
-data <- read(c("Código;Grupo;Hemoglobina", people, below))
-stopifnot(nrow(data) == 8, any(grepl("2 linhas de totais (9 e 10 da tabela)", tv_warnings(), fixed = TRUE)))
-for (parting in c(";;", "Média;40;14,5")) {
-  stopifnot(nrow(read(c("Código;Idade;Hemoglobina", sub("caso|controle", "40", people), parting, "DP;8;2,4", "N;8;8,0"))) == 8)
-}
-# So it is where people have names and somebody's measure is "ND", and whoever comes last has a code unlike the others.
-names <- paste0(c("Ana Sá", "Ivo Paz", "Eva Reis", "Gil Luz", "Lia Cruz", "Davi Melo"), ";", 31:36, ";", c(11:15, "ND"))
-stopifnot(nrow(read(c("Nome;Idade;Hemoglobina", names, "Média;33,5;13", "DP;1,9;1,6"))) == 6)
-stopifnot(nrow(read(c("Código;Idade;Hemoglobina", paste0(c("7d5a", "45cc", "5f0a", "3b97", "2e48", "a1e3"), ";", 31:36, ";", c(11:15, ""))))) == 6)
-for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {
-  if (nrow(read(c("Código;Grupo;Hemoglobina", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
-}
-# Sums and nameless means below the people are nobody, but somebody may be like the mean.
-people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6"), ";", c("caso", "controle"), ";", c(20, 30, 41), ";", 1:6)
-for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("Grand Total;caso;182;21", 6), list("g7;;30;", 7), list(";;30;4", 7))) {
-  if (nrow(read(c("Código;Grupo;Idade;Dor", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
-}
-# Whoever alone has a "média" risk, or is the second with both of two rare findings, is somebody.
-stopifnot(nrow(read(c("Código;Risco;Erros;Quedas", "a1;média;0;", paste0(c("b2", "c3", "d4", "e5", "f6"), ";baixo;", c(0, 1, 0), ";0"), "g7;baixo;1;1"))) == 7)

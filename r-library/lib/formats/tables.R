@@ -28,7 +28,7 @@ tv_read_measures <- function(path) {
   unread <- list()
   for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
     said <- tv_said(data[[name]], name)
-    numbers <- if (said$numeric) with_point(said$number[!is.na(said$number)], table$separator, read$mark)
+    numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark)
     if (is.null(numbers)) {
       data[[name]][said$nothing] <- NA
     } else {
@@ -60,7 +60,7 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
     for (name in setdiff(chosen, tv_numeric_cols(data))) {
       column <- data[[name]]
       if (all(is.na(column))) tv_fail("A coluna “", name, "” não tem nenhum valor.")
-      odd <- column[!is_number(column) & !is.na(column)]
+      odd <- column[!tv_is_number(column) & !is.na(column)]
       said <- tv_said(odd, name)
       unclear <- grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", said$number) & grepl("[.,]", said$number)
       if (said$numeric && all(unclear | is.na(said$number))) {
@@ -98,7 +98,7 @@ written <- function(table) {
     text[short[tolower(text[short]) %in% MISSING]] <- NA
     list(text = text, number = tv_join_thousands(text), place = match(cells, values))
   })
-  mark <- decimal_mark(lapply(columns, `[[`, "number"), table$separator)
+  mark <- tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator)
   data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = mark)
@@ -108,91 +108,7 @@ typed <- function(column, separator, mark) {
   text <- column$text
   present <- which(!is.na(text))
   if (length(present) == 0) return(text)
-  numbers <- with_point(column$number[present], separator, mark, function() sum(!is.na(text[column$place])))
+  numbers <- tv_with_point(column$number[present], separator, mark, function() sum(!is.na(text[column$place])))
   if (is.null(numbers)) return(text)
   replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
-}
-
-# "1 485" and "8'158" without what parts their thousands.
-tv_join_thousands <- function(cells) {
-  parted <- grepl("^\\D*[1-9][0-9]{0,2}([ \u00a0\u202f'\u2019][0-9]{3})+(\\D|$)", cells, perl = TRUE)
-  cells[parted] <- gsub("(?<=\\d)[ \u00a0\u202f'\u2019](?=\\d{3}(\\D|$))", "", cells[parted], perl = TRUE)
-  cells
-}
-
-# A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes
-# 1480.58 as 1480,58 or 1.480,58. "mark" is the decimal mark of the table, if known, and "count" tells how many cells there are.
-with_point <- function(cells, separator, mark, count = function() length(cells)) {
-  numbers <- is_number(cells)
-  # Most columns need no second look.
-  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20), mark)))) return(cells)
-  if (are_thousands(cells, separator, mark, count)) {
-    return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
-  }
-  # English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
-  parted <- if (mark == "") "\t" else separator
-  if ((separator != ";" || mark != ",") && are_thousands(chartr(".,", ",.", cells), parted, chartr(".,", ",.", mark), count)) {
-    return(gsub(",", "", cells, fixed = TRUE))
-  }
-  comma <- has_comma(cells)
-  thousands <- has_thousands(cells)
-  if (all(numbers)) return(cells)
-  if (!all(numbers | comma | thousands)) return(NULL)
-  if (any(thousands & grepl(",", cells, fixed = TRUE))) {
-    agree <- all(thousands | !grepl(".", cells, fixed = TRUE))
-    return(if (agree) sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
-  }
-  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where neither semicolons part the columns nor others have decimal
-  # commas: better a text than a number a thousand times too large.
-  clear <- separator == ";" || mark == "," || any(grepl(",(?![0-9]{3}$)", cells, perl = TRUE))
-  if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
-}
-
-# SPSS writes 0,47 as ",47".
-has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
-
-has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
-
-# Whether the points of a column part thousands. Beside "850" or "12,5" that of "1.480" does, and where the table is known to have
-# decimal commas. No number has two decimal points. Elsewhere many cells have to look so: a few do by chance, and 0 always does. Where
-# semicolons part the columns no other need be there, but a last 0, which programs leave out behind a decimal point.
-are_thousands <- function(cells, separator, mark, count) {
-  thousands <- has_thousands(cells)
-  if (!any(thousands) || !all(parts_thousands(cells, mark))) return(FALSE)
-  if (mark == "," || separator == ";" && !all(thousands) || any(grepl("\\..*\\.", cells))) return(TRUE)
-  others <- cells[!thousands & cells != "0"]
-  told <- length(others) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))
-  # Beside 812 fewer are enough: hardly any number of three digits has no decimals by chance.
-  enough <- if (length(others) && all(grepl("^[+-]?[0-9]{3}$", others))) 8 else 20
-  told && count() >= enough && length(unique(cells)) >= enough / 2
-}
-
-# Whether each cell may stand in a column whose points part thousands. Where the table has decimal commas, people leave out some.
-parts_thousands <- function(cells, mark) {
-  has_thousands(cells) | grepl(if (mark == ",") "^[+-]?([1-9][0-9]*|0)$" else "^[+-]?([1-9][0-9]{0,2}|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
-}
-
-# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half. Commas count
-# beside units, too, but a point may well be part of a code ("G40.2") or of a device's name ("1.5T").
-decimal_mark <- function(columns, separator) {
-  if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
-  count <- function(mark, columns) {
-    thousands <- paste0("[0-9]{1,3}([", chartr(".,", ",.", mark), "][0-9]{3})+[", mark, "][0-9]+")
-    clear <- paste0("^[+-]?([0-9]+[", mark, "]([0-9]{1,2}|[0-9]{4,})|0?[", mark, "][0-9]+|", thousands, ")$")
-    sum(vapply(columns, function(cells) any(grepl(clear, cells)) && mean(is_some_number(cells[!is.na(cells)])) > 0.5, NA))
-  }
-  commas <- count(",", lapply(columns, function(cells) gsub("^[^0-9.,+-]+|[^0-9]+$", "", cells)))
-  points <- count(".", columns)
-  if (commas + points == 0) "" else if (commas >= points) "," else "."
-}
-
-is_some_number <- function(cells) is_number(cells) | has_comma(cells) | has_thousands(cells) | has_thousands(chartr(".,", ",.", cells))
-
-# A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
-# rounding would merge people.
-is_number <- function(cells) {
-  numbers <- grepl("^[+-]?(?!0[0-9])([0-9]+(\\.[0-9]+)?|\\.[0-9]+)([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
-  long <- which(numbers & nchar(cells, "bytes") > 15)
-  long <- long[!grepl("[.eE]", cells[long])]
-  replace(numbers, long, abs(as.numeric(cells[long])) < 2^53)
 }

@@ -61,7 +61,7 @@ chance_beyond <- function(others, far) {
   most <- sum(far$count) > sum(others$count)
   if (outside && most && length(far$value) == 1) return(0)
   if (most || gap <= widest_gap(others)) return(1)
-  usual <- if (!outside) 1 else if (far$value[1] > 10 && only_nines(far$value)) 0.02 else if (others$value[1] >= 0) 0.1 else 1
+  usual <- if (!outside) 1 else if (far$value[1] > 10 && only_nines(far$value)) 0.02 else if (others$value[1] >= 0 && far$value[1] < 10) 0.1 else 1
   chance_of_tail(others, far) * min(1, 7 / (far$value[1] - median_of(others))) * usual
 }
 

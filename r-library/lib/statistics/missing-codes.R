@@ -10,12 +10,14 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   found <- lapply(stats::setNames(nm = columns), function(name) {
     values <- data[[name]]
     if (!is.numeric(values)) return(list(codes = codes_among_texts(values)))
+    goes_on <- function(codes) vapply(codes, is_step, NA, setdiff(values, c(codes, NA)))
     maybe <- maybe_codes(values, name)
+    maybe <- maybe[!goes_on(maybe)]
     likely <- worth_a_word(maybe, values)
     # Questions have their number in the heading: "q3", "PHQ9_2".
     answer <- if (grepl("[0-9]", name)) likely[likely > 0]
     codes <- union(codes_by_place(data, name, known), c(in_company(maybe, known), answer))
-    codes <- codes[!vapply(codes, is_step, NA, setdiff(values, c(codes, NA)))]
+    codes <- codes[!goes_on(codes)]
     if (!name %in% visits) return(list(codes = codes, doubtful = setdiff(likely, codes)))
     count <- table(values)
     list(codes = codes[count[as.character(codes)] < max(count) / 2])
@@ -59,7 +61,7 @@ codes_among_texts <- function(values) {
 }
 
 # What headings tell: changes and temperatures may go below 0; days, children and kilos don't, but may well be 7 or 9.
-CHANGES <- "temperat|exces|mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|lag|(^|_)(z|ate|hasta|until|to|from|para|for)(_|$)"
+CHANGES <- "temperat|(^|_)temp(_|$)|exces|mudan|cambi|change|ganh|ganan|gain|perd|loss|dif|delta|vari|desvi|devia|resid|relat|gap|lag|(^|_)(z|ate|hasta|until|to|from|para|for)(_|$)"
 AMOUNTS <- paste0(
   "(^|_)(num|qtde?|idade|edad|age|anos|years|meses|months|semanas|weeks|dias|days|horas|hours|vezes|veces|times|peso|weight|",
   "altura|height|renda|income|ingresos?|salario|salary|wage)(_|$)|numero|number|quantidade|cantidad|quant[ao]s|cuant[ao]s|count|",

@@ -1,0 +1,131 @@
+# Which rows of a table of people are nobody: lines of units below the headings, totals, and notes and figures below the people.
+
+# Marks lines of units or explanations below the headings.
+tv_explaining_rows <- function(data) {
+  found <- logical(nrow(data))
+  for (row in seq_len(min(3, max(0, nrow(data) - 3)))) {
+    if (!explains(data, row)) break
+    found[row] <- TRUE
+  }
+  found
+}
+
+# Whether a row holds a text where the others below have numbers, and nothing as the others have it.
+explains <- function(data, row) {
+  texts <- vapply(data, is.character, NA)
+  if (!any(texts) || !all(vapply(data[row, !texts, drop = FALSE], is.na, NA))) return(FALSE)
+  below <- seq(row + 1, min(nrow(data), row + 1000))
+  strange <- FALSE
+  for (values in data[texts]) {
+    cell <- values[row]
+    if (is.na(cell)) next
+    if (tv_said(values[below])$numeric) {
+      said <- tv_said(values[c(row, below)])
+      if (!said$other[1] || said$limit[1]) return(FALSE)
+      strange <- TRUE
+    } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
+      return(FALSE)
+    }
+  }
+  strange
+}
+
+# Marks empty rows, and notes and further figures below the people, which leave open what each of these has, and write the rest in
+# another shape.
+tv_rows_below <- function(data) {
+  below <- Reduce(`&`, lapply(data, is.na))
+  rows <- which(!below)
+  last <- utils::tail(rows, min(10, length(rows) %/% 3))
+  people <- data[setdiff(rows, last), , drop = FALSE]
+  always <- !vapply(people, anyNA, NA)
+  # Below an empty row, or one of means, other figures may fill every column.
+  parted <- cumsum((below | called_totals(data)) & seq_along(below) >= min(last, Inf)) > 0
+  figures <- logical(nrow(data))
+  for (row in rev(last)) {
+    filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
+    if (all(filled[always]) && !parted[row] || is_somebody(data[row, filled, drop = FALSE], utils::head(people, 1000), parted[row])) break
+    below[row] <- TRUE
+    figures[row] <- sum(filled) > 1
+  }
+  tell_totals(data, figures)
+  below
+}
+
+# Whether a text of a row is written as people have it, or its first cell, which numbers them or names the figures.
+is_somebody <- function(row, people, parted) {
+  # Words with digits are codes, or measures.
+  shape <- function(text) {
+    text <- gsub("[\\p{L}0-9]*[0-9][\\p{L}0-9]*", "0", text, perl = TRUE)
+    gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE)
+  }
+  for (name in names(row)) {
+    cell <- row[[name]]
+    others <- people[[name]]
+    if (name != names(row)[1] && (is.numeric(cell) || tv_said(others)$numeric)) next
+    if (is.numeric(cell) || shape(cell) %in% shape(others) && !(parted && grepl(FIGURE, tv_without_accents(cell)))) return(TRUE)
+  }
+  FALSE
+}
+
+# What stands below means, and might be somebody's initials elsewhere.
+FIGURE <- "^(n|d[eps]|e[ep]|s[de]|(min|max|desv|std)[a-z]*)\\b"
+
+# Marks rows that are called totals or means, and says so first.
+tv_total_rows <- function(data) tell_totals(data, called_totals(data))
+
+called_totals <- function(data) {
+  total <- named <- logical(nrow(data))
+  for (values in data) {
+    before <- named
+    named <- named | !is.na(values)
+    if (!is.character(values)) next
+    found <- unique(values)
+    found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
+    if (length(found) == 0) next
+    # Behind somebody's code "total" and "m\u00e9dia" are said of them.
+    rows <- which(values %in% found & !before)
+    # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
+    once <- length(rows) == 1 && anyNA(data[rows, ])
+    if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
+  }
+  total
+}
+
+TOTAL <- paste0(
+  "^([\u03a3\u03c3\u2211]|((sub-? ?)?total|totais|totales|gesamt|insgesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|durchschnitt|mediana|",
+  "median|desvio[ -]padrao|moyenne|ecart[ -]type)\\b)"
+)
+
+tell_totals <- function(data, total) {
+  if (any(total)) {
+    tv_warn_first(
+      if (sum(total) == 1) "Ficou de fora 1 linha de total" else paste("Ficaram de fora", sum(total), "linhas de totais"), " (",
+      tv_enumeration(utils::head(rownames(data)[total], 5)), " da tabela)."
+    )
+  }
+  total
+}
+
+# Marks the last row where its numbers are the sums of those above, or where it is nameless and they are means, and says so first.
+tv_sum_row <- function(data) {
+  last <- nrow(data)
+  total <- logical(last)
+  if (last < 6) return(total)
+  filled <- !vapply(data[last, , drop = FALSE], is.na, NA)
+  numbers <- filled & vapply(data, is.numeric, NA)
+  nameless <- !all(filled) && !any(filled & !numbers)
+  # A single number may be somebody's by chance.
+  several <- sum(numbers) > 1
+  if (!several && !(nameless && any(numbers))) return(total)
+  own <- unlist(data[last, numbers])
+  above <- data[-last, numbers, drop = FALSE]
+  are <- function(figures) own != 0 & abs(own - figures) <= 1e-6 * abs(figures)
+  are_means <- function() {
+    means <- colMeans(above, na.rm = TRUE)
+    any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
+  }
+  # A lone 1 above makes no sum of the 1 below.
+  are_sums <- function() all(are(colSums(above, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
+  total[last] <- isTRUE(are_sums() || nameless && several && are_means())
+  tell_totals(data, total)
+}
