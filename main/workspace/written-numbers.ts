@@ -72,23 +72,30 @@ export function pointWriter(
 /**
  * Whether the points of a column part thousands. They do where the table is known to have decimal commas, and no number has
  * two decimal marks. Beside 812 and 3520 "1.480" would be far too small, but not beside 999, which may stand for a missing
- * value. Elsewhere many cells have to look so: a few do by chance, and 0 always does. Where semicolons part the columns "850"
- * is enough, or a last 0, which programs leave out behind a decimal point.
+ * value. Elsewhere many cells have to look so: a few do by chance, and 0 always does, and means of three marks are "2.667", 3
+ * and "3.333". Where semicolons part the columns "850" is enough, or a last 0, which programs leave out behind a decimal point.
  */
 function areThousands(cells: string[], separator: number, mark: string | null): boolean {
   if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
   if (mark === ',' || cells.some((cell) => /\..*[.,]/.test(cell))) return true
   const values = [...new Set(cells)]
   const many = (least: number) => cells.length >= least && values.length >= least / 2
+  const size = (cell: string) => Math.abs(Number(cell.replace(',', '.')))
   const digits = (cells: string[]) =>
-    cells.reduce((sum, cell) => sum + Math.log10(Math.abs(Number(cell.replace(',', '.')))), 0) / cells.length
+    cells.reduce((sum, cell) => sum + Math.log10(size(cell)), 0) / cells.length
+  const semicolons = separator === SEMICOLON && mark !== '.'
   const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
   const others = values.filter((cell) => !WITH_THOUSANDS.test(cell) && !/^(-\d+|7+|8+|9+[5-8]?)$/.test(cell))
   const whole = others.filter((cell) => cell !== '0')
   // Which reading brings them nearer to the others?
-  if (whole.length > 0 && digits(whole) > digits(thousands) + 1.5) return separator === SEMICOLON || many(8)
+  if (whole.length > 0 && digits(whole) > digits(thousands) + 1.5) return semicolons || many(8)
   if (whole.some((cell) => /^[+-]?\d{4}/.test(cell))) return false
-  if (separator === SEMICOLON && others.length > 0) return true
+  const decimals = thousands.map(size)
+  const between = whole.filter(
+    (cell) => size(cell) > Math.min(...decimals) && size(cell) < Math.max(...decimals),
+  )
+  if (between.length > whole.length / 2) return false
+  if (semicolons && others.length > 0) return true
   const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
   return (lastZero || whole.length > 0) && many(20)
 }

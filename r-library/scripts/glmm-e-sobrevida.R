@@ -67,6 +67,10 @@ analysis <- function() {
   predictors <- tv_columns(data, "preditores")
   used <- unlist(lapply(c("desfecho", "tempo", "exposicao", "tratamento"), function(name) tv_columns(data, name)))
   data <- tv_with_categories(tv_without_codes(data, c(used, predictors)), predictors)
+  outcome <- tv_columns(data, "desfecho")
+  time <- tv_columns(data, "tempo")
+  timed <- tv_param("analise") %in% c("sobrevida", "escore_propensao") && length(outcome) && length(time)
+  if (timed) data <- tv_marked_events(data, outcome, time)
   switch(tv_param("analise"),
     glmm_binario = regress(data, "binomial"), glmm_contagem = regress(data, "poisson"),
     sobrevida = regress(data, "cox"), escore_propensao = compare_treatments(data)
@@ -131,13 +135,6 @@ read_outcome <- function(data, kind) {
   labels <- tv_labels(data[[column]])
   outcome$event <- event_level(data[complete, , drop = FALSE], column, kind == "cox")
   outcome$y <- labels == outcome$event
-  empty <- sum(is.na(labels) & !is.na(outcome$time))
-  if (kind == "cox" && empty > 0 && all(outcome$y[complete])) {
-    tv_warn_first(
-      "“", column, "” só tem “", outcome$event, "”, e ", tv_counted(empty, "linha sem valor ficou", "linhas sem valor ficaram"), " de fora. ",
-      "Se nelas o evento não aconteceu, o resultado não vale: escreva isso nelas, com “não” ou 0, e execute de novo."
-    )
-  }
   others <- sort(table(labels[complete & !outcome$y]), decreasing = TRUE)
   if (length(others) > 1) {
     outcome$others <- paste0(
@@ -158,8 +155,9 @@ event_level <- function(data, column, censored) {
     if (length(found)) return(found[1])
     tv_fail("“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", tv_listed(levels, 10), ".")
   }
-  # Everybody may have had the event before anybody was lost, or nobody.
-  if (length(levels) != 2 && !(length(levels) == 1 && censored)) {
+  # Everybody may have had the event before anybody was lost, or nobody; and some may have been lost beside the living.
+  found <- if (censored) tv_event_level(data, column)
+  if (length(levels) != 2 && is.null(found)) {
     tv_fail(
       "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ", tv_listed(levels, 6),
       if (length(levels) > 2) {
@@ -182,7 +180,6 @@ event_level <- function(data, column, censored) {
     }
     return(classes$yes)
   }
-  found <- tv_event_level(data, column)
   if (!found$sure && length(levels) == 1 && found$event == "1") {
     tv_warn_first(
       "“", column, "” tem 1 em todas as linhas, e contei isso como o evento. Se nesta tabela 1 quer dizer censurado, ",

@@ -43,20 +43,24 @@ has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-
 
 # Whether the points of a column part thousands. They do where the table is known to have decimal commas, and no number has two decimal
 # marks. Beside 812 and 3520 "1.480" would be far too small, but not beside 999, which may stand for a missing value. Elsewhere many cells
-# have to look so: a few do by chance, and 0 always does. Where semicolons part the columns "850" is enough, or a last 0, which programs
-# leave out behind a decimal point.
+# have to look so: a few do by chance, and 0 always does, and means of three marks are "2.667", 3 and "3.333". Where semicolons part the
+# columns "850" is enough, or a last 0, which programs leave out behind a decimal point.
 are_thousands <- function(cells, separator, mark, count) {
   thousands <- has_thousands(cells)
   if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
   if (mark == "," || any(grepl("\\..*[.,]", cells))) return(TRUE)
   many <- function(least) count() >= least && length(unique(cells)) >= least / 2
-  digits <- function(cells) mean(log10(abs(as.numeric(sub(",", ".", cells, fixed = TRUE)))))
+  size <- function(cells) abs(as.numeric(sub(",", ".", cells, fixed = TRUE)))
+  digits <- function(cells) mean(log10(size(cells)))
+  semicolons <- separator == ";" && mark != "."
   others <- cells[!thousands & !grepl("^(-[0-9]+|7+|8+|9+[5-8]?)$", cells)]
   whole <- others[others != "0"]
   # Which reading brings them nearer to the others?
-  if (length(whole) && digits(whole) > digits(cells[thousands]) + 1.5) return(separator == ";" || many(8))
+  if (length(whole) && digits(whole) > digits(cells[thousands]) + 1.5) return(semicolons || many(8))
   if (any(grepl("^[+-]?[0-9]{4}", whole))) return(FALSE)
-  if (separator == ";" && length(others)) return(TRUE)
+  decimals <- range(size(cells[thousands]))
+  if (length(whole) && mean(size(whole) > decimals[1] & size(whole) < decimals[2]) > 0.5) return(FALSE)
+  if (semicolons && length(others)) return(TRUE)
   (length(whole) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))) && many(20)
 }
 

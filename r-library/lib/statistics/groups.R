@@ -59,13 +59,13 @@ tv_split_groups <- function(values, label, column) {
   groups[order(codes)]
 }
 
-# The labels of groups as texts. Those of three letters or more that differ only in case are one, in the spelling that most rows
-# have: "Controle" and "controle", but not the genotypes "Aa" and "AA".
+# The labels of groups as texts. Those of three letters or more that differ only in case and accents are one, in the spelling that
+# most rows have: "Não" and "nao", but not the genotypes "Aa" and "AA".
 tv_labels <- function(values) {
   label <- trimws(tv_as_text(values))
   found <- unique(label[!is.na(label)])
   found <- found[order(-tabulate(match(label, found), length(found)))]
-  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) >= 3, tolower(found), found)
+  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) >= 3, tv_without_accents(found), found)
   found[match(key, key)][match(label, found)]
 }
 

@@ -104,14 +104,15 @@ in_company <- function(maybe, known) {
   if (length(maybe)) maybe[length(known) > 0 & maybe < 0 | last_digit(maybe) %in% last_digit(known)]
 }
 
-# Of these the ones to be named where nothing proves them: one or two below 0, and those well above answers that don't thin out.
+# Of these the ones to be named where nothing proves them: one or two below answers up to 10, and those well above answers that don't
+# thin out.
 worth_a_word <- function(maybe, values) {
   if (length(maybe) == 0) return(maybe)
   others <- tv_answers(values[!values %in% maybe])
   above <- maybe[maybe > 0]
   gaps <- diff(c(max(others$value), above))
   parted <- length(above) > 0 && (gaps[1] > 2 || length(gaps) > 1 && all(gaps > 1))
-  c(if (sum(maybe < 0) <= 2) maybe[maybe < 0], if (parted && min(others$value) >= 0 && which.max(others$count) > 1) above)
+  c(if (sum(maybe < 0) <= 2 && max(others$value) <= 10) maybe[maybe < 0], if (parted && min(others$value) >= 0 && which.max(others$count) > 1) above)
 }
 
 # Those of a column and the others of its questionnaire: columns called alike but for a number below 100, with few answers that reach

@@ -106,6 +106,14 @@ for (labels in list(c("sim", "não"), c(1, 0))) {
   stopifnot(found$metrics$Eventos == 18, grepl("^Em “censurado”, “(não|0)” contou", text_named(found)))
 }
 
+# Nor does a lost one count as dead; and where only the events are marked, the others are censored.
+censored$status <- ifelse(censored$status == 1, "óbito", rep_len(c("vivo", "perda"), 23))
+censored$marca <- ifelse(censored$status == "óbito", "X", NA)
+for (column in c("status", "marca")) {
+  found <- card(as_csv(censored), analise = "sobrevida", tempo = "time", desfecho = column, preditores = "x")
+  stopifnot(found$metrics$Eventos == 18, found$metrics[["Observações"]] == 23, grepl("“marca” só tem “X”, e 5 linhas sem valor", text_named(found)) == (column == "marca"))
+}
+
 # Visits count as people until their column is chosen.
 seen <- data.frame(id = rep(sprintf("%03d", 1:30), 3), y = (1:90 * 7) %% 4 %/% 2, x = (1:90 * 37) %% 11, always = rep(0:1, 45))
 seen$id[1:30] <- 1:30
