@@ -5,7 +5,7 @@
 # "visits" what many rows have: a planned visit may lie before the start.
 tv_without_codes <- function(data, columns, visits = NULL) {
   # Most tables have no codes, and need no look at their other columns.
-  delayedAssign("known", unlist(lapply(data[vapply(data, is.numeric, NA)], function(values) tv_codes_apart(tv_answers(values), SURE))))
+  delayedAssign("known", unlist(lapply(data[vapply(data, is.numeric, NA)], function(values) tv_codes_apart(tv_answers(values), ALONE))))
   columns <- intersect(columns, names(data))
   found <- lapply(stats::setNames(nm = columns), function(name) {
     values <- data[[name]]
@@ -141,9 +141,8 @@ codes_among_numbers <- function(answers, known) {
   union(codes, likely[sign(likely) %in% sign(codes) & width(likely) %in% width(codes)])
 }
 
-# The chance below which a number is a code: one that the heading lets expect, one that surely is, one that stands alone, one in company.
+# The chance below which a number is a code: one that the heading lets expect, one that stands alone, one in company.
 EXPECTED <- 1e-6
-SURE <- 0.0002
 ALONE <- 0.0005
 IN_COMPANY <- 0.12
 
