@@ -133,7 +133,8 @@ tell_deciding_row <- function(measures, pairs) {
     deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]), together = TRUE)
     if (!is.null(deciding)) c(deciding, list(both = both))
   })
-  found <- Filter(function(one) !is.null(one) && !anyNA(one$r), found)
+  # A slope that another row would change says nothing of how close the measures go together.
+  found <- Filter(function(one) !is.null(one) && !anyNA(one$r) && abs(diff(one$r)) > max(abs(one$r)) / 3, found)
   if (length(found) == 0) return(invisible())
   most <- found[[which.max(vapply(found, function(one) abs(diff(one$r)), 0))]]
   tv_tell_deciding_row(most$both, most$row, names(most$both), paste0(
