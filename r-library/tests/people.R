@@ -66,6 +66,10 @@ stopifnot(
   ))
 )
 
+# The months of a year are alike, and no person's visits.
+months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
+stopifnot(is.null(tv_person_column(months)), tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))) == "xyz")
+
 # Places that each count from 1: their number alone names nobody.
 places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
 stopifnot(

@@ -61,3 +61,7 @@ for (case in cases) {
   found <- read(c(paste0("grupo;", case[[1]]), paste0("a;", c(case[[2]], case[[3]]))))[[2]]
   if (!identical(found[-(1:20)], as.numeric(case[[4]]))) stop(case[[3]], " became ", toString(found[-(1:20)]))
 }
+
+# "DK" and "ND" are a country and a state among their like.
+country <- rep(c("BR", "PT", "DK", "NL", "FR", "ND", "ES"), c(6, 6, 2, 6, 6, 2, 6))
+stopifnot(identical(read(c("id;pais", paste0(1:34, ";", country)))$pais, country))

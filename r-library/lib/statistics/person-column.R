@@ -5,9 +5,9 @@
 tv_person_column <- function(data) {
   called <- tv_called_as_people(data)
   clues <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
-  # A few people may each have an age of their own.
+  # A few people may each have an age of their own, and the months of a year are as alike as somebody's visits.
   tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
-    grepl("(^|_)(idade|edad|age)(_|$)", tv_column_key(names(data)))
+    grepl("(^|_)(idade|edad|age|anos?|years?|tempo|tiempo|time)(_|$)", tv_column_key(names(data)))
   holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
   found <- surest_of(which(called > 1 | !tells_else & holds_codes), data, called, clues)
   if (!is.null(found) || nrow(data) > MOST_WITH_PLACES) return(found)

@@ -44,6 +44,8 @@ says_nothing <- function(values, count, among_numbers) {
   # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" and "U" are one, too, but beside M and F, or yes and no.
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
     grepl("^[iu]$", text) & all(grepl("^[iumfsny]$", text))
+  # "DK" is Denmark where others are "BR" and "PT".
+  few <- few & !(length(text) > 5 && all(grepl("^[a-z]{2}$", text)))
   few <- few & (among_numbers | count < 0.2 * sum(count)) | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text)
   denied <- grepl(paste0("^", DENIED, KNOWN, "+( ?/.*)?$"), text, perl = TRUE)
   nothing <- mark | few | denied | grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
