@@ -59,13 +59,17 @@ tv_split_groups <- function(values, label, column) {
   groups[order(codes)]
 }
 
-# The labels of groups as texts. Those of three letters or more that differ only in case and accents are one, in the spelling that
-# most rows have: "Não" and "nao", but not the genotypes "Aa" and "AA".
+# The labels of groups as texts. Those of three letters or more that differ only in case, or in accents that were left out, are one, in
+# the spelling that most rows have: "Controle" and "controle", "Não" and "nao", but not the genotypes "Aa" and "AA", nor "avô" and "avó".
 tv_labels <- function(values) {
   label <- trimws(tv_as_text(values))
   found <- unique(label[!is.na(label)])
   found <- found[order(-tabulate(match(label, found), length(found)))]
-  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) >= 3, tv_without_accents(found), found)
+  lower <- tolower(found)
+  plain <- tv_without_accents(found)
+  accented <- unique(lower[lower != plain])
+  differ <- tv_without_accents(accented)[duplicated(tv_without_accents(accented))]
+  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) < 3, found, ifelse(plain %in% differ, lower, plain))
   found[match(key, key)][match(label, found)]
 }
 
