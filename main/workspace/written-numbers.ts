@@ -91,9 +91,8 @@ function areThousands(cells: string[], separator: number, mark: string | null): 
   if (whole.length > 0 && digits(whole) > digits(thousands) + 1.5) return semicolons || many(8)
   if (whole.some((cell) => /^[+-]?\d{4}/.test(cell))) return false
   const decimals = thousands.map(size)
-  const between = whole.filter(
-    (cell) => size(cell) > Math.min(...decimals) && size(cell) < Math.max(...decimals),
-  )
+  const [least, most] = [Math.floor(Math.min(...decimals)), Math.ceil(Math.max(...decimals))]
+  const between = whole.filter((cell) => size(cell) >= least && size(cell) <= most)
   if (between.length > whole.length / 2) return false
   if (semicolons && others.length > 0) return true
   const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))

@@ -59,7 +59,7 @@ are_thousands <- function(cells, separator, mark, count) {
   if (length(whole) && digits(whole) > digits(cells[thousands]) + 1.5) return(semicolons || many(8))
   if (any(grepl("^[+-]?[0-9]{4}", whole))) return(FALSE)
   decimals <- range(size(cells[thousands]))
-  if (length(whole) && mean(size(whole) > decimals[1] & size(whole) < decimals[2]) > 0.5) return(FALSE)
+  if (length(whole) && mean(size(whole) >= floor(decimals[1]) & size(whole) <= ceiling(decimals[2])) > 0.5) return(FALSE)
   if (semicolons && length(others)) return(TRUE)
   (length(whole) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))) && many(20)
 }
