@@ -38,7 +38,7 @@ if (mean(taken) > 0.005) stop(sum(taken), " of 2400 clean columns lost values")
 # Nor do numbers go that have left out one place, as cars have 4, 6 or 8 cylinders, or of which a plan has as many as of the others.
 stopifnot(
   !anyNA(without(rep(c(4, 5, 6, 8), c(81, 4, 79, 70)))), !anyNA(without(rep(c(1:6, 8), c(200, 44, 40, 16, 20, 8, 12)))),
-  !anyNA(without(rep(c(-1, 0, 2, 4, 6, 8, 10, 12), 14)))
+  !anyNA(without(rep(c(-1, 0, 2, 4, 6, 8, 10, 12), 14))), !anyNA(without(c(21:76, 88, 88, 88))), !anyNA(without(c(65, 66, 69, 72, 72, 78, 78, 78, 79, 79, 95, 97)))
 )
 # Most may have the best mark, and visits that many come to may lie before the start.
 months <- rep(c(-6, 0, 6, 12), 20)

@@ -64,6 +64,8 @@ chance_beyond <- function(others, far) {
   most <- sum(far$count) > sum(others$count)
   if (outside && most && (length(far$value) == 1 || far$value[1] > 100)) return(0)
   if (most || gap <= max(widest_gap(others), 0.03 * max(others$value))) return(1)
+  # Somebody may well be 88 or 97 where others are 70.
+  if (far$value[1] %in% 11:98 && far$value[1] < 1.5 * max(others$value)) return(1)
   usual <- if (!outside) 1 else if (far$value[1] > 10 && only_nines(far$value)) 0.02 else if (others$value[1] >= 0 && far$value[1] < 10) 0.1 else 1
   chance_of_tail(others, far) * min(1, 7 / (far$value[1] - median_of(others))) * usual
 }
