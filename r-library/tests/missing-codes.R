@@ -56,6 +56,7 @@ stopifnot(
 # Nor do days and cigarettes go below it, unless they tell of a change.
 stopifnot(
   which(is.na(tv_without_codes(data.frame(`dias de uso` = days, check.names = FALSE), "dias de uso")[[1]])) == 61:62,
+  which(is.na(tv_without_codes(data.frame(cigarros = c(rep(c(0, 0, 0, 0, 1, 2, 3, 6, 10), 10), rep(-1, 7))), "cigarros")[[1]])) == 91:97,
   !anyNA(tv_without_codes(data.frame(mudanca_dias = days), "mudanca_dias")), !anyNA(tv_without_codes(data.frame(dias_ate_exame = days), "dias_ate_exame")),
   !anyNA(tv_without_codes(data.frame(study_day = days), "study_day")),
   which(is.na(tv_without_codes(data.frame(delta = c(some(1:17), -7, -5, -3, -3, -2, -999)), "delta")[[1]])) == 66
