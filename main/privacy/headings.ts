@@ -18,7 +18,7 @@ const TELLING = [
       questionnaire questionario cuestionario instrument instrumento form formulario file arquivo archivo fichero folder pasta
       carpeta variable variavel column coluna columna field campo drug farmaco medicamento medicacao medication medicine remedio
       brand marca product produto common comum generic generico scientific treatment tratamento tratamiento exam exame examen
-      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital
+      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital facility
       clinic institution instituicao institucion device aparelho equipo scanner station manufacturer model modelo software protocol
       protocolo sequence sequencia secuencia series serie sample amostra muestra task tarefa tarea stimulus estimulo item object
       objeto event evento visit visita session sessao sesion condition condicao condicion group grupo arm braco brazo category
@@ -96,7 +96,7 @@ const ALONE = [
     ),
   },
   {
-    words: list('tel fone mobile movil cel cell mail rua street calle cep zip postcode postal plz'),
+    words: list('tel fone mobile movil cel mail rua street calle cep zip postcode postal plz'),
     beside: list('contato contacto contact residencial home casa work trabalho trabajo emergency emergencia'),
   },
   { words: list('historia'), needed: [...NUMBERS, 'clinica'], beside: [] },
