@@ -82,9 +82,11 @@ async function analisarTabela(
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const values = [...new Set(rows.map((row) => row[i]?.trim() ?? ''))].slice(0, MAX_LOOKED_AT)
+    const values = new Set(rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN)))
     // Below a heading that stays here may be birthdays.
-    const isTold = headings[i] !== null && !hadBetterStay({ nome, tipo, faixa }, names, linhas, values)
+    const isTold =
+      headings[i] !== null &&
+      !hadBetterStay({ nome, tipo, faixa }, names, linhas, [...values].slice(0, MAX_LOOKED_AT))
     areAllTold &&= isTold
     colunas.push({
       nome,

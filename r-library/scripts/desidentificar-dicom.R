@@ -231,7 +231,8 @@ pattern_of <- function(words, numbers, shortest) {
   # "Xiaodong" may be "Xiao Dong" elsewhere.
   parted <- grepl("^[a-z]{6,}$", words)
   parts <- c(
-    paste0(quoted(unique(unlist(lapply(endless, pieces_of)))), "[\\p{L}\\p{N}]*", recycle0 = TRUE), quoted(words[!short & !parted]), gsub("(?<=.)(?=.)", "[ -]?", words[parted], perl = TRUE),
+    paste0(quoted(unique(unlist(lapply(endless, pieces_of)))), "[\\p{L}\\p{N}]*", recycle0 = TRUE),
+    quoted(words[!short & !parted]), gsub("(?<=.)(?=.)", "[ -]?", words[parted], perl = TRUE),
     paste0("(?<!", SPACED, ")", quoted(words[short]), "(?!", SPACED, ")", recycle0 = TRUE),
     paste0("(?<![0-9])", c(quoted(numbers), digits_of(numbers)), "(?![0-9])", recycle0 = TRUE)
   )
@@ -694,7 +695,8 @@ labels_of <- function(tags) sprintf("(%04X,%04X)", as.integer(tags %/% 65536), a
 
 ACTIONS <- c(
   remover = "removido", zerar = "esvaziado", pseudonimo = "trocado pelo pseudônimo", uid = "identificador trocado",
-  deslocar = "data deslocada", acompanhar = "contado do começo do estudo, às 12:00:00", substituir = "trocado por um valor neutro", escolhido = "mantido por escolha",
+  deslocar = "data deslocada", acompanhar = "contado do começo do estudo, às 12:00:00",
+  substituir = "trocado por um valor neutro", escolhido = "mantido por escolha",
   cobrir = "nome ou número coberto com X"
 )
 
