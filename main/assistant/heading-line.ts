@@ -44,8 +44,10 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   )
   if (!columns || !isHeadingLine(columns)) return null
   const people = peopleAmong(columns)
-  // Beside somebody's name "MRN 48213" and a day are a patient's.
-  if (people.length && columns.some(({ heading }) => RECORD.test(heading) || isOwn(heading))) return null
+  const records = columns.filter(({ heading }) => RECORD.test(heading) || isOwn(heading))
+  // Beside somebody's name days and codes are a patient's, and so is a single "HC-3580".
+  if (records.length && (people.length || (records.length === 1 && /[^\p{L}\d]/u.test(records[0]!.heading))))
+    return null
   const steps = stepsAmong(columns)
   const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
   const strangers = doubtful.length ? columns.filter(({ heading }) => isUnknown(heading)) : []
@@ -237,7 +239,7 @@ function isForm(columns: Column[]): boolean {
 }
 
 const SEX = /^([fm]|fem\p{L}*|masc\p{L}*|(fe)?male|mujer|hombre|[男女])$/iu
-const NUMBER = /^[+-]?[\d.,\s]*\d[\d.,\s]*%?$/
+const NUMBER = /^[+-]?[\d.,\s]*\d[\d.,\s]*(e[+-]?\d+|%)?$/i
 
 /** What tells of one person or day, in a text or alone. */
 const OWN = [
@@ -247,14 +249,14 @@ const OWN = [
   /\d{1,2}[\s.-]*(de\s+)?\p{L}{3,}\.?[\s.-]*(de\s+)?(19|20)\d\d(?!\d)|\d-\p{L}{3,}-\d\d|\p{L}{3,}\s\d{1,2},\s*(19|20)\d\d/u,
   /(\d+\s*[年月日]\s*)+/u,
   /^\d{1,2}:\d\d(:\d\d)?/,
-  // Telephones, documents and records, but not genes as "rs1800497" and "ENSG00000141510".
-  /(?<!\b(rs|cg|ENS\p{Lu}+))(?<!\d)\d{7,}|\d{3}[\s.-]+\d{3}[\s.-]*\d+|\d{3}-\d\d-\d{4}/u,
+  // Telephones, documents and records, but not genes and samples as "rs1800497" and "GSM1234567".
+  /(?<!\b(rs|cg|ENS\p{Lu}+|GS[EM]|[DES]RR|[NX][MR]_))(?<!\d)\d{7,}|\d{3}[\s.-]+\d{3}[\s.-]*\d+|\d{3}-\d\d-\d{4}/u,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
   /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3,}/,
 ]
 
-/** "HC-3580" and "MRN 48213". */
-const RECORD = /^\p{Lu}{1,5}([\s.:#nº°-]+\d{4,}|\d{5,})$/u
+/** "HC-3580" and "HC0048213", but not "PIB 2019". */
+const RECORD = /^\p{Lu}{1,5}([\s.:#nº°-]+(?!(19|20)\d\d$)\d{4,}|\d{5,})$/u
 
 function isDoubtful(cell: string): boolean {
   return OWN.some((pattern) => pattern.test(cell))
@@ -262,8 +264,8 @@ function isDoubtful(cell: string): boolean {
 
 /** Whether a cell answers who or when, and asks nothing. */
 function isValue(cell: string): boolean {
-  const [label = '', value = ''] = cell.split(/[:=：]/).map((part) => part.trim())
-  // "Paciente: Maria" and "Sexo: F", but not "Sintomas (choice=Febre)".
+  const [label = '', value = ''] = cell.split(/[:=：]|\s(?=\d{5,}$)/).map((part) => part.trim())
+  // "Paciente: Maria", "Prontuário 48213" and "Sexo: F", but not "Sintomas (choice=Febre)".
   const isAnswer = value !== '' && (identifiesPeople(label) || SEX.test(value) || hasUsualName(value))
   return isAnswer || NUMBER.test(cell) || isOwn(cell)
 }

@@ -29,7 +29,7 @@ const TELLING = [
       target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
       state province provincia county district distrito neighborhood bairro barrio experiment experimento exp run scan dataset
       team strain cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
-      indicator indicador feature component cluster contrast pathway tract bundle`),
+      indicator indicador index feature component cluster contrast pathway tract bundle`),
   },
   {
     words:
