@@ -44,15 +44,18 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   )
   if (!columns || !isHeadingLine(columns)) return null
   const people = peopleAmong(columns)
-  const records = columns.filter(({ heading }) => RECORD.test(heading) || isOwn(heading))
-  // Beside somebody's name days and codes are a patient's, and so is a single "HC-3580".
-  if (records.length && (people.length || (records.length === 1 && /[^\p{L}\d]/u.test(records[0]!.heading))))
-    return null
+  if (holdsRecord(columns, people.length > 0)) return null
   const steps = stepsAmong(columns)
   const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
   const strangers = doubtful.length ? columns.filter(({ heading }) => isUnknown(heading)) : []
   const held = new Set([...people, ...doubtful, ...strangers])
   return columns.map((column) => (held.has(column) ? null : column.heading))
+}
+
+/** Whether a day or a code is a patient's: any beside somebody's name, and alone one that is written as "HC-3580". */
+function holdsRecord(columns: Column[], isSomebodyNamed: boolean): boolean {
+  const records = columns.map(({ heading }) => heading).filter((text) => RECORD.test(text) || isOwn(text))
+  return isSomebodyNamed ? records.length > 0 : records.length === 1 && /[^\p{L}\d]/u.test(records[0]!)
 }
 
 /** Whether a first line that names no columns may tell who somebody is. */
