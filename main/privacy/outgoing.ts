@@ -1,6 +1,6 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { identifiesPeople, speaksOfPeople } from './headings'
+import { identifiesPeople, speaksOfPeople, speaksOfPlaces } from './headings'
 import { isPlaceholder } from './placeholders'
 import { hasUsualName, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
 import { readMap } from './pseudonyms'
@@ -197,8 +197,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     if (typeof nome !== 'string') return []
     // A range is two of the values.
     const values = lista(niveis).length > 0 ? 'niveis' : faixa && 'faixa'
-    const tells =
-      asksWho({ nome, tipo, faixa }, names, tabela.linhas) || areNames(niveis, speaksOfPeople(nome))
+    const tells = asksWho({ nome, tipo, faixa }, names, tabela.linhas) || namePeople(nome, niveis)
     return tells ? [{ j, nome, values }] : []
   })
   const found = suspects
@@ -210,17 +209,24 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   return found
 }
 
-/** The column in which a table's first lines name different people; one name in all of them is a town's, or in its column's levels. */
+/** The column in which a table's first lines name different people. One name in all of them stands in the column's levels. */
 function columnOfNames(lines: string[]): string[] {
   const [header = ''] = lines
   const separator = [';', '\t', ','].reduce((most, one) =>
     header.split(one).length > header.split(most).length ? one : most,
   )
   const rows = lines.map((line) => line.split(new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`)))
-  const names = rows[0]?.map((_, i) => new Set(rows.flatMap((row) => usualNamesIn(row[i] ?? ''))).size) ?? []
-  const most = Math.max(...names)
-  const column = names.indexOf(most)
-  return most * 3 > lines.length ? [rows[0]![column]!.replace(/^"|"$/g, '') || String(column + 1)] : []
+  const headings = rows[0]?.map((cell) => cell.replace(/^"|"$/g, '')) ?? []
+  const names = headings.map((heading, i) =>
+    speaksOfPlaces(heading) ? 0 : new Set(rows.flatMap((row) => usualNamesIn(row[i] ?? ''))).size,
+  )
+  const column = names.indexOf(Math.max(...names))
+  return names[column]! * 3 > lines.length ? [headings[column] || String(column + 1)] : []
+}
+
+/** Whether names stand below a heading that doesn't ask for them. */
+function namePeople(heading: string, values: unknown): boolean {
+  return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
 }
 
 /**
@@ -258,7 +264,7 @@ export function hadBetterStay(
   values: string[],
 ): boolean {
   if (!asksWho(column, names, linhas)) {
-    return values.some(speaksOfSomebody) && !areNames(values, speaksOfPeople(column.nome))
+    return values.some(speaksOfSomebody) && !speaksOfPlaces(column.nome) && !namePeople(column.nome, values)
   }
   return !areNames(values, true) && !values.some((value) => SOMEBODYS.test(value))
 }
