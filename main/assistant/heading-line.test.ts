@@ -99,6 +99,7 @@ test.each([
   ['Ölçüm;Müjdat;Gülsüm / Yaş;48;71 / Kilo;81;66', 'Ölçüm;;'],
   ['caso;Rose;Inga;D. Kaplan / 1;3;4;3 / 2;5;5;4', 'caso;;;'],
   ['dia;Simon;Jussiara;Stroop / 1;70;71;72 / 2;71;72;73', 'dia;;;Stroop'],
+  ['dia;Harris;Müjdat;Stroop;Navon / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;'],
   // A question may tell a day or an address.
   ['idade;Tomou a vacina depois de 01/03/2021?;peso / 34;1;70 / 40;0;80', 'idade;;peso'],
   // What several headings share says what is measured, the rest may say on whom.

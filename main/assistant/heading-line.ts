@@ -135,15 +135,24 @@ const READINGS = [
 /** Columns called after somebody, and those that are people's by the company that they keep. */
 function peopleAmong(columns: Column[]): Column[] {
   const named = columns.filter((column) => says(column, mayNameSomebody))
-  // "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop".
-  const tests = columns.filter(({ heading }) => mayNameTest(heading))
-  const areTests = tests.length > 1 && tests.some((column) => !says(column, canBeName))
-  if (areTests && named.every((column) => tests.includes(column))) return []
+  if (areOfTests(named, columns)) return []
   // The names of rows stand apart from the numbers beside them.
   const numeric = columns.filter(({ values }) => values.every(isNumber))
   const others = columns.filter((column) => !numeric.includes(column))
   const company = [numeric, others].map(companyIn).filter((some) => standTogether(some, columns))
   return [...named, ...company.flat()]
+}
+
+/** "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop" and without strangers. */
+function areOfTests(named: Column[], all: Column[]): boolean {
+  const tests = all.filter(({ heading }) => mayNameTest(heading))
+  const others = all.filter((column) => !tests.includes(column))
+  const isStranger = ({ heading }: Column) => isUnknown(heading) && /\p{Lu}\p{Ll}/u.test(heading)
+  return (
+    tests.length > 1 &&
+    tests.some((column) => !says(column, canBeName)) &&
+    !others.some((column) => named.includes(column) || isStranger(column))
+  )
 }
 
 /** "JPR" beside "Inga", and then "Rose" beside both. */
