@@ -105,13 +105,14 @@ compare_events <- function(sides) {
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
 }
 
-# An instant called "Início da crise", or only "Crise", and the "Fim da crise" that follows it are one event.
+# An instant called "Início da crise", or only "Crise", and the "Fim da crise" that follows it are one event. The beginning and
+# the end of the recording stay what they are.
 from_start_to_end <- function(events) {
   words <- words_of(events$label)
   has <- function(names) vapply(words, function(own) any(names %in% own), NA)
   of <- vapply(words, function(own) paste(setdiff(own, c(STARTS, ENDS, "da", "de", "del", "do", "la", "of", "the")), collapse = " "), "")
   is_end <- has(ENDS)
-  instants <- events$duration == 0
+  instants <- events$duration == 0 & !of %in% c("registro", "gravacao", "exame", "recording", "record", "exam", "grabacion", "eeg")
   joined <- logical(nrow(events))
   if (!any(is_end)) return(events)
   for (i in which(instants & !is_end & (nzchar(of) | has(STARTS)))) {

@@ -191,6 +191,7 @@ for (name in list(
   c("Inicio de la crisis", "Fin de la crisis")
 )) {
   ends <- data.frame(onset = c(100, 130, 400, 490, 700, 720, 900, 950), duration = 0, trial_type = name)
+  ends <- rbind(c(0, 0, "Início do registro"), ends, c(1000, 0, "Fim do registro"))
   alarms <- data.frame(onset = c(110, 480, 705, 960), duration = 5, trial_type = "crise")
   found <- run_card("validar-modelo-eventos", c(as_csv(ends), as_csv(alarms)), modelo = "seizure-transformer", duracao_h = 1)
   expect_near(found$metrics[c("Sensibilidade", "Precisão")], c(3 / 4, 3 / 4))
