@@ -45,8 +45,18 @@ for (form in c("%Y-%m-%d", "%d-%m-%Y")) {
   stopifnot(rows_for(paste0("/RM/", exams$registro, "/", format(days, form), "/T1.nii"), exams) == 1:6)
 }
 
-# Codes of two equal numbers, and those behind the letters and the number that a program puts in front.
-people <- data.frame(id = c("01-001", "01-002", "02-001", "02-002"))
-stopifnot(rows_for(paste0("/T1/", people$id, "_T1.nii"), people) == 1:4)
+# Codes of several words stand whole in a name, whatever else of them all names share, and whatever a program writes around them: a
+# centre's number is nobody, nor is that of a visit.
+codes <- list(
+  "ADNI_%s_MR_S13408.nii" = c("002_S_0295", "002_S_0413", "011_S_0002"), "%s_mpr_n4.nii" = c("OAS1_0001_MR1", "OAS1_0002_MR1"),
+  "mwp1%s.nii" = c("ABC-01-001", "ABC-01-002", "ABC-02-001"), "%s-01.nii" = c("01-01", "01-02", "02-01", "02-02"),
+  "%s/T1.nii" = c("P2023-001", "P2023-002", "P2024-001"), "%s_T1.nii" = c("01-001", "01-002", "02-001", "02-002")
+)
+for (name in names(codes)) {
+  people <- data.frame(centro = substr(codes[[name]], 1, 3), id = codes[[name]])
+  stopifnot(rows_for(rev(sprintf(paste0("/T1/", name), people$id)), people) == rev(seq_along(people$id)))
+}
+
+# And codes behind the letters and the number that a program puts in front.
 people <- data.frame(id = c("R01", "R02", "E01", "E02"))
 stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)
