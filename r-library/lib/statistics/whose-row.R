@@ -23,6 +23,14 @@ tv_row_owners <- function(data, find, column = NULL) {
   fitting <- vapply(found, function(one) if (one$named > 0) one$column else "", "")
   others <- setdiff(names(data)[tv_names_people(names(data))], fitting)
   if (chosen$counts && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
+  with_people(chosen, found)
+}
+
+# Where the number of an exam or image finds the rows, another column may say whose they are.
+with_people <- function(chosen, found) {
+  if (chosen$repeats) return(chosen)
+  of_people <- Filter(function(one) one$proven && called_as_people(one$column) && !any(is.na(one$file) & !is.na(chosen$file)), found)
+  if (length(of_people)) chosen[c("column", "name")] <- of_people[[1]][c("column", "name")]
   chosen
 }
 
