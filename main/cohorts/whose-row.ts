@@ -51,7 +51,7 @@ const FAR_BEYOND_CHANCE = 0.01
 const NUMBER_OF =
   /^(n|no|nr|num|numero|number|id|cod|codigo|code)_((d[aeo]|del|of)_)?|_(n|no|nr|num|numero|number|id|cod|codigo|code)$/g
 /** Longer texts are written reports, and no people's codes. */
-const LONGEST = 100
+const LONGEST = 128
 /** As people call the numbers of rows, and as programs leave them without a name. */
 const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */

@@ -102,9 +102,10 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   proven <- repeats && tv_proven(c(kept$chance, tv_visits_apart(data, read$name)))
   # Codes of sites and visits, such as S1 and V2, fit many.
   if (!is_chosen && !is_exact && fitting < 0.9 && repeats && !proven && !is_called) return(NULL)
-  c(read[names(read) != "exact"], list(
-    column = column, below = merged$below, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(cells), dated = dated,
-    exact = is_exact
+  read$exact <- is_exact
+  c(read, list(
+    column = column, below = merged$below, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(cells),
+    dated = dated
   ))
 }
 
@@ -112,7 +113,7 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
 identifiers_in <- function(cells) {
   if (is.numeric(cells)) cells[which(cells != trunc(cells) | cells < 0)] <- NA
   text <- trimws(tv_as_text(cells))
-  replace(text, which(!nzchar(text) | nchar(text) > 100), NA)
+  replace(text, which(!nzchar(text) | nchar(text) > 128), NA)
 }
 
 are_dates <- function(identifiers) !anyNA(tv_read_moments(unique(identifiers[!is.na(identifiers)]))$date)
