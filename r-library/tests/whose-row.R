@@ -57,6 +57,11 @@ for (name in names(codes)) {
   stopifnot(rows_for(rev(sprintf(paste0("/T1/", name), people$id)), people) == rev(seq_along(people$id)))
 }
 
+# The files may lack the project's letters.
+people <- data.frame(id = c("ABC-01-001", "ABC-01-002", "ABC-02-001", "ABC-02-002"))
+owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id)))
+stopifnot(owners$row == 1:4, owners$name == people$id)
+
 # An image's own number finds its row, and another column says whose it is.
 images <- data.frame(
   imagem = paste0("I", 1501:1512), sujeito = rep(c("002_S_0295", "002_S_0413", "011_S_0002", "011_S_0005"), each = 3),
@@ -65,6 +70,9 @@ images <- data.frame(
 files <- sprintf("/T1/ADNI_%s_MR_%s.nii", images$sujeito, images$imagem)[12:1]
 owners <- tv_row_owners(images, tv_people_in_names(files))
 stopifnot(rows_for(files, images) == 12:1, owners$name == images$sujeito)
+once <- images[c(1, 4, 5, 7, 10), ]
+files <- sprintf("/T1/ADNI_%s_MR_%s.nii", once$sujeito, once$imagem)
+stopifnot(rows_for(files, once) == 1:5, tv_row_owners(once, tv_people_in_names(files))$name == once$sujeito)
 
 # And codes behind the letters and the number that a program puts in front.
 people <- data.frame(id = c("R01", "R02", "E01", "E02"))

@@ -87,8 +87,13 @@ texts_standing_whole <- function(levels) {
     # "002S0295" is written in three words, too.
     counts <- paste(union(2:5, setdiff(lengths(strsplit(words_of(texts), " ")), 0:1)))
     for (count in setdiff(counts, names(runs))) runs[[count]] <<- list(runs_of(levels, as.integer(count)))
-    hits <- do.call(rbind, unlist(unname(runs[counts]), recursive = FALSE))
-    hits <- hits[hits$key %in% keys[!is.na(keys)], ]
+    of_names <- do.call(rbind, unlist(unname(runs[counts]), recursive = FALSE))
+    # Files may lack the project's letters: "01-001" is ABC-01-001, unless XYZ-01-001 is somebody, too.
+    if (!any(of_names$key %in% keys)) {
+      keys <- sub("^[^0-9]+", "", keys)
+      keys[!grepl("-", keys, fixed = TRUE) | keys %in% keys[duplicated(keys)]] <- NA
+    }
+    hits <- of_names[of_names$key %in% keys[!is.na(keys)], ]
     if (NROW(hits) == 0) return(rep(NA_integer_, length(levels[[1]])))
     often <- stats::ave(hits$file, hits$level, hits$count, hits$place, FUN = length)
     hits <- hits[order(hits$level, -hits$count, -often), ]

@@ -28,11 +28,15 @@ tv_row_owners <- function(data, find, column = NULL) {
 
 # Where the number of an exam or image finds the rows, another column may say whose they are.
 with_people <- function(chosen, found) {
-  if (chosen$repeats) return(chosen)
-  of_people <- Filter(function(one) one$proven && called_as_people(one$column) && !any(is.na(one$file) & !is.na(chosen$file)), found)
+  people <- function(one) length(unique(one$name))
+  of_people <- Filter(function(one) {
+    called_as_people(one$column) && people(one) < people(chosen) && all(same(one$file[chosen$row], one$row) | is.na(chosen$row))
+  }, found)
   if (length(of_people)) chosen[c("column", "name")] <- of_people[[1]][c("column", "name")]
   chosen
 }
+
+same <- function(one, other) !is.na(one) & !is.na(other) & one == other
 
 SUREST <- "participant_id"
 
@@ -58,9 +62,11 @@ choose_owners <- function(found) {
   sure <- of("proven", rivals) | !of("repeats", rivals)
   filled <- of("filled", rivals)
   rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
-  first <- rivals[[1]]
-  for (other in rivals[-1]) {
-    apart <- which(first$row != other$row)
+  first <- rivals[[which.max(of("named", rivals))]]
+  for (other in rivals) {
+    # An image's number and its person's agree.
+    within <- same(first$file[other$row], first$row) | same(other$file[first$row], other$row)
+    apart <- which(first$row != other$row & !within)
     if (length(apart) == 0) next
     tv_fail(
       "As colunas “", first$column, "” e “", other$column, "” da tabela levam a pessoas diferentes, como na linha ", apart[1], " (“",
