@@ -88,8 +88,8 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
 
 /**
  * What is written as the folders are comes before mere numbers. Of columns that name about as many people, a number of each exam gives
- * way to one of people who have several, a count of the rows to one that is called as people are, then what only some rows hold, such as
- * somebody's brother. Those that are left have to agree.
+ * way to one of people who have several, a count of the rows to one that is called as people are or names them several times, then
+ * what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
 function choose(columns: string[], all: Candidate[]): Candidate | Disagreement {
   const mostOf = (some: Candidate[], what: 'named' | 'filled') => Math.max(...some.map((one) => one[what]))
@@ -108,7 +108,7 @@ function choose(columns: string[], all: Candidate[]): Candidate | Disagreement {
   }
   prefer(({ proven }) => proven)
   const isCalled = ({ column }: Candidate) => isCalledAsPeople(columns[column]!)
-  if (rivals.some((one) => !one.counts && isCalled(one))) prefer(({ counts }) => !counts)
+  if (rivals.some((one) => !one.counts && (one.repeats || isCalled(one)))) prefer(({ counts }) => !counts)
   else if (rivals.some(({ counts }) => counts)) prefer(isCalled)
   const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
   const filled = mostOf(sure, 'filled')

@@ -42,7 +42,7 @@ SUREST <- "participant_id"
 
 # Dates name exams, and give way to any column of people, and mere numbers to what is written as the files are. Of columns that name
 # about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
-# people are, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+# people are or names them several times, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
 choose_owners <- function(found) {
   of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
   dated <- of("dated")
@@ -58,7 +58,7 @@ choose_owners <- function(found) {
   rivals <- prefer(of("proven", rivals))
   called <- called_as_people(of("column", rivals))
   counts <- of("counts", rivals)
-  if (any(called & !counts)) rivals <- prefer(!counts) else if (any(counts)) rivals <- prefer(called)
+  if (any((called | of("repeats", rivals)) & !counts)) rivals <- prefer(!counts) else if (any(counts)) rivals <- prefer(called)
   sure <- of("proven", rivals) | !of("repeats", rivals)
   filled <- of("filled", rivals)
   rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
@@ -89,6 +89,8 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
+  # "ABC-01-002" holds its centre, too.
+  if (!is_chosen && tv_names_site(column)) return(NULL)
   if (!is_chosen && numbers_rows(column) && all(grepl("^[0-9]+$", identifiers[!is.na(identifiers)]))) return(NULL)
   traits <- traits[setdiff(names(traits), column)]
   merged <- tv_with_merged(identifiers, traits)
