@@ -33,6 +33,7 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   exact: boolean
   /** Each row's number is the one after that of the row before. */
   counts: boolean
+  dated: boolean
 }
 
 /** Two columns name different people, and nobody can know which one is right. */
@@ -87,11 +88,13 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
 }
 
 /**
- * What is written as the folders are comes before mere numbers. Of columns that name about as many people, a number of each exam gives
- * way to one of people who have several, a count of the rows to one that is called as people are or names them several times, then
- * what only some rows hold, such as somebody's brother. Those that are left have to agree.
+ * Dates name exams, and give way to any column of people, and mere numbers to what is written as the folders are. Of columns that name
+ * about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
+ * people are or names them several times, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
-function choose(columns: string[], all: Candidate[]): Candidate | Disagreement {
+function choose(columns: string[], candidates: Candidate[]): Candidate | Disagreement {
+  const undated = candidates.filter(({ dated }) => !dated)
+  const all = undated.length > 0 ? undated : candidates
   const mostOf = (some: Candidate[], what: 'named' | 'filled') => Math.max(...some.map((one) => one[what]))
   const most = mostOf(all, 'named')
   const fitting = all.filter(({ named }) => named >= HALF * most)
@@ -169,8 +172,9 @@ async function candidateIn(
   const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
   const isExact = named === 0 || meant.exact >= HALF * named
   // Ages, scores and dates fit a few people by chance.
+  const dated = areDates(identifiers)
   const areNumbers = cells.every((cell) => typeof cell !== 'string')
-  if (fitting < HALF && ((areNumbers && !isExact) || areDates(identifiers))) return null
+  if (fitting < HALF && ((areNumbers && !isExact) || dated)) return null
   const filled = countOf(names)
   const repeats = distinct < NEARLY_ALL * filled
   await pause.ifDue()
@@ -183,7 +187,7 @@ async function candidateIn(
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
   const counts = countsRows(cells)
   const found = { column, person, visit: visits, alike: meant.alike, below, named, filled, repeats, proven }
-  return { ...found, exact: isExact, counts }
+  return { ...found, exact: isExact, counts, dated }
 }
 
 function countOf(cells: CohortCell[]): number {
