@@ -19,6 +19,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
   owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
+  if (!is.null(owners)) owners <- tv_owners_in_groups(owners, files, data)
   stop_at_lost(files, owners, path, column)
   found <- rows_of(files, data, owners, shared, path)
   rows <- found$rows
