@@ -94,7 +94,7 @@ function partsOfDate(label: string): [number, number, number] | null {
   if (y) return [Number(y), Number(m), Number(d)]
   const [, monthAlone, itsYear] = /^(\d{1,2})(?:\D|\Dde\D)(\d{4})$/.exec(text) ?? []
   if (monthAlone) return [Number(itsYear), Number(monthAlone), 1]
-  const [, day, month, year] = /^(\d{1,2})(?:\D|\Dde\D)+(\d{1,2})(?:\D|\Dde\D)+(\d{4}|\d\d)$/.exec(text) ?? []
+  const [, day, month, year] = /^(\d{1,2})\D+(\d{1,2})\D+(\d{4}|\d\d)$/.exec(text) ?? []
   if (!day) return null
   return [Number(year) + (year!.length > 2 ? 0 : 2000), Number(month), Number(day)]
 }
