@@ -10,6 +10,7 @@ import {
   type TableUse,
   tabelaPorParticipante,
 } from './participant-tables'
+import type { Doubt } from './session-labels'
 import { calledColumns } from './whose-row'
 
 export async function readClinicalTable(
@@ -49,10 +50,6 @@ export function tableWarnings(
   const [doubtful] = owners.alike
   const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
   const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
-  const primeira =
-    order === null
-      ? t('aviso.coorte.primeira_linha')
-      : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
   const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
     ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna, id: table.columns[called]! })] : []),
@@ -66,15 +63,40 @@ export function tableWarnings(
         ]
       : []),
     ...(owners.below ? [tn('aviso.coorte.celulas_mescladas', owners.below, { arquivo, coluna })] : []),
-    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo, primeira })] : []),
-    ...(visits?.byOrder
-      ? [t('aviso.coorte.visitas_pela_ordem', { arquivo, coluna: table.columns[visits.column]! })]
+    ...(untold.length
+      ? [
+          order === null
+            ? tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo })
+            : t('aviso.coorte.visitas_sem_sessao', { arquivo, coluna: table.columns[order]! }),
+        ]
+      : []),
+    ...(visits?.doubt
+      ? [
+          t('aviso.coorte.visitas_pareadas', {
+            arquivo,
+            coluna: table.columns[visits.column]!,
+            pares: pairsIn(visits.doubt),
+          }),
+        ]
       : []),
     ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo })] : []),
     ...(namesakes.size
       ? [t('aviso.coorte.colunas_homonimas', { arquivo, colunas: [...namesakes].join(', ') })]
       : []),
   ]
+}
+
+function pairsIn(doubt: Doubt): string {
+  if (doubt === 'each person') return t('aviso.coorte.visitas_de_cada_pessoa')
+  const { pairs, visits, sessions } = doubt
+  const visitas = visits.map((visit) => `"${visit}"`).join(', ')
+  return [
+    pairs
+      .map(({ visit, session }) => t('aviso.coorte.visita_e_sessao', { visita: visit, sessao: session }))
+      .join(', '),
+    ...(visits.length ? [t('aviso.coorte.visitas_sem_exame', { visitas })] : []),
+    ...(sessions.length ? [t('aviso.coorte.sessoes_sem_linha', { sessoes: sessions.join(', ') })] : []),
+  ].join('; ')
 }
 
 /** Rows beside the first of a person, or of a person's session. */

@@ -150,7 +150,8 @@ rows_of <- function(files, data, owners, shared, path) {
     if (length(own) == 0) {
       tv_fail(
         "“", basename(path), "” não tem a linha da visita de ", some_names(tv_file_names(files)[group]), " (coluna “", found$visits$column,
-        "”). Complete a tabela ou deixe esses arquivos de fora."
+        "”). Complete a tabela ou deixe esses arquivos de fora. Se a linha está lá, inclua uma coluna session_id que dê às visitas os ",
+        "nomes das sessões."
       )
     }
     if (shared && length(own) == 1) own <- rep(own, length(group))
@@ -171,10 +172,10 @@ rows_of <- function(files, data, owners, shared, path) {
       "como nos nomes dos arquivos."
     )
   }
-  if (isTRUE(found$visits$by_order)) {
+  if (!is.null(found$visits$doubt)) {
     tv_warn(
-      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos: a primeira no tempo ficou com a ",
-      "primeira sessão, e assim por diante. Confira na tabela dos volumes."
+      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos, e ficaram assim: ", found$visits$doubt,
+      ". Se não é isso, inclua na tabela uma coluna session_id com as sessões como nos nomes dos arquivos."
     )
   }
   list(rows = rows, visit = found$visits$column)

@@ -72,26 +72,45 @@ export default textos({
     "The cohort took the first {limite} of the project's {total} participants.",
     'En la cohorte entraron los primeros {limite} de los {total} participantes del proyecto.',
   ],
-  /** What stands in the place of {primeira} in the last ones. */
-  'aviso.coorte.primeira_linha': ['pela primeira linha', 'from the first row', 'por la primera fila'],
-  'aviso.coorte.primeira_visita': [
-    'pela primeira visita da coluna "{coluna}"',
-    'from the first visit by the column "{coluna}"',
-    'por la primera visita de la columna "{coluna}"',
+  /** What stands in the place of {pares} in the next one. */
+  'aviso.coorte.visita_e_sessao': [
+    '"{visita}" é {sessao}',
+    '"{visita}" is {sessao}',
+    '"{visita}" es {sessao}',
   ],
-  'aviso.coorte.visitas_pela_ordem': [
-    'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e a ordem no tempo disse qual é qual: a primeira visita ficou com a primeira sessão. Confira na tabela da análise.',
-    'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and their order in time told which is which: the first visit went to the first session. Check the analysis table.',
-    'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y el orden en el tiempo dijo cuál es cuál: la primera visita quedó con la primera sesión. Revise la tabla del análisis.',
+  'aviso.coorte.visitas_sem_exame': [
+    'sem exame: {visitas}',
+    'without a scan: {visitas}',
+    'sin examen: {visitas}',
+  ],
+  'aviso.coorte.sessoes_sem_linha': [
+    'sem linha: {sessoes}',
+    'without a row: {sessoes}',
+    'sin fila: {sessoes}',
+  ],
+  'aviso.coorte.visitas_de_cada_pessoa': [
+    'em cada pessoa, a primeira visita no tempo é a primeira sessão',
+    "each person's first visit in time is the first session",
+    'en cada persona, la primera visita en el tiempo es la primera sesión',
+  ],
+  'aviso.coorte.visitas_pareadas': [
+    'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e ficaram assim: {pares}. Se não é isso, inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and were paired like this: {pares}. If that is wrong, add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y quedaron así: {pares}. Si no es eso, añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+  ],
+  'aviso.coorte.visitas_sem_sessao': [
+    'Em "{arquivo}", não dá para saber que sessões do projeto são as visitas da coluna "{coluna}". O que muda entre elas ficou vazio em quem tem várias sessões; quem tem uma só ficou com a primeira visita. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", nothing tells which of the project\'s sessions the visits of the column "{coluna}" are. What changes between them has no value for people with several sessions; those with one have the first visit\'s. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", no se puede saber qué sesiones del proyecto son las visitas de la columna "{coluna}". Lo que cambia entre ellas quedó vacío en quienes tienen varias sesiones; quienes tienen una sola quedaron con la primera visita. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
   'aviso.coorte.visitas_sem_coluna.um': [
-    'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
-    'In "{arquivo}", one person has several rows, and no column says which session each is of. What changes between them was taken for the first session only, {primeira}; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
-    'En "{arquivo}", una persona tiene varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, {primeira}; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+    'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, pela primeira linha; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", one person has several rows, and no column says which session each is of. What changes between them was taken for the first session only, from the first row; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", una persona tiene varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, por la primera fila; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
   'aviso.coorte.visitas_sem_coluna.outros': [
-    'Em "{arquivo}", {n} pessoas têm várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
-    'In "{arquivo}", {n} people have several rows, and no column says which session each is of. What changes between them was taken for the first session only, {primeira}; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
-    'En "{arquivo}", {n} personas tienen varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, {primeira}; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+    'Em "{arquivo}", {n} pessoas têm várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, pela primeira linha; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", {n} people have several rows, and no column says which session each is of. What changes between them was taken for the first session only, from the first row; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", {n} personas tienen varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, por la primera fila; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
 })
