@@ -13,6 +13,9 @@ import {
 import type { Doubt } from './session-labels'
 import { calledColumns } from './whose-row'
 
+/** That a warning names. */
+const SHOWN_VISITS = 20
+
 export async function readClinicalTable(
   path: string,
   use: Omit<TableUse, 'arquivo'>,
@@ -50,6 +53,10 @@ export function tableWarnings(
   const [doubtful] = owners.alike
   const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
   const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
+  const primeira =
+    order === null
+      ? t('aviso.coorte.primeira_linha')
+      : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
   const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
     ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna, id: table.columns[called]! })] : []),
@@ -63,13 +70,7 @@ export function tableWarnings(
         ]
       : []),
     ...(owners.below ? [tn('aviso.coorte.celulas_mescladas', owners.below, { arquivo, coluna })] : []),
-    ...(untold.length
-      ? [
-          order === null
-            ? tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo })
-            : t('aviso.coorte.visitas_sem_sessao', { arquivo, coluna: table.columns[order]! }),
-        ]
-      : []),
+    ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo, primeira })] : []),
     ...(visits?.doubt
       ? [
           t('aviso.coorte.visitas_pareadas', {
@@ -88,15 +89,20 @@ export function tableWarnings(
 
 function pairsIn(doubt: Doubt): string {
   if (doubt === 'each person') return t('aviso.coorte.visitas_de_cada_pessoa')
-  const { pairs, visits, sessions } = doubt
-  const visitas = visits.map((visit) => `"${visit}"`).join(', ')
+  const pairs = doubt.pairs.map(({ visit, session }) =>
+    t('aviso.coorte.visita_e_sessao', { visita: visit, sessao: session }),
+  )
+  const visitas = listed(doubt.visits.map((visit) => `"${visit}"`))
+  const sessoes = listed(doubt.sessions)
   return [
-    pairs
-      .map(({ visit, session }) => t('aviso.coorte.visita_e_sessao', { visita: visit, sessao: session }))
-      .join(', '),
-    ...(visits.length ? [t('aviso.coorte.visitas_sem_exame', { visitas })] : []),
-    ...(sessions.length ? [t('aviso.coorte.sessoes_sem_linha', { sessoes: sessions.join(', ') })] : []),
+    ...(pairs.length ? [listed(pairs)] : []),
+    ...(visitas ? [t('aviso.coorte.visitas_sem_exame', { visitas })] : []),
+    ...(sessoes ? [t('aviso.coorte.sessoes_sem_linha', { sessoes })] : []),
   ].join('; ')
+}
+
+function listed(names: string[]): string {
+  return names.slice(0, SHOWN_VISITS).join(', ') + (names.length > SHOWN_VISITS ? '…' : '')
 }
 
 /** Rows beside the first of a person, or of a person's session. */

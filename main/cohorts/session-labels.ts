@@ -150,6 +150,10 @@ function withRestInOrder(
 ): number[] {
   const left = told.filter((_, visit) => session[visit]! < 0)
   const free = scans.filter((_, place) => !session.includes(place))
+  // Who was scanned once was so at the first visit.
+  if (left.length === visits.length && scans.length === 1 && (scans[0]!.number ?? 0) <= 1) {
+    return placesInTime(visits)?.map((place) => (place === 0 ? 0 : -1)) ?? session
+  }
   if (left.length === 0 || left.length !== free.length) return session
   const doMeet = told.some(({ number }, visit) => number && scans[session[visit]!]?.number === number)
   const doNumbersTell = doMeet || (left.some(({ isTime }) => isTime) && !isCounted(scans))

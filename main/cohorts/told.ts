@@ -20,14 +20,12 @@ export function toldOf(table: ParticipantTable | null, place: number, { sessoes 
   if (!table || !rows) return { atributos: {}, sessoes: sessoes.map(() => ({})) }
   const rowOf = table.visits ? rowsBySession(table.visits, rows) : null
   const first = rowOf && isLate(table.visits!, rows[0]!, sessoes) ? null : rows[0]!
-  // Visits that are no sessions may be any of several.
-  const isUnknown = table.order !== null && rows.length > 1 && sessoes.length > 1
   const earliest = rows.length > 1 ? firstSession(sessoes) : null
   return {
     atributos: cellsIn(table, rows, first),
     sessoes: sessoes.map((session) => {
       if (rowOf) return cellsIn(table, rows, rowOf(session.id))
-      return cellsIn(table, rows, !isUnknown && (!earliest || session === earliest) ? rows[0]! : null)
+      return cellsIn(table, rows, !earliest || session === earliest ? rows[0]! : null)
     }),
   }
 }

@@ -56,6 +56,7 @@ export async function findVisits(
   const rowsTold = [...told.values()].flat()
   const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, rowsTold.length))
   const found: Candidate[] = []
+  const unknown: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
     if (isIdentifier && !owners.visit) continue
@@ -76,12 +77,29 @@ export async function findVisits(
     const placed = readings.map(({ session }) => placedBy(session, told, people, sessions))
     // Each label is one session, unless each person's own order places far more.
     const best = placed.length > 1 && NEARLY_ALL * placed[1]! > placed[0]! ? 1 : 0
-    if (placed[best]! >= needed) {
-      found.push({ column, sessions, time: timesOf(labels), placed: placed[best]!, ...readings[best]! })
-    }
+    const read = { column, sessions, time: timesOf(labels), placed: placed[best]!, ...readings[best]! }
+    if (read.placed >= needed) found.push(read)
+    else if (oftenBack && areVisits(labels, rowsOf)) unknown.push(read)
     await pause.ifDue()
   }
-  return choose(columns, found)
+  if (found.length > 0) return choose(columns, found)
+  // Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
+  const [first] = unknown
+  for (const [person, [row, ...others]] of first ? rowsOf : []) {
+    const [only, ...more] = placesOf[person]!
+    if (others.length === 0 && more.length === 0 && only !== undefined) first!.session[row!] = only
+  }
+  return first ?? null
+}
+
+/** Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows. */
+function areVisits(labels: (string | null)[], rowsOf: Map<number, number[]>): boolean {
+  const distinct = [...new Set(labels)].filter((label) => label !== null)
+  const mostRows = Math.max(...[...rowsOf.values()].map((rows) => rows.length))
+  const isOnce = [...rowsOf.values()].every(
+    (rows) => new Set(rows.map((row) => labels[row])).size === rows.length,
+  )
+  return !labels.includes(null) && isOnce && (distinct.length <= mostRows || isMoment(distinct))
 }
 
 type Reading = Pick<Candidate, 'session' | 'step' | 'doubt'>

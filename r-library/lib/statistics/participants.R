@@ -128,7 +128,8 @@ tv_participants_path <- function(files) {
 # "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
 tv_rows_of_files <- function(files, data, owners) {
   session <- tv_sessions_in_names(files, owners$file)
-  visits <- tv_row_visits(data, owners, session)
+  others <- tv_sessions_beside(files)
+  visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others)
   visit <- if (!is.null(visits)) match(session, visits$sessions)
   group <- paste(owners$file, visit)
   of_group <- lapply(which(!duplicated(group)), function(i) {

@@ -2,14 +2,15 @@
 # The application's cohorts know it by the same rule (main/cohorts/which-visit.ts), and both are tried with the same cases.
 
 # The column that tells the visits is the one whose values are the sessions, however they are written. "owners" is what
-# tv_row_owners() gives, and "session" what each file says of its session, NA for nothing. Gives NULL when none does, or
+# tv_row_owners() gives, and "session" what each file says of its session, NA for nothing; "others" are sessions of which no file was
+# chosen. Gives NULL when none does, or
 #
 #   column   its name
 #   row      for each row the number of its session in "sessions", NA for a visit without one
 #   sessions the files' sessions
 #   doubt    how visits and sessions were paired, in words, where more than their names decided; else NULL
-tv_row_visits <- function(data, owners, session) {
-  sessions <- unique(session[!is.na(session)])
+tv_row_visits <- function(data, owners, session, others = NULL) {
+  sessions <- unique(c(session[!is.na(session)], others))
   known <- !is.na(owners$row)
   if (length(sessions) == 0 || !any(known)) return(NULL)
   back <- unique(owners$row[known & duplicated(owners$row)])
@@ -19,7 +20,7 @@ tv_row_visits <- function(data, owners, session) {
   scans <- unique(data.frame(person = owners$file, session = match(session, sessions)))
   of_told <- scans[!is.na(scans$session) & scans$person %in% told, ]
   needed <- max(if (often_back) 2 else 1, min(nrow(of_told), sum(owners$row %in% told)) / 2)
-  found <- list()
+  found <- unknown <- list()
   for (column in names(data)) {
     is_identifier <- column == owners$column
     if (is_identifier && all(is.na(owners$visit))) next
@@ -37,11 +38,34 @@ tv_row_visits <- function(data, owners, session) {
     placed <- vapply(readings, function(reading) placed_by(reading$row, owners$row, of_told), 0)
     # Each label is one session, unless each person's own order places far more.
     best <- which.max(placed * c(1, 0.9)[seq_along(placed)])
-    if (length(best) && placed[best] >= needed) {
-      found <- c(found, list(c(readings[[best]], list(column = column, sessions = sessions, placed = placed[best]))))
+    if (length(best) == 0) next
+    reading <- c(readings[[best]], list(column = column, sessions = sessions, placed = placed[best]))
+    if (placed[best] >= needed) {
+      found <- c(found, list(reading))
+    } else if (often_back && tells_apart(labels[known], owners$row[known])) {
+      unknown <- c(unknown, list(reading))
     }
   }
-  if (length(found)) choose_visits(found)
+  if (length(found)) return(choose_visits(found))
+  # Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
+  if (length(unknown) == 0) return(NULL)
+  once <- function(person) setdiff(person, c(NA, person[duplicated(person)]))
+  only <- which(owners$row %in% intersect(once(owners$row), once(scans$person)))
+  unknown[[1]]$row[only] <- scans$session[match(owners$row[only], scans$person)]
+  unknown[[1]]
+}
+
+# Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows.
+tells_apart <- function(labels, person) {
+  !anyNA(labels) && !anyDuplicated(data.frame(person, labels)) &&
+    (length(unique(labels)) <= max(table(person)) || tv_names_moments(unique(labels)))
+}
+
+# The sessions in the folders of these files, also those of which no file was chosen: "ses-02" alone doesn't tell that it is the last one.
+tv_sessions_beside <- function(files) {
+  folder <- ifelse(grepl("[/\\\\]ses-", files), sub("[/\\\\]ses-.*$", "", files), dirname(files))
+  session <- tv_bids_entities(list.files(unique(folder), "ses-"))$ses
+  unique(session[!is.na(session)])
 }
 
 SUREST <- "session_id"
@@ -173,6 +197,10 @@ is_counted <- function(moment) {
 with_rest_in_order <- function(session, visits, sessions, visit, scan) {
   left <- is.na(session)
   free <- !seq_along(sessions) %in% session
+  # Who was scanned once was so at the first visit.
+  if (all(left) && length(sessions) == 1 && scan$number %in% c(NA, 0, 1)) {
+    return(replace(session, tv_places_in_time(visits) == 1, 1))
+  }
   if (!any(left) || sum(left) != sum(free)) return(session)
   numbers_tell <- any(visit$number == scan$number[session] & visit$number > 0, na.rm = TRUE) || any(visit$time[left]) && !is_counted(scan)
   if (numbers_tell && any(visit$number[left] > 0, na.rm = TRUE) && any(scan$number[free] > 0, na.rm = TRUE)) return(session)

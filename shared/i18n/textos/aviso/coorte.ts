@@ -72,6 +72,13 @@ export default textos({
     "The cohort took the first {limite} of the project's {total} participants.",
     'En la cohorte entraron los primeros {limite} de los {total} participantes del proyecto.',
   ],
+  /** What stands in the place of {primeira} in the last ones. */
+  'aviso.coorte.primeira_linha': ['pela primeira linha', 'from the first row', 'por la primera fila'],
+  'aviso.coorte.primeira_visita': [
+    'pela primeira visita da coluna "{coluna}"',
+    'from the first visit by the column "{coluna}"',
+    'por la primera visita de la columna "{coluna}"',
+  ],
   /** What stands in the place of {pares} in the next one. */
   'aviso.coorte.visita_e_sessao': [
     '"{visita}" é {sessao}',
@@ -98,19 +105,14 @@ export default textos({
     'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and were paired like this: {pares}. If that is wrong, add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
     'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y quedaron así: {pares}. Si no es eso, añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
-  'aviso.coorte.visitas_sem_sessao': [
-    'Em "{arquivo}", não dá para saber que sessões do projeto são as visitas da coluna "{coluna}". O que muda entre elas ficou vazio em quem tem várias sessões; quem tem uma só ficou com a primeira visita. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
-    'In "{arquivo}", nothing tells which of the project\'s sessions the visits of the column "{coluna}" are. What changes between them has no value for people with several sessions; those with one have the first visit\'s. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
-    'En "{arquivo}", no se puede saber qué sesiones del proyecto son las visitas de la columna "{coluna}". Lo que cambia entre ellas quedó vacío en quienes tienen varias sesiones; quienes tienen una sola quedaron con la primera visita. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
-  ],
   'aviso.coorte.visitas_sem_coluna.um': [
-    'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, pela primeira linha; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
-    'In "{arquivo}", one person has several rows, and no column says which session each is of. What changes between them was taken for the first session only, from the first row; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
-    'En "{arquivo}", una persona tiene varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, por la primera fila; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+    'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", one person has several rows, and no column says which session each is of. What changes between them was taken for the first session only, {primeira}; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", una persona tiene varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, {primeira}; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
   'aviso.coorte.visitas_sem_coluna.outros': [
-    'Em "{arquivo}", {n} pessoas têm várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, pela primeira linha; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
-    'In "{arquivo}", {n} people have several rows, and no column says which session each is of. What changes between them was taken for the first session only, from the first row; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
-    'En "{arquivo}", {n} personas tienen varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, por la primera fila; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+    'Em "{arquivo}", {n} pessoas têm várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", {n} people have several rows, and no column says which session each is of. What changes between them was taken for the first session only, {primeira}; the others have no value. Add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", {n} personas tienen varias filas, y ninguna columna dice de qué sesión es cada una. Lo que cambia entre ellas solo entró en la primera sesión, {primeira}; en las otras quedó vacío. Añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
 })
