@@ -2,8 +2,6 @@ import words from '../../r-library/lib/data/moment-words.tsv?raw'
 
 /** What a label tells of the moment that it stands for, as cards read it: see moments.R and the cases of both. */
 export interface Moment {
-  /** Grows with the date. */
-  date: number | null
   /** In days since whatever was done to people; below 0 before it. */
   span: number | null
   /** Of these below, such as "pré". */
@@ -63,16 +61,10 @@ export function readMoments(labels: string[]): Moment[] {
       .replaceAll('_', ' ')
       .replace(/ arm \d+$/, ''),
   )
-  const found = dates(labels)
-  return texts.map((text, i) => {
+  return texts.map((text) => {
     const phase = phaseOf(text)
     const number = /\d[.,]\d/.test(text) ? null : wholeNumber(text)
-    return {
-      date: found[i]!,
-      span: spanOf(text),
-      phase,
-      number: number ?? (phase === ENTRY ? 0 : null),
-    }
+    return { span: spanOf(text), phase, number: number ?? (phase === ENTRY ? 0 : null) }
   })
 }
 
@@ -198,6 +190,8 @@ function meaningsOf(texts: string[], phases: Numbers, spans: Numbers): Numbers {
 /** Null for all when one of them is no date. The day comes first in "04/05/2024", unless somewhere only the month can. */
 function datesOf(texts: string[]): Numbers {
   const none = texts.map(() => null)
+  // Thousands of other texts show with the first few.
+  if (texts.length > SOME && datesOf(texts.slice(0, SOME)).includes(null)) return none
   const written = texts.map((text) =>
     MONTHS.reduce(
       (rest, month, i) => rest.replace(month, `m${i + 1}`),

@@ -24,6 +24,8 @@ interface Told extends Moment {
   isTime: boolean
 }
 
+/** Nobody plans so many visits: more labels than these are dates, or each person's own. */
+export const MANY = 200
 /** Of a month, a week, a day and a year. */
 const DAYS = [30.4375, 7, 1, 365.25]
 
@@ -37,14 +39,15 @@ export function pairVisits(
   { isTime, isCount }: { isTime: boolean; isCount: boolean },
 ): PairedVisits {
   const names = sessions.map((session) => session.replace(/^ses-/, ''))
-  const told = readVisits(visits, isTime)
+  const areMany = visits.length > MANY
+  const told = areMany ? [] : readVisits(visits, isTime)
   const scans = readVisits(names, false)
   const steps: ([Keys, Keys] | null)[] = [
     [visits.map(nameOfSession), sessions.map(nameOfSession)],
     [visits.map(lastWord), names.map(lastWord)],
-    [told.map(({ date }) => date), scans.map(({ date }) => date)],
-    [told.map(meaningOf), scans.map(meaningOf)],
-    isCount ? null : equalNumbers(told, scans),
+    [dates(visits), dates(names)],
+    areMany ? null : [told.map(meaningOf), scans.map(meaningOf)],
+    areMany || isCount ? null : equalNumbers(told, scans),
   ]
   let session = visits.map(() => -1)
   let step = ORDER
@@ -58,6 +61,7 @@ export function pairVisits(
     if (session.some((place, visit) => place < 0 && found[visit]! >= 0)) step = Math.min(step, i + 1)
     session = session.map((place, visit) => (place < 0 ? found[visit]! : place))
   }
+  if (areMany) return { session, step, doubt: null }
   const known = session
   session = withRestInOrder(known, { visits, names, told, scans })
   const isGuessed = session.some(
@@ -140,7 +144,8 @@ function isCounted(moments: Told[]): boolean {
 }
 
 function isCountFrom(from: number, numbers: (number | null)[]): boolean {
-  return numbers.every((_, i) => numbers.includes(from + i))
+  const told = new Set(numbers)
+  return numbers.every((_, i) => told.has(from + i))
 }
 
 /** As many visits as sessions are left: one belongs to the other, and several meet in the order of time, unless their numbers tell otherwise. */

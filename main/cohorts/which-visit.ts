@@ -2,7 +2,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
-import { type Doubt, NUMBERS, nameOfSession, ORDER, pairEachPerson, pairVisits } from './session-labels'
+import { type Doubt, MANY, NUMBERS, nameOfSession, ORDER, pairEachPerson, pairVisits } from './session-labels'
 import { chanceOfApart, isTrait, keyOf } from './traits'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
@@ -77,9 +77,12 @@ export async function findVisits(
     const placed = readings.map(({ session }) => placedBy(session, told, people, sessions))
     // Each label is one session, unless each person's own order places far more.
     const best = placed.length > 1 && NEARLY_ALL * placed[1]! > placed[0]! ? 1 : 0
-    const read = { column, sessions, time: timesOf(labels), placed: placed[best]!, ...readings[best]! }
-    if (read.placed >= needed) found.push(read)
-    else if (oftenBack && areVisits(labels, rowsOf)) unknown.push(read)
+    const isFound = placed[best]! >= needed
+    if (isFound || (oftenBack && areVisits(labels, rowsOf))) {
+      const read = { column, sessions, time: timesOf(labels), placed: placed[best]!, ...readings[best]! }
+      if (isFound) found.push(read)
+      else unknown.push(read)
+    }
     await pause.ifDue()
   }
   if (found.length > 0) return choose(columns, found)
@@ -94,12 +97,14 @@ export async function findVisits(
 
 /** Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows. */
 function areVisits(labels: (string | null)[], rowsOf: Map<number, number[]>): boolean {
-  const distinct = [...new Set(labels)].filter((label) => label !== null)
-  const mostRows = Math.max(...[...rowsOf.values()].map((rows) => rows.length))
-  const isOnce = [...rowsOf.values()].every(
-    (rows) => new Set(rows.map((row) => labels[row])).size === rows.length,
+  if (labels.includes(null)) return false
+  const distinct = [...new Set(labels)] as string[]
+  const own = [...rowsOf.values()]
+  const areFew = own.some((rows) => rows.length >= distinct.length)
+  return (
+    (areFew || isMoment(distinct)) &&
+    own.every((rows) => new Set(rows.map((row) => labels[row])).size === rows.length)
   )
-  return !labels.includes(null) && isOnce && (distinct.length <= mostRows || isMoment(distinct))
 }
 
 type Reading = Pick<Candidate, 'session' | 'step' | 'doubt'>
@@ -168,7 +173,7 @@ function labelsOf(cells: CohortCell[]): (string | null)[] {
   const distinct = [...new Set(texts)].filter(
     (text) => text !== null && text.length <= LONGEST_MOMENT,
   ) as string[]
-  const moments = oneMoment(distinct)
+  const moments = distinct.length > MANY ? distinct : oneMoment(distinct)
   const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
   return texts.map((text) => of.get(text ?? '') ?? null)
 }

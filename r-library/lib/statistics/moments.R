@@ -125,6 +125,8 @@ MONTHS <- WORDS$pattern[WORDS$kind == "month"]
 
 # A number that grows with the date; NA for all when one of them is none.
 dates_of <- function(text) {
+  # Thousands of other texts show with the first few.
+  if (length(text) > 5 && anyNA(dates_of(text[1:5]))) return(rep(NA, length(text)))
   text <- sub("[t ]+\\d+:\\d\\d.*$", "", text)
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
   text <- gsub("( del? |[-/., ])+", "-", text)
@@ -183,9 +185,14 @@ tv_read_moments <- function(labels) {
   phase <- phases_of(text)
   number <- ifelse(grepl("\\d[.,]\\d", text), NA, whole_number(text))
   list(
-    date = dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE)),
-    span = spans_of(text), phase = phase, number = ifelse(is.na(number) & phase %in% ENTRY, 0, number)
+    date = tv_dates(labels), span = spans_of(text), phase = phase, number = ifelse(is.na(number) & phase %in% ENTRY, 0, number)
   )
+}
+
+# Numbers that grow with the dates, also of "ses-20240428"; NA for all where a label is none.
+tv_dates <- function(labels) {
+  text <- gsub("_", " ", tolower(labels), fixed = TRUE)
+  dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE))
 }
 
 # The first one in each text, or what "segunda" counts, "b" among letters and "III" among numerals.

@@ -57,8 +57,8 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
 
 # Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows.
 tells_apart <- function(labels, person) {
-  !anyNA(labels) && !anyDuplicated(data.frame(person, labels)) &&
-    (length(unique(labels)) <= max(table(person)) || tv_names_moments(unique(labels)))
+  !anyNA(labels) && (length(unique(labels)) <= max(table(person)) || tv_names_moments(unique(labels))) &&
+    !anyDuplicated(data.frame(person, labels))
 }
 
 # The sessions in the folders of these files, also those of which no file was chosen: "ses-02" alone doesn't tell that it is the last one.
@@ -101,7 +101,7 @@ choose_visits <- function(found) {
 
 # How the labels of a column may mean sessions: each label one, or for each person the first date the first session.
 as_sessions <- function(labels, sessions, person, scans, is_time, only_names) {
-  labels <- tv_one_moment(labels)
+  if (length(unique(labels)) <= MANY) labels <- tv_one_moment(labels)
   visits <- unique(labels[!is.na(labels)])
   if (length(visits) == 0) return(NULL)
   if (only_names) {
@@ -114,6 +114,9 @@ as_sessions <- function(labels, sessions, person, scans, is_time, only_names) {
   c(list(by_label), in_own_order(labels, visits, sessions, person, scans, is_time))
 }
 
+# Nobody plans so many visits: more labels than these are dates, or each person's own.
+MANY <- 200
+
 # From this step of pair_visits() on, mere numbers tell, and from the next one on the order.
 NUMBERS <- 5
 ORDER <- 6
@@ -122,12 +125,14 @@ ORDER <- 6
 # left meets in the order of time. "step" is the first of these that found any, and "doubt" says how they were paired where that is no
 # matter of course.
 pair_visits <- function(visits, sessions, is_time, is_count) {
-  visit <- read_visits(visits, is_time)
+  are_many <- length(visits) > MANY
+  visit <- if (are_many) list(date = tv_dates(visits)) else read_visits(visits, is_time)
   scan <- read_visits(sessions)
   last_word <- function(labels) names_of_sessions(sub("^.*[-_ ./]", "", labels))
   steps <- list(
     list(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
-    list(visit$date, scan$date), list(meaning_of(visit), meaning_of(scan)), if (!is_count) equal_numbers(visit, scan)
+    list(visit$date, scan$date), if (!are_many) list(meaning_of(visit), meaning_of(scan)),
+    if (!are_many && !is_count) equal_numbers(visit, scan)
   )
   session <- rep(NA_integer_, length(visits))
   first <- ORDER
@@ -138,6 +143,7 @@ pair_visits <- function(visits, sessions, is_time, is_count) {
     if (any(is.na(session) & !is.na(found))) first <- min(first, step)
     session <- ifelse(is.na(session), found, session)
   }
+  if (are_many) return(list(session = session, step = first))
   known <- session
   session <- with_rest_in_order(known, visits, sessions, visit, scan)
   guessed <- is.na(known) & !is.na(session) & !(visit$number == scan$number[session]) %in% TRUE
@@ -214,7 +220,7 @@ told_pairs <- function(visits, sessions, session) {
   met <- !is.na(session)
   left <- sessions[!seq_along(sessions) %in% session]
   paste0(
-    tv_listed(paste0("“", visits[met], "” é a sessão ", sessions[session[met]])[order(session[met])]),
+    tv_listed(paste0("“", visits[met], "” é a sessão ", sessions[session[met]])[order(sessions[session[met]])]),
     if (!all(met)) paste0("; sem imagem: ", tv_listed(paste0("“", visits[!met], "”"))),
     if (length(left)) paste0("; sem linha: ", tv_listed(paste("sessão", left)))
   )
@@ -224,18 +230,22 @@ told_pairs <- function(visits, sessions, session) {
 in_own_order <- function(labels, visits, sessions, person, scans, is_time) {
   place <- tv_places_in_time(sessions)
   time <- if (is_time) suppressWarnings(as.numeric(visits))
-  if (is.null(time) || anyNA(time)) time <- tv_read_moments(visits)$date
+  if (is.null(time) || anyNA(time)) time <- tv_dates(visits)
   if (length(sessions) < 2 || is.null(place) || anyNA(time)) return(NULL)
-  time <- time[match(labels, visits)]
+  rows <- data.frame(row = seq_along(labels), person, time = time[match(labels, visits)])
+  rows <- rows[!is.na(rows$person) & !is.na(rows$time), ]
+  # A day of birth tells no visits apart.
+  rows <- rows[!rows$person %in% rows$person[duplicated(rows[-1])], ]
+  rows <- rows[order(rows$person, rows$time), ]
+  scans <- unique(scans[!is.na(scans$session), ])
+  scans <- scans[order(scans$person, place[scans$session]), ]
+  nth <- function(person) sequence(rle(person)$lengths)
+  count <- tabulate(rows$person)[rows$person]
+  own <- scans$session[match(paste(rows$person, nth(rows$person)), paste(scans$person, nth(scans$person)))]
   row <- rep(NA_integer_, length(labels))
-  for (rows in split(seq_along(labels), person)) {
-    rows <- rows[!is.na(time[rows])]
-    # A day of birth tells no visits apart.
-    if (anyDuplicated(time[rows])) next
-    own <- stats::na.omit(unique(scans$session[scans$person %in% person[rows[1]]]))
-    of <- if (length(rows) == length(sessions)) seq_along(sessions) else own
-    if (length(rows) == length(of)) row[rows[order(time[rows])]] <- of[order(place[of])]
-  }
+  row[rows$row] <- ifelse(
+    count == length(sessions), match(nth(rows$person), place), ifelse(count == tabulate(scans$person, max(person, na.rm = TRUE))[rows$person], own, NA)
+  )
   list(list(row = row, step = ORDER, doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão"))
 }
 
