@@ -18,3 +18,13 @@ wrong <- lapply(seq_len(nrow(cases)), function(i) {
   if (!identical(found, c(case$found, case$doubt))) paste0(case$what, ": expected ", case$found, " ", case$doubt, ", found ", toString(found))
 })
 if (length(unlist(wrong))) stop(paste(c("", unlist(wrong)), collapse = "\n"))
+
+# The second scans alone get the same rows as beside the first ones.
+folder <- tempfile()
+dir.create(folder)
+files <- file.path(folder, sprintf("sub-P1%d_ses-0%d_T1w.nii", rep(1:6, each = 2), 1:2))
+invisible(file.create(files))
+data <- data.frame(participante = rep(sprintf("P1%d", 1:6), each = 2), momento = c("pós", "pré"))
+second <- files[c(FALSE, TRUE)]
+found <- tv_rows_of_files(second, data, tv_row_owners(data, tv_people_in_names(second)))
+stopifnot(unlist(found$rows[found$group]) == c(1, 3, 5, 7, 9, 11))

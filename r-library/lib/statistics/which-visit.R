@@ -49,6 +49,7 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
   if (length(found)) return(choose_visits(found))
   # Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
   if (length(unknown) == 0) return(NULL)
+  if (!all(seq_along(sessions) %in% scans$session)) return(unknown[[1]])
   once <- function(person) setdiff(person, c(NA, person[duplicated(person)]))
   only <- which(owners$row %in% intersect(once(owners$row), once(scans$person)))
   unknown[[1]]$row[only] <- scans$session[match(owners$row[only], scans$person)]
@@ -243,9 +244,8 @@ in_own_order <- function(labels, visits, sessions, person, scans, is_time) {
   count <- tabulate(rows$person)[rows$person]
   own <- scans$session[match(paste(rows$person, nth(rows$person)), paste(scans$person, nth(scans$person)))]
   row <- rep(NA_integer_, length(labels))
-  row[rows$row] <- ifelse(
-    count == length(sessions), match(nth(rows$person), place), ifelse(count == tabulate(scans$person, max(person, na.rm = TRUE))[rows$person], own, NA)
-  )
+  is_own <- all(seq_along(sessions) %in% scans$session) & count == tabulate(scans$person, max(rows$person, 0))[rows$person]
+  row[rows$row] <- ifelse(count == length(sessions), match(nth(rows$person), place), ifelse(is_own, own, NA))
   list(list(row = row, step = ORDER, doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão"))
 }
 

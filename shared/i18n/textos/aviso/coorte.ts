@@ -91,14 +91,14 @@ export default textos({
     'sin examen: {visitas}',
   ],
   'aviso.coorte.sessoes_sem_linha': [
-    'sem linha: {sessoes}',
-    'without a row: {sessoes}',
-    'sin fila: {sessoes}',
+    'sem linha, e por isso sem valores: {sessoes}',
+    'without a row, and so without values: {sessoes}',
+    'sin fila, y por eso sin valores: {sessoes}',
   ],
   'aviso.coorte.visitas_de_cada_pessoa': [
-    'em cada pessoa, a primeira visita no tempo é a primeira sessão',
-    "each person's first visit in time is the first session",
-    'en cada persona, la primera visita en el tiempo es la primera sesión',
+    'em cada pessoa, a primeira visita no tempo é a primeira sessão; quem tem mais visitas que sessões, ou menos, ficou sem valores',
+    "each person's first visit in time is the first session; those with more visits than sessions, or fewer, have no values",
+    'en cada persona, la primera visita en el tiempo es la primera sesión; quien tiene más visitas que sesiones, o menos, quedó sin valores',
   ],
   'aviso.coorte.visitas_pareadas': [
     'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e ficaram assim: {pares}. Se não é isso, inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
