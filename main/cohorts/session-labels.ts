@@ -87,8 +87,11 @@ function pairsOf(visits: string[], sessions: string[], session: number[]): Doubt
 }
 
 function readVisits(labels: string[], isTime: boolean): Told[] {
+  const days = dates(labels)
   return readMoments(labels).map((moment, i) => ({
     ...moment,
+    // The 12 of "12/03/2024" counts nothing.
+    number: days[i] === null ? moment.number : null,
     isTime: (isTime && /^\d+$/.test(labels[i]!)) || Boolean(moment.span),
   }))
 }
@@ -126,14 +129,18 @@ function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
       told.every(({ phase }, i) => phase === null && numbers[i] !== null && numbers[i]! >= from)
     return areAll || areSome ? [numbers, ofScans] : null
   }
-  // The first, second and third visits may have been after any months.
-  if (scans.some(({ isTime }) => isTime) && isCounted(told)) return null
-  const inUnits = DAYS.map((days): [Keys, Keys] => {
+  // The first, second and third visits may have been after any months, and the first follow-up is no first session.
+  const areFromEntry = told.some(({ number }) => number === 0) && !ofScans.includes(0)
+  if (isCounted(told) && (scans.some(({ isTime }) => isTime) || areFromEntry)) return null
+  const all = [...told, ...scans]
+  const inUnits = DAYS.flatMap((days): [Keys, Keys][] => {
     const inUnit = ({ span, number }: Told) => (span ? Math.round((100 * span) / days) / 100 : number)
-    return [told.map(inUnit), scans.map(inUnit)]
+    // "12 meses" is no 1, unless others are written in years.
+    const isWritten = all.some((one) => one.span && inUnit(one) === one.number)
+    return isWritten || !all.some(({ span }) => span) ? [[told.map(inUnit), scans.map(inUnit)]] : []
   })
   const meeting = inUnits.map(([a, b]) => a.filter((number) => number !== null && b.includes(number)).length)
-  return inUnits[meeting.indexOf(Math.max(...meeting))]!
+  return inUnits[meeting.indexOf(Math.max(...meeting))] ?? null
 }
 
 /** 1, 2 and 3, but neither 0, 6 and 12 nor months. */
@@ -163,12 +170,12 @@ function withRestInOrder(
   const doMeet = told.some(({ number }, visit) => number && scans[session[visit]!]?.number === number)
   const doNumbersTell = doMeet || (left.some(({ isTime }) => isTime) && !isCounted(scans))
   if (doNumbersTell && left.some(({ number }) => number) && free.some(({ number }) => number)) return session
-  if (left.length === 1 && visits.length > 1) {
-    return session.map((place) => (place < 0 ? scans.indexOf(free[0]!) : place))
-  }
   const places = placesInTime(names)
   const found = places && placesInTime(visits)?.map((place) => places.indexOf(place))
-  return found?.every((place, visit) => session[visit]! < 0 || session[visit] === place) ? found : session
+  if (found)
+    return found.every((place, visit) => session[visit]! < 0 || session[visit] === place) ? found : session
+  const isOne = left.length === 1 && visits.length > 1
+  return isOne ? session.map((place) => (place < 0 ? scans.indexOf(free[0]!) : place)) : session
 }
 
 /**

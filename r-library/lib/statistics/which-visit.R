@@ -157,6 +157,8 @@ pair_visits <- function(visits, sessions, is_time, is_count) {
 # As tv_read_moments() does, with what is a "time" since something. Under a heading such as "meses" mere numbers are.
 read_visits <- function(labels, is_time = FALSE) {
   moment <- tv_read_moments(labels)
+  # The 12 of "12/03/2024" counts nothing.
+  moment$number[!is.na(moment$date)] <- NA
   c(moment, list(time = is_time & grepl("^[0-9]+$", labels) | !moment$span %in% c(NA, 0)))
 }
 
@@ -184,12 +186,18 @@ equal_numbers <- function(visit, scan) {
     are_some <- count < length(scan$number) && all(is.na(visit$phase) & number >= from) %in% TRUE
     return(if (are_all || are_some) list(number, scan$number))
   }
-  # The first, second and third visits may have been after any months.
-  if (any(scan$time) && is_counted(visit)) return(NULL)
+  # The first, second and third visits may have been after any months, and the first follow-up is no first session.
+  if (is_counted(visit) && (any(scan$time) || min(visit$number) == 0 && !0 %in% scan$number)) return(NULL)
+  all <- Map(c, visit, scan)
+  are_spans <- !all$span %in% c(NA, 0)
   in_units <- lapply(DAYS, function(days) {
-    lapply(list(visit, scan), function(moment) ifelse(moment$span %in% c(NA, 0), moment$number, round(moment$span / days, 2)))
+    in_unit <- ifelse(are_spans, round(all$span / days, 2), all$number)
+    # "12 meses" is no 1, unless others are written in years.
+    is_written <- any(are_spans & in_unit == all$number, na.rm = TRUE)
+    if (is_written || !any(are_spans)) list(utils::head(in_unit, count), utils::tail(in_unit, -count))
   })
-  in_units[[which.max(vapply(in_units, function(numbers) sum(numbers[[1]] %in% stats::na.omit(numbers[[2]])), 0))]]
+  meeting <- vapply(in_units, function(numbers) sum(numbers[[1]] %in% stats::na.omit(numbers[[2]])), 0)
+  in_units[[which.max(meeting)]]
 }
 
 # Of a month, a week, a day and a year.
@@ -211,10 +219,10 @@ with_rest_in_order <- function(session, visits, sessions, visit, scan) {
   if (!any(left) || sum(left) != sum(free)) return(session)
   numbers_tell <- any(visit$number == scan$number[session] & visit$number > 0, na.rm = TRUE) || any(visit$time[left]) && !is_counted(scan)
   if (numbers_tell && any(visit$number[left] > 0, na.rm = TRUE) && any(scan$number[free] > 0, na.rm = TRUE)) return(session)
-  if (sum(left) == 1 && length(visits) > 1) return(replace(session, left, which(free)))
   place <- tv_places_in_time(sessions)
   found <- match(tv_places_in_time(visits), place)
-  if (length(place) && length(found) && isTRUE(all(found[!left] == session[!left]))) found else session
+  if (length(place) && length(found)) return(if (isTRUE(all(found[!left] == session[!left]))) found else session)
+  if (sum(left) == 1 && length(visits) > 1) replace(session, left, which(free)) else session
 }
 
 told_pairs <- function(visits, sessions, session) {
