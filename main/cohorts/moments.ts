@@ -19,7 +19,7 @@ const patterns = <T>(kind: string, make: (pattern: string, value: number) => T) 
   WORDS.flatMap(([of, value, pattern]) => (of === kind ? [make(pattern, Number(value))] : []))
 
 const SCREENING = 1
-export const ENTRY = 2
+const ENTRY = 2
 const AFTER = 4
 const DISCHARGE = 6
 const FOLLOW_UP = 7

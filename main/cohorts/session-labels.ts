@@ -1,5 +1,5 @@
 import { spellingOf } from '../../shared/identifiers'
-import { dates, ENTRY, type Moment, placesInTime, readMoments } from './moments'
+import { dates, type Moment, placesInTime, readMoments } from './moments'
 
 export interface PairedVisits {
   /** For each visit the place of the session that it is; -1 for none. */
@@ -109,7 +109,7 @@ function lastWord(label: string): string | null {
 
 /** Times since the baseline, or what was before, during and after. */
 function meaningOf({ span, phase, number }: Moment): string | null {
-  const days = span ?? (phase === ENTRY && number === 0 ? 0 : null)
+  const days = span ?? (number === 0 ? 0 : null)
   if (days !== null) return `span ${days.toPrecision(6)}`
   return phase === null ? null : `phase ${phase} ${number ?? 0}`
 }

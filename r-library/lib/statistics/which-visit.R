@@ -170,7 +170,7 @@ names_of_sessions <- function(labels) {
 
 # Times since the baseline, or what was before, during and after.
 meaning_of <- function(moment) {
-  span <- ifelse(is.na(moment$span) & moment$phase %in% 2 & moment$number %in% 0, 0, moment$span)
+  span <- ifelse(is.na(moment$span) & moment$number %in% 0, 0, moment$span)
   number <- ifelse(is.na(moment$number), 0, moment$number)
   ifelse(is.na(span), ifelse(is.na(moment$phase), NA, paste("phase", moment$phase, number)), paste("span", signif(span, 6)))
 }
