@@ -87,9 +87,11 @@ visit_folder <- function(files) {
   visit
 }
 
-# Texts without the words that tell by a number what lies within a person's folder, such as "V01" and "visita 2".
+# Texts without the words that tell by a number what lies within a person's folder, such as "V01" and "visita 2". A single letter that
+# stands apart, as in "002_S_0295", belongs to a code.
 tv_without_numbered_visits <- function(texts) {
-  numbered <- sub("\\d", "[-_ ]?\\d", NUMBERED$pattern[NUMBERED$tells %in% c(VISIT, "within")], fixed = TRUE)
+  apart <- "(?:(?<=\\p{L}{2})[-_ ])?\\d"
+  numbered <- sub("\\d", apart, NUMBERED$pattern[NUMBERED$tells %in% c(VISIT, "within")], fixed = TRUE)
   gsub(paste0("(?i)(?<![\\p{L}\\p{N}])(", paste(numbered, collapse = "|"), ")(?![\\p{L}\\p{N}])"), " ", texts, perl = TRUE)
 }
 
