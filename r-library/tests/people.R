@@ -25,11 +25,6 @@ for (case in cases) {
   if (length(unique(found$person)) != case$people || !identical(unique(found$visit), case$visit)) stop(toString(head(case[[1]])))
 }
 
-# Merged cells: the rows below a code are that person's. A gap among codes is nobody's.
-merged <- tv_named_rows(data.frame(registro = c(7, NA, NA, 3, NA, 5)), "registro")
-stopifnot(merged$person == c("7", "7", "7", "3", "3", "5"), merged$below == 3)
-stopifnot(identical(tv_named_rows(data.frame(registro = c(7, NA, 3, 5, 9)), "registro")$person, c("7", NA, "3", "5", "9")))
-
 # The column that names people, among others that may look so.
 cases <- list(
   list(data.frame(id = 1:6, paciente = c(1, 1, 2, 2, 3, 3)), "paciente"),

@@ -10,31 +10,22 @@
 # and besides
 #
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
+#   unsure the number of those that are people of their own, but may be that person's
 #   place  the column of the places that each number their own people from 1, so that only both together name one; else NULL
 #
 # Give the whole table: of a part of its rows nobody could tell that.
 tv_named_rows <- function(data, column) {
-  traits <- tv_traits(data[setdiff(names(data), column)])
+  others <- data[setdiff(names(data), column)]
+  traits <- tv_traits(others)
   text <- trimws(tv_as_text(data[[column]]))
   text[!nzchar(text)] <- NA
-  merged <- tv_with_merged(text, traits)
+  merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, traits)
   person <- tv_person_keys(parts$name)
   list(
     person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below,
-    place = numbering_place(data, column, person, traits)
+    unsure = merged$unsure, place = numbering_place(data, column, person, traits)
   )
-}
-
-# Where only each person's first row holds the code, as merged cells leave it, the rows below are theirs: "text" has it there, too, and
-# "below" counts them. A few gaps are somebody unknown, unless what hardly changes in a person tells otherwise.
-tv_with_merged <- function(text, traits) {
-  gap <- is.na(text)
-  unmerged <- list(text = text, below = 0)
-  if (sum(gap) < 2 || gap[1] || anyDuplicated(tv_person_keys(text[!gap]))) return(unmerged)
-  kept <- tv_kept_within(traits, cumsum(!gap))
-  if (any(kept$differs & !kept$in_turn) || mean(gap) < 0.25 && !tv_proven(kept$chance)) return(unmerged)
-  list(text = text[!gap][cumsum(!gap)], below = sum(gap))
 }
 
 # Identifiers parted into the person's name and the visit.
@@ -135,6 +126,12 @@ tv_one_spelling <- function(identifiers) {
 tv_with_people <- function(data, column = tv_person_column(data)) {
   if (is.null(column) || !anyNA(data[[column]])) return(data)
   named <- tv_named_rows(data, column)
+  if (named$unsure > 0) {
+    tv_warn_first(
+      named$unsure, " linhas sem código em “", column, "” contaram cada uma como uma pessoa própria. Se forem da pessoa da linha acima, ",
+      "repita o código dela em cada linha e execute de novo."
+    )
+  }
   if (named$below == 0) return(data)
   tv_warn_first(
     named$below, " linhas sem código em “", column, "” contaram como da pessoa da linha acima, como células mescladas as deixam."

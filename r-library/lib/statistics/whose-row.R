@@ -59,7 +59,7 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
   traits <- traits[setdiff(names(traits), column)]
-  merged <- tv_with_merged(identifiers, traits)
+  merged <- tv_with_merged(identifiers, data[names(data) != column])
   read <- best_reading(merged$text, find)
   is_called <- tv_names_people(column)
   dated <- are_dates(identifiers)
