@@ -72,14 +72,18 @@ without_common_end <- function(names) {
   if (length(ends) == 1) sub("[-_ ./]+[^-_ ./]+$", "", names) else names
 }
 
-# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people.
+# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
+# mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.
 are_visits <- function(parts, traits) {
   person <- tv_person_keys(parts$name)
   visits <- length(unique(tolower(parts$visit)))
   people <- length(unique(person))
   again <- length(unique(person[duplicated(person)]))
   dated <- all(grepl("\\d{4}", parts$visit))
-  again >= max(3, people / 10) && (dated || visits <= people / 2) && visits > 1 && !any(tv_kept_within(traits, person)$differs)
+  if (again < max(3, people / 10) || !dated && visits > people / 2 || visits < 2) return(FALSE)
+  kept <- tv_kept_within(traits, person)
+  years <- all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1
+  !any(kept$differs) && (!years || tv_proven(kept$chance))
 }
 
 # Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
