@@ -68,6 +68,11 @@ stopifnot(
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
 stopifnot(is.null(tv_person_column(months)), tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))) == "xyz")
 
+# In a laboratory's list each day's examinations are as alike as somebody's visits, too, but they are of the people that it names.
+visit <- rep(1:60, each = 3)
+list <- data.frame(codigo = 1000 + visit %/% 3, dias = sample(400, 60)[visit], pedido = sample(1e5, 60)[visit], exame = c("hb", "sodio", "ureia"), valor = c(13, 140, 30) + rnorm(180))
+stopifnot(tv_person_column(list) == "codigo", is.null(tv_person_column(list[c("dias", "exame", "valor")])))
+
 # Places that each count from 1: their number alone names nobody.
 places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
 stopifnot(

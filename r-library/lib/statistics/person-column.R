@@ -5,9 +5,9 @@
 tv_person_column <- function(data) {
   called <- tv_called_as_people(data)
   clues <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
-  # A few people may each have an age of their own, and the months of a year are as alike as somebody's visits.
+  # A few people may each have an age of their own, and the months of a year or a day's examinations are as alike as somebody's visits.
   tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
-    grepl("(^|_)(idade|edad|age|anos?|years?|tempo|tiempo|time)(_|$)", tv_column_key(names(data)))
+    grepl("(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time)(_|$)", tv_column_key(names(data)))
   holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
   found <- surest_of(which(called > 1 | !tells_else & holds_codes), data, called, clues)
   if (!is.null(found) || nrow(data) > MOST_WITH_PLACES) return(found)
@@ -20,7 +20,7 @@ MOST_WITH_PLACES <- 5000
 
 # How alike the rows of one value are, as likeness_within() says it, and how surely the column's name speaks of people.
 SUREST_FIRST <- c(
-  "proven 3", "unique 3", "proven 2", "proven 1", "proven 0", "possible 3", "possible 2", "unique 2", "counted 3", "counted 2"
+  "proven 3", "unique 3", "proven 2", "proven 1", "possible 3", "possible 2", "proven 0", "unique 2", "counted 3", "counted 2"
 )
 
 # Of some columns, by their places, the one that names people most surely; NULL for none.
