@@ -37,4 +37,4 @@ for (case in own) if (any(do.call(found, case) > 0)) stop("merged: ", toString(n
 unsure <- list(list(patients, peso = rnorm(40)), list(patients, tem_dor = c("sim", "não"), idade = of(2, 40:70)))
 for (case in unsure) stopifnot(do.call(found, case) == c(0, 20))
 table <- data.frame(registro = c(7, NA, NA, 3, NA, 5), peso = c(61, 72, 58, 66, 80, 59))
-stopifnot(identical(tv_with_people(table, "registro"), table), grepl("^3 linhas sem código em “registro” contaram cada uma como uma pessoa", tv_warnings()))
+stopifnot(identical(tv_with_people(table, "registro")$registro, table$registro), grepl("^3 linhas sem código em “registro” contaram cada uma como uma pessoa", tv_warnings()))

@@ -15,9 +15,12 @@
 #
 # Give the whole table: of a part of its rows nobody could tell that.
 tv_named_rows <- function(data, column) {
+  text <- trimws(tv_as_text(data[[column]]))
+  if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
+    return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0, place = NULL))
+  }
   others <- data[setdiff(names(data), column)]
   traits <- tv_traits(others)
-  text <- trimws(tv_as_text(data[[column]]))
   text[!nzchar(text)] <- NA
   merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, traits)
@@ -32,9 +35,10 @@ tv_named_rows <- function(data, column) {
 parts_of <- function(text, traits) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
-  if (length(found) < 2) return(whole)
-  bids <- tv_bids_entities(found)
-  if (mean(!is.na(bids$sub)) >= 0.9) {
+  # Mere numbers hold no visit.
+  if (length(found) < 2 || all(grepl("^[0-9]+$", found))) return(whole)
+  bids <- if (mean(grepl("sub-", found, ignore.case = TRUE)) >= 0.9) tv_bids_entities(found)
+  if (!is.null(bids) && mean(!is.na(bids$sub)) >= 0.9) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
     return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
   }
@@ -112,6 +116,7 @@ numbering_place <- function(data, column, person, traits) {
 tv_person_keys <- function(identifiers) {
   found <- unique(identifiers)
   text <- trimws(tv_as_text(found))
+  if (all(grepl("^[1-9][0-9]*$", text))) return(text[match(identifiers, found)])
   key <- gsub("[^\\p{L}\\p{N}]+", "-", tv_without_accents(text), perl = TRUE)
   key <- sub("^sub(-|(?=[0-9]))(?=.)", "", key, perl = TRUE)
   key <- gsub("(?<![0-9])0+(?=[0-9])", "", key, perl = TRUE)
@@ -128,6 +133,7 @@ tv_one_spelling <- function(identifiers) {
 # A table of people as a card needs it before it leaves out any row: where only each person's first row holds the code, as merged
 # cells leave it, the rows below get it too, and the result says so.
 tv_with_people <- function(data, column = tv_person_column(data)) {
+  attr(data, "person") <- list(column)
   if (is.null(column) || !anyNA(data[[column]])) return(data)
   named <- tv_named_rows(data, column)
   if (named$unsure > 0) {
@@ -175,5 +181,7 @@ ROWS <- c("linha", "row", "index", "indice")
 tv_as_text <- function(values) {
   if (!is.numeric(values)) return(as.character(values))
   some <- unique(values[!is.na(values)])
-  format(some, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE)[match(values, some)]
+  whole <- all(some == trunc(some) & abs(some) < 1e15)
+  text <- if (whole) sprintf("%.0f", some) else format(some, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE)
+  text[match(values, some)]
 }
