@@ -88,10 +88,11 @@ function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
     return place === null || before === null ? [] : [{ step: place - before, gap: isGap[row]! }]
   })
   const below = steps.filter(({ gap }) => gap).length
-  const chances = [1, -1].map((way) => {
-    const on = steps.filter(({ step }) => way * step >= 0)
+  const ways = [(step: number) => step === 0, (step: number) => step >= 0, (step: number) => step <= 0]
+  const chances = ways.map((isOn) => {
+    const on = steps.filter(({ step }) => isOn(step))
     const onBelow = on.filter(({ gap }) => gap).length
-    return onBelow < NEARLY_ALL * below ? 1 : 2 * atLeast(onBelow, below, on.length, steps.length)
+    return onBelow < NEARLY_ALL * below ? 1 : ways.length * atLeast(onBelow, below, on.length, steps.length)
   })
   return Math.min(...chances)
 }

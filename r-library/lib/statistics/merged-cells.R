@@ -40,9 +40,9 @@ chance_of_order <- function(values, gap) {
   step <- diff(in_order(values))
   gap <- gap[-1][!is.na(step)]
   step <- step[!is.na(step)]
-  min(1, vapply(list(step >= 0, step <= 0), function(on) {
+  min(1, vapply(list(step == 0, step >= 0, step <= 0), function(on) {
     if (sum(on[gap]) < 0.95 * sum(gap)) return(1)
-    2 * stats::phyper(sum(on[gap]) - 1, sum(on), sum(!on), sum(gap), lower.tail = FALSE)
+    3 * stats::phyper(sum(on[gap]) - 1, sum(on), sum(!on), sum(gap), lower.tail = FALSE)
   }, 0))
 }
 
