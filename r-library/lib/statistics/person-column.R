@@ -7,6 +7,8 @@ tv_person_column <- function(data) {
   known <- attr(data, "person")
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
+  # Of a single column only the name can tell.
+  if (length(data) == 1) return(if (called > 1) names(data))
   # Most tables need no look at what else they hold.
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
