@@ -50,6 +50,7 @@ tv_names_moments <- function(labels) {
 tv_visit_column <- function(data) {
   named <- tv_called(names(data), VISITS)
   found <- vapply(seq_along(data), function(i) {
+    if (!named[i] && !is.character(data[[i]])) return(FALSE)
     size <- tabulate(match(data[[i]], unique(data[[i]][!is.na(data[[i]])])))
     if (!length(size) %in% 2:20 || min(size) < 2) return(FALSE)
     labels <- unique(data[[i]][!is.na(data[[i]])])
