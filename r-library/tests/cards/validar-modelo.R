@@ -185,6 +185,18 @@ for (case in list(
   stopifnot(grepl(case[[5]], text_named(found)))
 }
 
+# Where a seizure begins and where it ends are one event, in any language and order of words.
+for (name in list(
+  c("Início da crise", "Fim da crise"), c("Crise", "fim de crise"), c("Seizure onset", "seizure offset"), c("Sz start", "Sz end"),
+  c("Inicio de la crisis", "Fin de la crisis")
+)) {
+  ends <- data.frame(onset = c(100, 130, 400, 490, 700, 720, 900, 950), duration = 0, trial_type = name)
+  ends <- rbind(c(0, 0, "Início do registro"), ends, c(1000, 0, "Fim do registro"))
+  alarms <- data.frame(onset = c(110, 480, 705, 960), duration = 5, trial_type = "crise")
+  found <- run_card("validar-modelo-eventos", c(as_csv(ends), as_csv(alarms)), modelo = "seizure-transformer", duracao_h = 1)
+  expect_near(found$metrics[c("Sensibilidade", "Precisão")], c(3 / 4, 3 / 4))
+}
+
 # A table of seizures tells how long the recording is, and that there was none.
 quiet <- summary_of("validar-modelo-eventos", c(
   "onset\tduration\teventType\trecordingDuration\n0\t7200\tbckg\t7200\n",
