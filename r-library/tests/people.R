@@ -101,7 +101,7 @@ for (case in cases) {
   found <- tv_without_codes(data.frame(x = case[[1]]), "x")$x
   if (!identical(found, case[[2]])) stop(toString(case[[1]]), ": found ", toString(found))
 }
-stopifnot(any(grepl("2 em “x” (\u221299 e 999)", tv_warnings(), fixed = TRUE)))
+stopifnot(any(grepl("2 em “x” (-99 e 999)", tv_warnings(), fixed = TRUE)))
 
 # Codes of sites and groups are categories; others count as numbers, and the result says so.
 coded <- data.frame(`Centro de coleta` = rep(1:3, 4), centro = rep(1:3, 4), escolaridade = rep(0:2, 4), x = rnorm(12), check.names = FALSE)

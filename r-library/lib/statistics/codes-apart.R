@@ -54,14 +54,17 @@ far_numbers <- function(value, count) {
   Filter(length, found)
 }
 
-kind_of <- function(distance) if (distance >= 1) "codes" else if (distance >= 0.5) "doubtful"
+# What one or two people have has to lie further away: it may be an outlier.
+kind_of <- function(distance, few = FALSE) {
+  if (distance >= (if (few) 4 else 1)) "codes" else if (distance >= (if (few) 1 else 0.5)) "doubtful"
+}
 
 kind_above_zero <- function(far, others, distance, cells, share) {
   yes_and_no <- length(others) == 2 && all(others %in% 0:2)
   if (yes_and_no) return("codes")
-  # What one or two people have may be outliers, and what many have the best mark or a planned month.
+  # What many have may be the best mark or a planned month.
   maybe_values <- all(far < 100) && (all(cells == 1) && length(far) < 3 || share >= 1 / 3)
-  kind_of(if (maybe_values) distance / 4 else distance)
+  kind_of(distance, maybe_values)
 }
 
 # Neighbours are values there, and so is -1 next to 0.
@@ -70,6 +73,6 @@ kind_below_zero <- function(far, others, distance, apart, repeated) {
   nine <- -9 %in% far
   if (any(abs(diff(far[far >= -10])) == 1)) return(if (nine && apart && alone) "doubtful")
   if (alone && all(far < -10 | far == -9 & repeated)) return("codes")
-  kind <- if (apart && (alone || any(far <= -7))) kind_of(if (repeated || nine || any(far < -10)) distance else distance / 4)
+  kind <- if (apart && (alone || any(far <= -7))) kind_of(distance, !(repeated || nine || any(far < -10)))
   if (is.null(kind) && alone && (nine || apart && repeated && distance >= 0.25)) "doubtful" else kind
 }

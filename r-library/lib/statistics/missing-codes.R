@@ -35,7 +35,8 @@ tv_without_codes <- function(data, columns, visits = NULL) {
 
 tell_codes <- function(data, codes, what, advice) {
   told <- lapply(names(codes), function(name) {
-    values <- gsub(".", ",", sub("-", "\u2212", tv_as_text(sort(codes[[name]]))), fixed = TRUE)
+    # As the cells have them, so that people find them.
+    values <- gsub(".", ",", tv_as_text(sort(codes[[name]])), fixed = TRUE)
     paste0(sum(data[[name]] %in% codes[[name]]), " em “", name, "” (", tv_enumeration(values), ")")
   })
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(unlist(told)), ". ", advice)
