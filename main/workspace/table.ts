@@ -13,7 +13,7 @@ import {
   withRowNames,
 } from './table-without-headings'
 import { utf8Of } from './utf16'
-import { decimalMark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
+import { decimalMark, type Mark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 const DEFAULT_ROWS = 2000
@@ -143,13 +143,13 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  * bytes, and only the rows that are kept become text.
  */
 async function parseTable(file: Buffer, maxRows: number, pointed: boolean): Promise<TableData> {
-  const { header, rows, totalRows, separator } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
+  const { header, rows, totalRows } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
   const lines = partedByBlanks([header, ...rows])
   const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
   const headings = hasHeadings ? lines.shift()! : new Array<string>(widestOf(lines)).fill('')
   return {
     columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
+    rows: await typedRows(lines.slice(0, maxRows), headings.length, pointed),
     totalRows: hasHeadings ? totalRows : totalRows + 1,
   }
 }
@@ -330,36 +330,33 @@ function splitQuoted(record: string, separator: string): string[] {
 }
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
-async function typedRows(
-  texts: string[][],
-  width: number,
-  separator: number,
-  pointed: boolean,
-): Promise<Cell[][]> {
+async function typedRows(texts: string[][], width: number, pointed: boolean): Promise<Cell[][]> {
   const rows: Cell[][] = []
-  let mayHaveCommas = separator === SEMICOLON
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = cells[column]?.trim() ?? ''
       row[column] = text.length <= 4 && MISSING.test(text) ? null : text
-      if (!mayHaveCommas) mayHaveCommas = text.includes(',')
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const cellsOf = (column: number) => {
+  const columns = Array.from({ length: width }, (_, column) => {
     const cells: string[] = []
     for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
     return cells
+  })
+  // Few tables need it.
+  let known: Mark | undefined
+  const mark = () => {
+    known ??= decimalMark(columns)
+    return known
   }
-  const mark = decimalMark(mayHaveCommas ? Array.from({ length: width }, (_, column) => cellsOf(column)) : [])
-  for (let column = 0; column < width; column++) {
-    const cells = cellsOf(column)
-    const withPoint = pointWriter(cells, separator, mark)
+  for (const [column, cells] of columns.entries()) {
+    const withPoint = pointWriter(cells, mark)
     const written = withPoint
       ? cells.map((cell) => Number(withPoint(cell)))
-      : pointed && withPointedNumbers(cells, separator, mark)
+      : pointed && withPointedNumbers(cells, mark)
     let next = 0
     if (written)
       for (const row of rows) if (row[column] !== null) row[column] = written[next++] ?? row[column]!
