@@ -12,15 +12,15 @@ tv_join_thousands <- function(cells) {
 # 1.480,58. "mark" is the decimal mark of the table, if known.
 tv_with_point <- function(cells, mark) {
   numbers <- tv_is_number(cells)
-  thousands <- has_thousands(cells)
   # Most columns need no second look.
-  if (all(numbers) && !any(thousands)) return(cells)
+  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
+  if (all(numbers) && (length(pointed) == 0 || !all(has_thousands(pointed)))) return(cells)
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
   # English programs write 1,480.58.
   if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
   # Beside "1,512", "2.310" may be either.
-  if (all(numbers | has_comma(cells)) && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
+  if (all(numbers | has_comma(cells)) && !any(has_thousands(cells))) sub(",", ".", cells, fixed = TRUE)
 }
 
 # SPSS writes 0,47 as ",47".
