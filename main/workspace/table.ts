@@ -5,11 +5,12 @@ import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import {
-  betweenNumbers,
   isRow,
+  linesAbove,
   MISSING,
   partedByBlanks,
   ROWS_BELOW,
+  separatorOf,
   withRowNames,
 } from './table-without-headings'
 import { utf8Of } from './utf16'
@@ -26,6 +27,7 @@ const BLANK = 32
 const QUOTE = 34
 const COMMA = 44
 const SEMICOLON = 59
+const UNDERSCORE = 95
 
 type Cell = string | number | null
 
@@ -163,10 +165,11 @@ async function separateCells(file: Buffer, maxRows: number) {
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line that tells Excel the separator is no part of the table.
   const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
-  const bytes = told ? text.subarray(told[0].length) : text
-  const separator = told
-    ? told[1]!.charCodeAt(0)
-    : (betweenNumbers(firstLine(bytes)) ?? detectSeparator(bytes))
+  const whole = told ? text.subarray(told[0].length) : text
+  const { lines, starts } = startOf(whole)
+  const above = linesAbove(lines, told && told[1]!)
+  const bytes = whole.subarray(starts[above] ?? 0)
+  const separator = (told ? told[1]! : separatorOf(lines[above] ?? '')).charCodeAt(0)
   const decode = decoderFor(bytes)
   const scanner = new RecordScanner(bytes, separator)
 
@@ -193,26 +196,25 @@ async function separateCells(file: Buffer, maxRows: number) {
   return { header: withRowNames(header, rows, String.fromCharCode(separator)), rows, totalRows, separator }
 }
 
-function firstLine(bytes: Buffer): string {
-  const end = bytes.findIndex((byte) => byte === LF || byte === CR)
-  return bytes.toString('latin1', 0, end < 0 ? bytes.length : end)
-}
-
-/** The separator that the first line holds most of; tab before comma before semicolon. R itself writes "a" "b". */
-function detectSeparator(bytes: Buffer): number {
-  const counts = new Map([TAB, COMMA, SEMICOLON].map((separator) => [separator, 0]))
+/** The first lines, with "_" for the separators and line ends inside quotes, and where they start. */
+function startOf(bytes: Buffer): { lines: string[]; starts: number[] } {
+  const starts = [0]
+  const hidden: number[] = []
   let quoted = false
-  for (const byte of bytes) {
+  let i = 0
+  // A quote that nothing closes would take the whole file.
+  for (; i < bytes.length && starts.length <= 20 && (i < 1e6 || starts.length === 1); i++) {
+    const byte = bytes[i]!
     if (byte === QUOTE) quoted = !quoted
-    else if (!quoted) {
-      if (byte === LF || byte === CR) break
-      const count = counts.get(byte)
-      if (count !== undefined) counts.set(byte, count + 1)
-    }
+    else if (quoted && [TAB, COMMA, SEMICOLON, LF, CR].includes(byte)) hidden.push(i)
+    else if (byte === LF || (byte === CR && bytes[i + 1] !== LF)) starts.push(i + 1)
   }
-  const [best] = [...counts].sort((a, b) => b[1] - a[1])
-  if (best![1] > 0) return best![0]
-  return firstLine(bytes).includes('" "') ? BLANK : TAB
+  const start = Buffer.from(bytes.subarray(0, i))
+  for (const place of hidden) start[place] = UNDERSCORE
+  const lines = starts.map((from, at) =>
+    start.toString('latin1', from, starts[at + 1]).replace(/[\r\n]+$/, ''),
+  )
+  return { lines: lines.slice(0, 20), starts }
 }
 
 /** Finds one record after the other without making text of them. */

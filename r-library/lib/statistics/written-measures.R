@@ -10,7 +10,7 @@ tv_said <- function(cells, heading = "") {
   place <- match(cells, values)
   count <- tabulate(place, length(values))
   limit <- is_limit(values)
-  number <- if (!are_labels(values, count, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
+  number <- if (!are_labels(values, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
@@ -35,13 +35,13 @@ LIMIT <- paste0(
 
 # Whether letters behind small whole numbers are part of a label, as in 2 and 2F, or 4A to 4C: unless most have the same, as in 7h, 8h and
 # 6, or the heading names an age or a time. "1,3" is a label where "1,2,4" is another.
-are_labels <- function(values, count, heading) {
+are_labels <- function(values, heading) {
   if (any(grepl("^[0-9](,[0-9]){2,}$", values))) return(any(grepl("^[0-9],[0-9]$", values)))
   # "7h" are hours, "5 H" and "3 L" high and low, and "1O" is a slip.
   letter <- sub("^[0-9] ?(?![hHoO]$|(?<= )L$)(\\p{L})[1-3]?$", "\\1", values, perl = TRUE)
   lettered <- letter != values
   if (!any(lettered) || any(grepl("^[+-]?[0-9.,]*[0-9]", values) & !lettered & !grepl("^[0-9]$", values))) return(FALSE)
-  max(tapply(count[lettered], letter[lettered], sum)) <= sum(count) / 2 && !grepl(TIME, tv_column_key(heading))
+  max(table(letter[lettered])) <= sum(grepl("^[0-9]", values)) / 2 && !grepl(TIME, tv_column_key(heading))
 }
 
 TIME <- "(^|_)(idade|edad|age|alter|tiempo|tempo|time|dura[a-z]*|(dia|day|hora|hour|semana|week|mes|month|ano|year)(e?s)?)(_|$)"
