@@ -70,8 +70,8 @@ export async function readTableStart(
   // What of its only line was read is no header.
   if (!isWhole && !start.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   const bytes = isWhole ? start : withoutPartialLine(start)
-  const { separator, ...cells } = await separateCells(bytes, maxRows)
-  return { ...cells, separator: String.fromCharCode(separator), lines: firstLines(bytes, maxLines), isWhole }
+  const cells = await separateCells(bytes, maxRows)
+  return { ...cells, lines: firstLines(bytes, maxLines), isWhole }
 }
 
 function firstLines(bytes: Buffer, count: number): string[] {
@@ -145,13 +145,13 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  * bytes, and only the rows that are kept become text.
  */
 async function parseTable(file: Buffer, maxRows: number, pointed: boolean): Promise<TableData> {
-  const { header, rows, totalRows } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
+  const { header, rows, totalRows, separator } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
   const lines = partedByBlanks([header, ...rows])
   const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
   const headings = hasHeadings ? lines.shift()! : new Array<string>(widestOf(lines)).fill('')
   return {
     columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(lines.slice(0, maxRows), headings.length, pointed),
+    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
     totalRows: hasHeadings ? totalRows : totalRows + 1,
   }
 }
@@ -169,9 +169,9 @@ async function separateCells(file: Buffer, maxRows: number) {
   const { lines, starts } = startOf(whole)
   const above = linesAbove(lines, told && told[1]!)
   const bytes = whole.subarray(starts[above] ?? 0)
-  const separator = (told ? told[1]! : separatorOf(lines[above] ?? '')).charCodeAt(0)
+  const separator = told?.[1] ?? separatorOf(lines[above] ?? '')
   const decode = decoderFor(bytes)
-  const scanner = new RecordScanner(bytes, separator)
+  const scanner = new RecordScanner(bytes, separator.charCodeAt(0))
 
   let header: string[] | null = null
   const rows: string[][] = []
@@ -180,9 +180,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (scanner.blank) continue
     if (!header || rows.length < maxRows) {
       const text = decode(bytes.subarray(scanner.start, scanner.end))
-      const cells = scanner.quoted
-        ? splitQuoted(text, String.fromCharCode(separator))
-        : text.split(String.fromCharCode(separator))
+      const cells = scanner.quoted ? splitQuoted(text, separator) : text.split(separator)
       if (!header) {
         header = cells
         continue
@@ -193,7 +191,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header: withRowNames(header, rows, String.fromCharCode(separator)), rows, totalRows, separator }
+  return { header: withRowNames(header, rows, separator), rows, totalRows, separator }
 }
 
 /** The first lines, with "_" for the separators and line ends inside quotes, and where they start. */
@@ -332,7 +330,12 @@ function splitQuoted(record: string, separator: string): string[] {
 }
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
-async function typedRows(texts: string[][], width: number, pointed: boolean): Promise<Cell[][]> {
+async function typedRows(
+  texts: string[][],
+  width: number,
+  separator: string,
+  pointed: boolean,
+): Promise<Cell[][]> {
   const rows: Cell[][] = []
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
@@ -355,10 +358,10 @@ async function typedRows(texts: string[][], width: number, pointed: boolean): Pr
     return known
   }
   for (const [column, cells] of columns.entries()) {
-    const withPoint = pointWriter(cells, mark)
+    const withPoint = pointWriter(cells, separator, mark)
     const written = withPoint
       ? cells.map((cell) => Number(withPoint(cell)))
-      : pointed && withPointedNumbers(cells, mark)
+      : pointed && withPointedNumbers(cells, separator, mark)
     let next = 0
     if (written)
       for (const row of rows) if (row[column] !== null) row[column] = written[next++] ?? row[column]!

@@ -52,22 +52,27 @@ function isSomeNumber(cell: string): boolean {
 }
 
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
-export function pointWriter(cells: string[], mark: () => Mark): ((cell: string) => string) | null {
+export function pointWriter(
+  cells: string[],
+  separator: string,
+  mark: () => Mark,
+): ((cell: string) => string) | null {
   if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
   // English programs write 1,480.58.
   if (areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
     return (cell) => cell.replaceAll(',', '')
-  // Beside "1,512", "2.310" may be either.
-  const areClear = cells.every((cell) => !WITH_THOUSANDS.test(cell) && isSomeNumber(cell))
+  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a
+  // thousand times too small.
+  if (cells.some((cell) => WITH_THOUSANDS.test(cell)) || !cells.every(isSomeNumber)) return null
+  const areClear = separator !== ',' || cells.some(showsComma) || mark() === ','
   return areClear ? (cell) => cell.replace(',', '.') : null
 }
 
 /**
  * Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table
  * has decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that
- * brings them nearer to these, and in a table with decimal points only if one ends in 0, too, which programs leave out behind a
- * decimal point.
+ * brings them nearer to these: to 812, but not to 12.
  */
 function areThousands(cells: string[], mark: () => Mark): boolean {
   const values = [...new Set(cells)]
@@ -80,14 +85,20 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
     (WITH_COMMA.test(cell) && (haveTwo || !/,\d{3}$/.test(cell)))
   if (!values.every(fits)) return false
   if (haveTwo) return true
-  // 0 is near to all, and 999 may stand for a missing value.
+  // 0 is near to all numbers, and 999 may stand for a missing value.
   const whole = values.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
   const others = whole.map((cell) => Math.abs(Number(cell)))
   const standing = thousands.map((cell) => Math.abs(Number(cell)))
   if (others.length === 0) return mark() === ','
-  if (mark() === ',') return smallest(standing) < smallest(others) || largest(standing) > largest(others)
-  const isNearer = meanDigits(others) > meanDigits(standing) + 1.5
-  return isNearer && (mark() === '' || thousands.some((cell) => cell.endsWith('0')))
+  // Thousands begin where the numbers below 1000 end. Where none is, programs have left out each last 0 behind a decimal point.
+  const below = others.filter((size) => size < 1000)
+  const goOn =
+    below.length > 0
+      ? 1000 * smallest(standing) <= 4 * largest(below)
+      : thousands.some((cell) => cell.endsWith('0'))
+  if (mark() === ',')
+    return goOn || smallest(standing) < smallest(others) || largest(standing) > largest(others)
+  return goOn && (below.length === others.length || meanDigits(others) > meanDigits(standing) + 1.5)
 }
 
 const smallest = (numbers: number[]) => numbers.reduce((least, number) => Math.min(least, number))
@@ -96,11 +107,11 @@ const meanDigits = (numbers: number[]) =>
   numbers.reduce((sum, number) => sum + Math.log10(number), 0) / numbers.length
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
-export function withPointedNumbers(cells: string[], mark: () => Mark): (string | null)[] {
+export function withPointedNumbers(cells: string[], separator: string, mark: () => Mark): (string | null)[] {
   const numbers = cells.filter(isSomeNumber)
   // Beside 007 the others are codes as well.
   const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
-  const withPoint = areCodes ? null : pointWriter(numbers, mark)
+  const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)
   if (!withPoint) return cells.map(() => null)
   return cells.map((cell) => {
     const number = /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''

@@ -28,7 +28,7 @@ tv_read_measures <- function(path) {
   unread <- list()
   for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
     said <- tv_said(data[[name]], name)
-    numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], read$mark())
+    numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark())
     if (is.null(numbers)) {
       data[[name]][said$nothing] <- NA
     } else {
@@ -99,16 +99,16 @@ written <- function(table) {
     list(text = text, number = tv_join_thousands(text), place = match(cells, values))
   })
   delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number")))
-  data <- lapply(columns, function(column) typed(column, mark)[column$place])
+  data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = function() mark)
 }
 
-typed <- function(column, mark) {
+typed <- function(column, separator, mark) {
   text <- column$text
   present <- which(!is.na(text))
   if (length(present) == 0) return(text)
-  numbers <- tv_with_point(column$number[present], mark)
+  numbers <- tv_with_point(column$number[present], separator, mark)
   if (is.null(numbers)) return(text)
   replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }

@@ -10,7 +10,7 @@ tv_join_thousands <- function(cells) {
 
 # A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or
 # 1.480,58. "mark" is the decimal mark of the table, if known.
-tv_with_point <- function(cells, mark) {
+tv_with_point <- function(cells, separator, mark) {
   numbers <- tv_is_number(cells)
   # Most columns need no second look.
   pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
@@ -19,8 +19,10 @@ tv_with_point <- function(cells, mark) {
   if (all(numbers)) return(cells)
   # English programs write 1,480.58.
   if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
-  # Beside "1,512", "2.310" may be either.
-  if (all(numbers | has_comma(cells)) && !any(has_thousands(cells))) sub(",", ".", cells, fixed = TRUE)
+  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
+  # times too small.
+  clear <- separator != "," || any(shows_comma(cells)) || mark == ","
+  if (clear && !any(has_thousands(cells)) && all(numbers | has_comma(cells))) sub(",", ".", cells, fixed = TRUE)
 }
 
 # SPSS writes 0,47 as ",47".
@@ -32,7 +34,7 @@ swap_marks <- function(texts) chartr(".,", ",.", texts)
 
 # Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table has
 # decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that brings them
-# nearer to these, and in a table with decimal points only if one ends in 0, too, which programs leave out behind a decimal point.
+# nearer to these: to 812, but not to 12.
 are_thousands <- function(cells, mark) {
   thousands <- has_thousands(cells)
   if (!any(thousands)) return(FALSE)
@@ -40,12 +42,15 @@ are_thousands <- function(cells, mark) {
   whole <- grepl("^[+-]?([1-9][0-9]*|0)$", cells)
   if (!all(thousands | whole | has_comma(cells) & (two | !grepl(",[0-9]{3}$", cells)))) return(FALSE)
   if (two) return(TRUE)
-  # 0 is near to all, and 999 may stand for a missing value.
+  # 0 is near to all numbers, and 999 may stand for a missing value.
   others <- abs(as.numeric(cells[whole & !grepl("^(0|-[0-9]+|7+|8+|9+[5-8]?)$", cells)]))
   standing <- abs(as.numeric(cells[thousands]))
   if (length(others) == 0) return(mark == ",")
-  if (mark == ",") return(min(standing) < min(others) || max(standing) > max(others))
-  mean(log10(others)) > mean(log10(standing)) + 1.5 && (mark == "" || any(grepl("0$", cells[thousands])))
+  # Thousands begin where the numbers below 1000 end. Where none is, programs have left out each last 0 behind a decimal point.
+  below <- others[others < 1000]
+  go_on <- if (length(below)) 1000 * min(standing) <= 4 * max(below) else any(grepl("0$", cells[thousands]))
+  if (mark == ",") return(go_on || min(standing) < min(others) || max(standing) > max(others))
+  go_on && (length(below) == length(others) || mean(log10(others)) > mean(log10(standing)) + 1.5)
 }
 
 # The decimal mark that most columns show, "" where none does. Measures with a unit show it, too, but texts of a few kinds don't:
