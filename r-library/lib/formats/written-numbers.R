@@ -21,8 +21,8 @@ tv_with_point <- function(cells, separator, mark) {
   if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
   # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
   # times too small.
-  clear <- separator != "," || any(shows_comma(cells)) || mark == ","
-  if (clear && !any(has_thousands(cells)) && all(numbers | has_comma(cells))) sub(",", ".", cells, fixed = TRUE)
+  if (!all(numbers | has_comma(cells)) || any(has_thousands(cells))) return(NULL)
+  if (separator != "," || any(shows_comma(cells)) || mark == ",") sub(",", ".", cells, fixed = TRUE)
 }
 
 # SPSS writes 0,47 as ",47".
