@@ -97,6 +97,37 @@ test('nothing is told of what stands below a heading that stays here, nor who is
   expect(context.tabelas!.some(({ amostra }) => amostra)).toBe(false)
 })
 
+test('below a heading that asks who somebody is, codes and animals stay here without a word, and names are refused', async () => {
+  write('bichos.csv', 'nome;sono\nOnça;10\nTatu;17\n')
+  write('casos.csv', 'paciente;grupo;notas\nP001;A;dormiu\nP002;B;avisar Ana Prado\nP003;B;\nP004;A;saiu\n')
+  const told = { tipo: 'fator', ausentes: 0 }
+  const { tabelas } = await scan('completo')
+  expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([
+    [{ nome: 'nome', ...told }, expect.objectContaining({ niveis: ['10', '17'] }), undefined],
+    [
+      { nome: 'paciente', ...told },
+      { nome: 'grupo', ...told, niveis: ['A', 'B'] },
+      { nome: 'notas', ...told, ausentes: 1 },
+      undefined,
+    ],
+  ])
+  write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')
+  const contexto = await scan('completo')
+  const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
+  expect(refused).toMatchObject({ ok: false, code: 'identificador-encontrado' })
+  expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “caso”: coluna que')
+})
+
+test('the reason for telling no headings is the true one', async () => {
+  write('lista.csv', 'Jussara Prado;34\nOtávio Lins;40\nAna Lima;41\n')
+  write('numeros.csv', '1,2,3\n4,5,6\n')
+  const { files } = await scan()
+  expect(files.map(({ resumo }) => resumo)).toEqual([
+    expect.stringContaining('a primeira linha não foi enviada, porque pode dizer quem é alguém'),
+    expect.stringContaining('sem linha de cabeçalho'),
+  ])
+})
+
 test('volumes and recordings are described by their heads', async () => {
   mkdirSync(folder, { recursive: true })
   for (const name of ['estimulos.edf', 'difusao.nii.gz'])

@@ -30,6 +30,8 @@ test.each([
   'Nome;Yorrana;HC-3580 / 0.1;0.2;0.3',
   'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
+  'ECG 12/03/2021;Yorrana;bpm / 1;2;70',
+  '1;2;3 / 4;5;6 / 7;8;9',
 ])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
 
 test.each([
@@ -60,6 +62,16 @@ test.each([
   'poço;1;2;3 / A;0,1;0,2;0,3 / B;0,1;0,2;0,3',
   'país;1/30/20;1/31/20;2/1/20 / Brasil;0;0;1 / Chile;0;1;1',
   'hincome;psqi;SpO2_nadir;FA;MD;age at onset / 1;2;3;4;5;6',
+  'Unnamed: 0;código;Média: / 0;P1;34 / 1;P2;40',
+  'grupo;idade / paciente;34 / controle;40 / paciente;35 / controle;41',
+  'Código;Idade / PAC01;34 / PAC02;40 / PAC03;41',
+  'sample;ENSG00000141510;GATA3;AADACL1 / A;1,5;2;0 / B;1,7;3;1',
+  'country;1999;2000 / Chile;745;2666 / Peru;37737;80488',
+  'leito;08:00;12:00;16:00 / A;1;2;3 / B;2;3;1',
+  'mês;2020-01-31;2020-02-29;2020-03-31 / A;1;2;3 / B;2;3;1',
+  // Tests and markers that are called after somebody.
+  'id;Simon;Posner;Navon;Ki-67;MGMT;Gleason / 1;400;420;510;20;1;7 / 2;410;430;520;30;0;8',
+  'caso;Harris;Oswestry / 1;60;20 / 2;70;30',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
 /** Names above numbers leave a gap. */
@@ -86,6 +98,10 @@ test.each([
   ['item;JPR;MLS;TDK / 1;3;4;3 / 2;5;5;4', 'item;;;'],
   ['Ölçüm;Müjdat;Gülsüm / Yaş;48;71 / Kilo;81;66', 'Ölçüm;;'],
   ['caso;Rose;Inga;D. Kaplan / 1;3;4;3 / 2;5;5;4', 'caso;;;'],
+  ['dia;Simon;Jussiara;Stroop / 1;70;71;72 / 2;71;72;73', 'dia;;;Stroop'],
+  ['dia;Harris;Müjdat;Stroop;Navon / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;'],
+  // A question may tell a day or an address.
+  ['idade;Tomou a vacina depois de 01/03/2021?;peso / 34;1;70 / 40;0;80', 'idade;;peso'],
   // What several headings share says what is measured, the rest may say on whom.
   ['dia;peso yorrana;peso nayla;idade / 1;70;80;34 / 2;71;81;34', 'dia;;;idade'],
   ['epoch;score_ksmith;score_mjones / 1;3;4 / 2;5;5', 'epoch;;'],

@@ -6,6 +6,7 @@ import {
   isUnknown,
   lettersOf,
   mayNameSomebody,
+  mayNameTest,
 } from '../privacy'
 
 /** As far down a table is looked at. */
@@ -17,9 +18,6 @@ const MAX_TEXT = 200
 const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
-
-/** As records and dates have, but not "PM2.5", "gdp_1990" and "rs429358". */
-const OWN_NUMBER = /(?<![\p{L}\p{N}_./])\d{3}|(?<![\p{Ll}\d])\d{5}|\d-\p{L}+-\d/u
 
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
@@ -45,12 +43,27 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     below.map((row) => row.map(startOf)),
   )
   if (!columns || !isHeadingLine(columns)) return null
-  const company = peopleAmong(columns)
-  const people = columns.filter((column) => company.includes(column) || says(column, mayNameSomebody))
-  const others = columns.filter((column) => !people.includes(column))
-  // Beside somebody's name "MRN 48213" and "9-Jul-44" are a patient's.
-  if (people.length && others.some(({ heading }) => OWN_NUMBER.test(heading))) return null
-  return columns.map((column) => (people.includes(column) ? null : column.heading))
+  const people = peopleAmong(columns)
+  if (holdsRecord(columns, people.length > 0)) return null
+  const steps = stepsAmong(columns)
+  const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
+  const strangers = doubtful.length ? columns.filter(({ heading }) => isUnknown(heading)) : []
+  const held = new Set([...people, ...doubtful, ...strangers])
+  return columns.map((column) => (held.has(column) ? null : column.heading))
+}
+
+/** Whether a day or a code is a patient's: any beside somebody's name, and alone one that is written as "HC-3580". */
+function holdsRecord(columns: Column[], isSomebodyNamed: boolean): boolean {
+  const records = columns.map(({ heading }) => heading).filter((text) => RECORD.test(text) || isOwn(text))
+  return isSomebodyNamed ? records.length > 0 : records.length === 1 && /[^\p{L}\d]/u.test(records[0]!)
+}
+
+/** Whether a first line that names no columns may tell who somebody is. */
+export function mayTellWho(line: string[]): boolean {
+  const cells = line.map(startOf)
+  return cells.some(
+    (cell) => !NUMBER.test(cell) && (isDoubtful(cell) || identifiesPeople(cell) || mayNameSomebody(cell)),
+  )
 }
 
 /** Null for lines of other widths than the first. */
@@ -75,7 +88,10 @@ function ownPartsOf(headings: string[]): string[] {
   const parts = headings.map((heading) => new Set(lettersOf(heading)))
   const times = new Map<string, number>()
   for (const word of parts.flatMap((words) => [...words])) times.set(word, (times.get(word) ?? 0) + 1)
-  return parts.map((words) => [...words].filter((word) => times.get(word) === 1).join(' '))
+  return parts.map((words) => {
+    const own = [...words].filter((word) => times.get(word) === 1)
+    return own.length < words.size ? own.join(' ') : ''
+  })
 }
 
 function isHeadingLine(columns: Column[]): boolean {
@@ -90,25 +106,53 @@ function isHeadingLine(columns: Column[]): boolean {
   return chances.reduce((product, chance) => product * chance, steps.length ? 0.05 : 1) <= MOST_CHANCE
 }
 
-/** Numbers or days that follow each other evenly, as hardly a row of values has them: years, doses, wells. */
+/**
+ * Numbers, days or times that rise from left to right, evenly or long enough, as hardly a row of values has them: doses, wells,
+ * months. Of years two do above what are none.
+ */
 function stepsAmong(columns: Column[]): Column[] {
-  const steps = columns.filter(({ heading }) => /^\d[\d./-]*$/.test(heading))
-  const isEven = READINGS.some((read) => {
+  const steps = columns.filter(({ heading }) => /^\d[\d.,:/-]*$/.test(heading))
+  const areYears = steps.every(({ heading, values }) => isYear(heading) && !values.every(isYear))
+  const doRise = READINGS.some((read) => {
     const places = steps.map(({ heading }) => read(heading))
-    const step = places[1]! - places[0]!
-    return step > 0 && places.every((place, i) => i === 0 || place - places[i - 1]! === step)
+    const gaps = places.slice(1).map((place, i) => place - places[i]!)
+    // Months differ in length.
+    const areEven = gaps.every((gap) => Math.abs(gap - gaps[0]!) <= 0.15 * gaps[0]!)
+    return gaps.every((gap) => gap > 0) && (areYears || gaps.length > 2 || (gaps.length > 1 && areEven))
   })
-  return steps.length > 2 && isEven ? steps : []
+  return steps.length > 1 && (areYears || steps.length < columns.length) && doRise ? steps : []
 }
 
+const isYear = (text: string) => /^(18|19|20)\d\d$/.test(text)
 const dayOf = (date: string) => Math.round(Date.parse(date) / 86_400_000)
-const READINGS = [Number, dayOf, (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1'))]
+const READINGS = [
+  (number: string) => Number(number.replace(',', '.')),
+  (time: string) => Number(time.replace(/:(\d\d)/, '.$1').replace(':', '')),
+  dayOf,
+  (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1')),
+]
 
-/** The columns that are people's by the company that they keep; the names of rows stand apart from the numbers beside them. */
+/** Columns called after somebody, and those that are people's by the company that they keep. */
 function peopleAmong(columns: Column[]): Column[] {
+  const named = columns.filter((column) => says(column, mayNameSomebody))
+  if (areOfTests(named, columns)) return []
+  // The names of rows stand apart from the numbers beside them.
   const numeric = columns.filter(({ values }) => values.every(isNumber))
   const others = columns.filter((column) => !numeric.includes(column))
-  return [numeric, others].map(companyIn).flatMap((some) => (standTogether(some, columns) ? some : []))
+  const company = [numeric, others].map(companyIn).filter((some) => standTogether(some, columns))
+  return [...named, ...company.flat()]
+}
+
+/** "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop" and without strangers. */
+function areOfTests(named: Column[], all: Column[]): boolean {
+  const tests = all.filter(({ heading }) => mayNameTest(heading))
+  const others = all.filter((column) => !tests.includes(column))
+  const isStranger = ({ heading }: Column) => isUnknown(heading) && /\p{Lu}\p{Ll}/u.test(heading)
+  return (
+    tests.length > 1 &&
+    tests.some((column) => !says(column, canBeName)) &&
+    !others.some((column) => named.includes(column) || isStranger(column))
+  )
 }
 
 /** "JPR" beside "Inga", and then "Rose" beside both. */
@@ -195,34 +239,53 @@ function writingOf(text: string): string {
 
 /** Labels and values in turn, as in "Paciente:;Maria;Sexo:;F", or one below the other. */
 function isForm(columns: Column[]): boolean {
-  const headings = columns.map(({ heading }) => heading).filter(Boolean)
-  const labels = headings.filter((heading) => heading.endsWith(':')).length
-  return (labels > 0 && labels < headings.length) || columns[0]!.values.filter(isHeadingOfPeople).length > 1
+  const asks = columns.some(({ heading }, i) => {
+    const beside = columns[i + 1]?.heading ?? ''
+    return heading.endsWith(':') && identifiesPeople(heading) && beside !== '' && !beside.endsWith(':')
+  })
+  // "Paciente" and "controle" stand below "Grupo" again and again, and "PAC01" is a code.
+  const { heading: first, values } = columns[0]!
+  const isLabel = (value: string) => isHeadingOfPeople(value) && !hasDigit(value)
+  const once = values.filter((value) => values.indexOf(value) === values.lastIndexOf(value))
+  return asks || (first !== '' && once.filter(isLabel).length > 1)
 }
 
 const SEX = /^([fm]|fem\p{L}*|masc\p{L}*|(fe)?male|mujer|hombre|[男女])$/iu
-const NUMBER = /^[+-]?[\d.,\s]*\d[\d.,\s]*%?$/
-const VALUES = [
-  NUMBER,
-  /@|\p{L}\^\p{L}/u,
+const NUMBER = /^[+-]?[\d.,\s]*\d[\d.,\s]*(e[+-]?\d+|%)?$/i
+
+/** What tells of one person or day, in a text or alone. */
+const OWN = [
+  /\S+@\S+|\p{L}+\^\p{L}+/u,
   // Dates, with the month in letters too, and times.
-  /(?<!\d)\d{1,2}([/.-])\d{1,2}\1(19|20)?\d\d(?!\d)|(19|20)\d\d([/.-])\d{1,2}\4\d{1,2}(?!\d)/,
-  /\d{1,2}[\s.-]*(de\s+)?\p{L}{3,}\.?[\s.-]*(de\s+)?(19|20)\d\d(?!\d)/u,
-  /\d\s*[年月]/u,
-  /^\d{1,2}:\d\d/,
-  // Telephones, documents and records, but not variants of genes as "rs1800497".
-  /(?<!\brs)(?<!\d)\d{7}|\d{3}[\s.-]+\d{3}[\s.-]*\d|\d{3}-\d\d-\d{4}/,
+  /(?<!\d)\d{1,2}([/.-])\d{1,2}\1(19|20)?\d\d(?!\d)|(19|20)\d\d([/.-])\d{1,2}\3\d{1,2}(?!\d)/,
+  /\d{1,2}[\s.-]*(de\s+)?\p{L}{3,}\.?[\s.-]*(de\s+)?(19|20)\d\d(?!\d)|\d-\p{L}{3,}-\d\d|\p{L}{3,}\s\d{1,2},\s*(19|20)\d\d/u,
+  /(\d+\s*[年月日]\s*)+/u,
+  /^\d{1,2}:\d\d(:\d\d)?/,
+  // Telephones, documents and records, but not genes and samples as "rs1800497" and "GSM1234567".
+  /(?<!\b(rs|cg|ENS\p{Lu}+|GS[EM]|[DES]RR|[NX][MR]_))(?<!\d)\d{7,}|\d{3}[\s.-]+\d{3}[\s.-]*\d+|\d{3}-\d\d-\d{4}/u,
   // "Ôàìèëèÿ", what Russian, Greek or Japanese look like where their encoding isn't known: somebody else may read them.
-  /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3}/,
-  // "idade:34", but not "preference.1:2".
-  /^[^:=]*\p{L}[^:=\d]*:\s*\d+$/u,
+  /[\x80-\xffŒœŠšŽžŸƒˆ˜€‚„…†‡‰‹›‘’“”•–—™]{3,}/,
 ]
 
+/** "HC-3580" and "HC0048213", but not "PIB 2019". */
+const RECORD = /^\p{Lu}{1,5}([\s.:#nº°-]+(?!(19|20)\d\d$)\d{4,}|\d{5,})$/u
+
+function isDoubtful(cell: string): boolean {
+  return OWN.some((pattern) => pattern.test(cell))
+}
+
+/** Whether a cell answers who or when, and asks nothing. */
 function isValue(cell: string): boolean {
-  const [label = '', value = ''] = cell.split(/[:=：]/).map((part) => part.trim())
-  // "Paciente: Maria" and "Sexo: F", but not "Sintomas (choice=Febre)".
+  const [label = '', value = ''] = cell.split(/[:=：]|\s(?=\d{5,}$)/).map((part) => part.trim())
+  // "Paciente: Maria", "Prontuário 48213" and "Sexo: F", but not "Sintomas (choice=Febre)".
   const isAnswer = value !== '' && (identifiesPeople(label) || SEX.test(value) || hasUsualName(value))
-  return isAnswer || VALUES.some((pattern) => pattern.test(cell))
+  return isAnswer || NUMBER.test(cell) || isOwn(cell)
+}
+
+/** Whether a cell is nothing but a day, an address or a number of somebody's. */
+function isOwn(cell: string): boolean {
+  const rest = OWN.reduce((text, pattern) => text.replace(pattern, ''), cell)
+  return rest !== cell && !/\p{Ll}{2}|\p{Lu}{6}/u.test(rest)
 }
 
 function isNumber(text: string): boolean {

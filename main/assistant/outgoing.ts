@@ -1,8 +1,14 @@
 import { basename } from 'node:path'
 import type { AssistantContext, AssistantRequest } from '../../shared/assistant'
 import { failure, type IpcFailure } from '../../shared/result'
-import { log, numero, t } from '../app'
-import { consumirConfirmacao, descreverAchados, digestoDoEnvio, varrerEnvioDoAssistente } from '../privacy'
+import { log, numero, t, tn } from '../app'
+import {
+  consumirConfirmacao,
+  descreverAchados,
+  digestoDoEnvio,
+  type PrivacyFinding,
+  varrerEnvioDoAssistente,
+} from '../privacy'
 
 /** What a request carries out of this machine, under the names that the portal knows. */
 export interface AssistantSendBody {
@@ -44,7 +50,8 @@ export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure
   if (findings.length > 0) {
     const found = findings.map(({ campo, padrao }) => `${campo}:${padrao}`).join(', ')
     log.warn(`[assistente] Envio bloqueado pela política de saída: ${findings.length} achado(s) — ${found}`)
-    const values = { achados: descreverAchados(findings) }
+    const placed = findings.map((finding) => ({ ...finding, campo: placeOf(finding, body) }))
+    const values = { achados: descreverAchados(placed) }
     return failure('identificador-encontrado', t('privacidade.egresso.bloqueado', values))
   }
   if (body.contexto?.nivel !== 'completo') return null
@@ -53,6 +60,18 @@ export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure
   log.info(`[assistente] Envio no nível completo à espera de confirmação (digesto ${digesto}).`)
   const values = { itens: itensDoEnvio(body).join('; '), digesto }
   return failure(NOT_CONFIRMED, t('privacidade.envio.confirmacao_necessaria', values))
+}
+
+/** Where people find it: in which file, and in which of its columns. */
+function placeOf({ campo, colunas = [] }: PrivacyFinding, { contexto }: AssistantSendBody): string {
+  const [, list, i, column] = /^contexto\.(files|tabelas)\[(\d+)\](?:\.colunas\[(\d+)\])?/.exec(campo) ?? []
+  const table = list === 'tabelas' ? contexto?.tabelas?.[Number(i)] : undefined
+  const arquivo = list === 'files' ? contexto?.files[Number(i)]?.relPath : table?.relPath
+  const names = column ? [table?.colunas[Number(column)]?.nome ?? ''] : colunas
+  if (!arquivo) return campo
+  return names.length
+    ? tn('privacidade.egresso.coluna', names.length, { arquivo, colunas: names.join('”, “') })
+    : arquivo
 }
 
 /** What the body carries, item by item. */

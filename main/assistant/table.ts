@@ -1,8 +1,8 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
-import { mayNameSomebody } from '../privacy'
+import { hadBetterStay, mayNameSomebody } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
-import { headingsOf, ROWS_BELOW } from './heading-line'
+import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
 
 /** What the assistant learns of one file. */
 export interface Structure {
@@ -24,6 +24,8 @@ const MAX_AMOSTRA_LEN = 600
 const MAX_NIVEIS = 40
 const MAX_NIVEL_LEN = 80
 const MAX_NIVEIS_NUMERICOS = 12
+/** Different values in which names are looked for. */
+const MAX_LOOKED_AT = 500
 
 const AUSENTES = new Set(['', 'n/a', 'na', 'nan', 'null', 'nil', '.', '-', '#n/a'])
 const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
@@ -52,7 +54,8 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
       tn('assistente.estrutura.colunas', header.length),
       linhas !== null && tn('assistente.estrutura.linhas', linhas),
       isWide && t('assistente.estrutura.colunas_cortadas', { limite: numero(MAX_COLUNAS) }),
-      !headings && t('assistente.estrutura.sem_cabecalho'),
+      !headings &&
+        t(`assistente.estrutura.${mayTellWho(header) ? 'primeira_linha_retida' : 'sem_cabecalho'}`),
       withheld > 0 && tn('assistente.estrutura.colunas_retidas', withheld),
     ],
     colunas: names.filter(Boolean),
@@ -73,13 +76,18 @@ async function analisarTabela(
   linhas: number | null,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
+  let areAllTold = true
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
+    const values = new Set(rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN)))
     // Below a heading that stays here may be birthdays.
-    const isTold = headings[i] !== null
+    const isTold =
+      headings[i] !== null &&
+      !hadBetterStay({ nome, tipo, faixa }, names, linhas, [...values].slice(0, MAX_LOOKED_AT))
+    areAllTold &&= isTold
     colunas.push({
       nome,
       tipo,
@@ -89,7 +97,7 @@ async function analisarTabela(
     })
     await pause.ifDue()
   }
-  if (headings.includes(null)) return { linhas, colunas: withoutPeople(colunas) }
+  if (!areAllTold) return { linhas, colunas: withoutPeople(colunas) }
   const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
   return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
 }

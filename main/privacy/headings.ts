@@ -5,6 +5,10 @@
 
 const list = (text: string) => text.trim().split(/\s+/)
 
+/** Their names are often people's, too: "Olinda". */
+const PLACES =
+  'city cidade ciudad municipio town country pais state estado province provincia county district distrito neighborhood bairro barrio'
+
 /** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
 const TELLING = [
   {
@@ -18,18 +22,18 @@ const TELLING = [
       questionnaire questionario cuestionario instrument instrumento form formulario file arquivo archivo fichero folder pasta
       carpeta variable variavel column coluna columna field campo drug farmaco medicamento medicacao medication medicine remedio
       brand marca product produto common comum generic generico scientific treatment tratamento tratamiento exam exame examen
-      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital
+      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital facility
       clinic institution instituicao institucion device aparelho equipo scanner station manufacturer model modelo software protocol
       protocolo sequence sequencia secuencia series serie sample amostra muestra task tarefa tarea stimulus estimulo item object
       objeto event evento visit visita session sessao sesion condition condicao condicion group grupo arm braco brazo category
       categoria class classe species especie gene protein proteina region regiao roi area structure estrutura struct estructura atlas
-      label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad city cidade ciudad
-      municipio country pais school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
+      label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad
+      school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
       target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
-      state province provincia county district distrito neighborhood bairro barrio experiment experimento exp run scan dataset
+      experiment experimento exp run scan dataset
       team strain cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
-      indicator indicador feature component cluster contrast pathway tract bundle`),
+      indicator indicador index feature component cluster contrast pathway tract bundle ${PLACES}`),
   },
   {
     words:
@@ -96,7 +100,7 @@ const ALONE = [
     ),
   },
   {
-    words: list('tel fone mobile movil cel cell mail rua street calle cep zip postcode postal plz'),
+    words: list('tel fone mobile movil cel mail rua street calle cep zip postcode postal plz'),
     beside: list('contato contacto contact residencial home casa work trabalho trabajo emergency emergencia'),
   },
   { words: list('historia'), needed: [...NUMBERS, 'clinica'], beside: [] },
@@ -129,6 +133,7 @@ const LINKS = new Set(
 
 const KINDS = TELLING.map(({ words, others }) => ({ words: new Set(words), others: new Set(others) }))
 const PERSONS = new Set(PEOPLE)
+const OF_PLACES = new Set(list(PLACES))
 /** Also written for several: "PatientsName". */
 const ONES = new Set([...PEOPLE, ...TELLING.flatMap(({ words }) => words)])
 const KNOWN = new Set(
@@ -171,6 +176,12 @@ function tellsOfPeople(heading: string): boolean {
 /** Whether a column is about somebody, be it by a code. */
 export function speaksOfPeople(heading: string): boolean {
   return wordsOf(heading).some((word) => PERSONS.has(word))
+}
+
+/** Whether a column names places, and nobody. */
+export function speaksOfPlaces(heading: string): boolean {
+  const words = wordsOf(heading)
+  return words.some((word) => OF_PLACES.has(word)) && !words.some((word) => PERSONS.has(word))
 }
 
 /** Whether a text is such a heading and nothing else: people are called "Nascimento", too. */

@@ -4,6 +4,7 @@ export { identifiesPeople, isHeadingOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   descreverAchados,
+  hadBetterStay,
   literaisProibidos,
   type PrivacyFinding,
   varrerEnvioDoAssistente,
@@ -12,6 +13,6 @@ export {
 } from './outgoing'
 export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
-export { canBeName, hasUsualName, isUnknown, lettersOf, mayNameSomebody } from './possible-names'
+export { canBeName, hasUsualName, isUnknown, lettersOf, mayNameSomebody, mayNameTest } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

@@ -75,7 +75,11 @@ export interface NameWord {
 export function comparedWords(name: string): NameWord[] {
   return name.split('=').flatMap((writing) => {
     if (isPlaceholder(writing)) return []
-    const parts = writing.split('^').map((part) => part.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])
+    // Some hold a whole text where the name should be.
+    const parts = writing
+      .slice(0, 256)
+      .split('^')
+      .map((part) => part.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])
     const all = parts.flat().map((word) => word.toLowerCase())
     // "de Souza" is called Souza, and "Le" is called Le; so are "Dr. Souza", and who is "MS" for short.
     const particles = parts.flatMap((words) => {

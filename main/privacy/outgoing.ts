@@ -1,8 +1,8 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { identifiesPeople, speaksOfPeople } from './headings'
+import { identifiesPeople, speaksOfPeople, speaksOfPlaces } from './headings'
 import { isPlaceholder } from './placeholders'
-import { hasUsualName, mayNameSomebody } from './possible-names'
+import { hasUsualName, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
 import { readMap } from './pseudonyms'
 
 type PatternId =
@@ -23,6 +23,8 @@ export interface PrivacyFinding {
   /** Like contexto.tabelas[0].amostra[1]. */
   campo: string
   trecho: string
+  /** What the columns are called that tell it. */
+  colunas?: string[]
 }
 
 interface ForbiddenText {
@@ -190,26 +192,41 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   if (!isRecord(tabela)) return []
   const path = `contexto.tabelas[${i}]`
   const colunas = lista(tabela.colunas).filter(isRecord)
-  const ofThings = namesThings(colunas)
-  const suspects = colunas.flatMap((coluna, j) => {
-    const { nome, niveis, faixa } = coluna
+  const names = colunas.map(({ nome }) => nome)
+  const suspects = colunas.flatMap(({ nome, tipo, niveis, faixa }, j) => {
     if (typeof nome !== 'string') return []
-    const tells =
-      identifiesPeople(nome) && !(ofThings && nome === 'name') && !onlyCounts(coluna, tabela.linhas)
     // A range is two of the values.
     const values = lista(niveis).length > 0 ? 'niveis' : faixa && 'faixa'
-    return tells || areNames(niveis, speaksOfPeople(nome)) ? [{ j, trecho: mascarar(nome), values }] : []
+    const tells = asksWho({ nome, tipo, faixa }, names, tabela.linhas) || namePeople(nome, niveis)
+    return tells ? [{ j, nome, values }] : []
   })
   const found = suspects
     .filter(({ values }) => values)
-    .map(({ j, trecho, values }) => columnFinding(`${path}.colunas[${j}].${values}`, trecho))
-  if (suspects.length > 0 && lista(tabela.amostra).length > 0) {
-    const names = suspects.map(({ trecho }) => trecho).join(', ')
-    found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_EXCERPT)))
-  } else if (areNames(tabela.amostra)) {
-    found.push(columnFinding(`${path}.amostra`, '…'))
-  }
+    .map(({ j, nome, values }) => columnFinding(`${path}.colunas[${j}].${values}`, [nome]))
+  const lines = lista(tabela.amostra).filter((line) => typeof line === 'string')
+  const inLines = suspects.length > 0 ? suspects.map(({ nome }) => nome) : columnOfNames(lines)
+  if (lines.length > 0 && inLines.length > 0) found.push(columnFinding(`${path}.amostra`, inLines))
   return found
+}
+
+/** The column in which a table's first lines name different people. One name in all of them stands in the column's levels. */
+function columnOfNames(lines: string[]): string[] {
+  const [header = ''] = lines
+  const separator = [';', '\t', ','].reduce((most, one) =>
+    header.split(one).length > header.split(most).length ? one : most,
+  )
+  const rows = lines.map((line) => line.split(new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`)))
+  const headings = rows[0]?.map((cell) => cell.replace(/^"|"$/g, '')) ?? []
+  const names = headings.map((heading, i) =>
+    speaksOfPlaces(heading) ? 0 : new Set(rows.flatMap((row) => usualNamesIn(row[i] ?? ''))).size,
+  )
+  const column = names.indexOf(Math.max(...names))
+  return names[column]! * 3 > lines.length ? [headings[column] || String(column + 1)] : []
+}
+
+/** Whether names stand below a heading that doesn't ask for them. */
+function namePeople(heading: string, values: unknown): boolean {
+  return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
 }
 
 /**
@@ -222,34 +239,60 @@ function areNames(values: unknown, areOfPeople = false): boolean {
   return named.length * 3 > texts.length
 }
 
+/** Whether a column's heading asks who a row is about, and what stands below may tell it. `names` are the table's headings. */
+function asksWho(
+  { nome, tipo, faixa }: { nome: string; tipo?: unknown; faixa?: unknown },
+  names: unknown[],
+  linhas: unknown,
+): boolean {
+  const isOfThings =
+    nome === 'name' && BESIDE_THINGS.some((beside) => beside.every((one) => names.includes(one)))
+  return identifiesPeople(nome) && !isOfThings && !onlyCounts(tipo, faixa, linhas)
+}
+
+/** Days, addresses and long numbers. */
+const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d)/
+
+/**
+ * Whether a column's values had better stay here, though they are hardly people's: animals below "nome", codes of patients, and
+ * remarks of which few name somebody. What surely tells of people is found here later, and then nothing leaves.
+ */
+export function hadBetterStay(
+  column: { nome: string; tipo?: unknown; faixa?: unknown },
+  names: string[],
+  linhas: number | null,
+  values: string[],
+): boolean {
+  if (!asksWho(column, names, linhas)) {
+    return values.some(speaksOfSomebody) && !speaksOfPlaces(column.nome) && !namePeople(column.nome, values)
+  }
+  return !areNames(values, true) && !values.some((value) => SOMEBODYS.test(value))
+}
+
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */
 const BESIDE_THINGS = [['index'], ['type', 'units'], ['x', 'y', 'z']]
 
-function namesThings(colunas: Record<string, unknown>[]): boolean {
-  const names = colunas.map(({ nome }) => nome)
-  return BESIDE_THINGS.some((beside) => beside.every((one) => names.includes(one)))
-}
-
 /** Whether a column numbers the rows or their people from one on, as REDCap's "record_id" does. */
-function onlyCounts({ tipo, faixa }: Record<string, unknown>, linhas: unknown): boolean {
+function onlyCounts(tipo: unknown, faixa: unknown, linhas: unknown): boolean {
   if (tipo !== 'numero' || !isRecord(faixa) || typeof linhas !== 'number') return false
   const { min, max } = faixa as { min: number; max: number }
   // Some of them may be gone.
   return (min === 0 || min === 1) && max <= 1.5 * linhas + 1
 }
 
-function columnFinding(campo: string, trecho: string): PrivacyFinding {
-  return { padrao: 'coluna_identificadora', campo, trecho }
+function columnFinding(campo: string, colunas: string[]): PrivacyFinding {
+  const trecho = colunas.map(mascarar).join(', ').slice(0, MAX_EXCERPT)
+  return { padrao: 'coluna_identificadora', campo, trecho, colunas }
 }
 
 export function descreverAchados(findings: PrivacyFinding[]): string {
-  return findings
-    .map(({ padrao, campo, trecho }) =>
-      t('privacidade.egresso.achado', {
-        campo: campo || '—',
-        padrao: t(`privacidade.padrao.${padrao}`),
-        trecho,
-      }),
-    )
-    .join(' · ')
+  const told = findings.map(({ padrao, campo, trecho }) =>
+    t('privacidade.egresso.achado', {
+      campo: campo || '—',
+      padrao: t(`privacidade.padrao.${padrao}`),
+      trecho,
+    }),
+  )
+  // A column is found by its levels, and again in the first lines.
+  return [...new Set(told)].join(' · ')
 }

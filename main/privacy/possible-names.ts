@@ -1,6 +1,14 @@
 import { isHeadingOfPeople } from './headings'
 import { wordsFor } from './name-words'
-import { isCapitalized, isGivenName, isHeadingWord, isName, isUsualName, mayBeName } from './single-words'
+import {
+  isCapitalized,
+  isGivenName,
+  isHeadingWord,
+  isName,
+  isOfTest,
+  isUsualName,
+  mayBeName,
+} from './single-words'
 
 const PARTICLES = wordsFor('particle')
 const TITLES = wordsFor('title')
@@ -9,6 +17,8 @@ const TITLES = wordsFor('title')
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
 /** But "Eva" and "黃" are written as names are. */
 const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,3})$/u
+/** "ABHD11" and "GATA3". */
+const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
 
@@ -17,12 +27,24 @@ export function mayNameSomebody(text: string): boolean {
   if (isHeadingOfPeople(text)) return false
   const initials = text.match(INITIALS) ?? []
   if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
-  return hasUsualName(text) || hasWord(text, mayBeName) || hasTitle(text) || isFullName(text)
+  // Who writes a sentence begins a name with a capital.
+  const isOne = isSentence(text) ? (word: string) => isCapitalized(word) && mayBeName(word) : mayBeName
+  return hasUsualName(text) || hasWord(text.replace(GENE, ''), isOne) || hasTitle(text) || isFullName(text)
 }
 
 /** Whether a text names somebody by a usual name, whatever else it says. */
 export function hasUsualName(text: string): boolean {
   return hasWord(text, isUsualName)
+}
+
+/** Whether a text names somebody in passing, as "ligar para Ana Prado" does. */
+export function speaksOfSomebody(text: string): boolean {
+  const pairs = text.matchAll(/(\p{Lu}\p{Ll}+)(?=\s+(?:d[aeo]s?\s+)?(\p{Lu}\p{Ll}+))/gu)
+  return [...pairs].some(([, given = '', family = '']) => isName(given) && isName(family))
+}
+
+export function usualNamesIn(text: string): string[] {
+  return wordsOf(text).filter(isUsualName)
 }
 
 function hasWord(text: string, isSome: (word: string) => boolean): boolean {
@@ -34,7 +56,8 @@ function hasWord(text: string, isSome: (word: string) => boolean): boolean {
 /** Whether a text has no word that tables are headed with, as "JPR", "mchen" and "Varroa". */
 export function isUnknown(text: string): boolean {
   const words = wordsOf(text)
-  return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isHeadingWord)
+  const isHeading = (word: string) => isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
+  return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isHeading)
 }
 
 /** Whether a text is written as some people are who stand beside others: "Rose", "Green", "D. Kaplan". */
@@ -43,11 +66,26 @@ export function canBeName(text: string): boolean {
   return words.length > 0 && (words.every(isName) || /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u.test(text))
 }
 
+/** Whether a text may name a test, a scale or a marker, as "Simon" and "Kellgren-Lawrence", and nobody besides. */
+export function mayNameTest(text: string): boolean {
+  const words = wordsOf(text)
+  return (
+    words.some(isOfTest) && !isFullName(text) && words.every((word) => isOfTest(word) || !mayBeName(word))
+  )
+}
+
 /** "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields, and "Mata ciliar" is written as nobody is. */
 function isFullName(text: string): boolean {
   const words = wordsOf(text)
-  const isSentence = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
-  return words.length > 1 && !isSentence && FULL_NAME.test(text) && isGivenName(words[0]!)
+  const isPhrase = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
+  return words.length > 1 && !isPhrase && FULL_NAME.test(text) && isGivenName(words[0]!)
+}
+
+/** "Which lobe holds V1?", but not "peso yorrana". */
+function isSentence(text: string): boolean {
+  return (
+    /^[¿¡"\d.\s]*\p{Lu}/u.test(text) && lettersOf(text).filter((word) => /^\p{Ll}/u.test(word)).length > 2
+  )
 }
 
 /** "Dr. Leão", but not "MS", which is a disease. */

@@ -2,6 +2,7 @@ import familyNameList from './family-names.txt?raw'
 import givenNameList from './given-names.txt?raw'
 import headingWords from './heading-words.txt?raw'
 import { spellingsOf } from './names'
+import testNameList from './test-names.txt?raw'
 
 /** What words are known by. */
 interface Lists {
@@ -12,6 +13,8 @@ interface Lists {
   /** The usual ones; "+" marks what is a word, too. */
   givenNames: Set<string>
   names: Set<string>
+  /** What tests, scales and markers are called after; "+" marks who else may be meant. */
+  tests: Set<string>
   /** How often four letters follow each other in names, and in words of tables. */
   lettersOfNames: Letters
   lettersOfHeadings: Letters
@@ -48,7 +51,8 @@ function lists(): Lists {
 }
 
 function makeLists(): Lists {
-  const headings = listOf(headingWords)
+  const tests = listOf(testNameList)
+  const headings = new Set([...listOf(headingWords), ...[...tests].filter((word) => !word.endsWith('+'))])
   const givenNames = listOf(givenNameList)
   const names = new Set([...givenNames, ...listOf(familyNameList)])
   return {
@@ -56,6 +60,7 @@ function makeLists(): Lists {
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
     givenNames,
     names,
+    tests,
     // What stands in neither list abbreviates more often than it names somebody.
     lettersOfNames: new Letters(names, 3.5e-6),
     lettersOfHeadings: new Letters(headings, 5e-6),
@@ -75,6 +80,11 @@ export function isUsualName(word: string): boolean {
 /** Whether some are called so, be it a word as "rosa", "mark" and "green" are. */
 export function isName(word: string): boolean {
   return isOneOf(lists().names, word)
+}
+
+/** Whether a test, a scale or a marker is called so, be it after somebody. */
+export function isOfTest(word: string): boolean {
+  return isOneOf(lists().tests, word)
 }
 
 export function isGivenName(word: string): boolean {
@@ -122,7 +132,9 @@ function readsLikeName(word: string): boolean {
   const ratios = foursOf(text).map(
     (letters) => lettersOfNames.shareOf(letters) / lettersOfHeadings.shareOf(letters),
   )
-  return text.length > 3 && ratios.reduce((product, ratio) => product * ratio, 1) > 1
+  // Up to four letters abbreviate, unless they are written as "Inga".
+  const isLong = text.length > 4 || (text.length === 4 && isCapitalized(word))
+  return isLong && ratios.reduce((product, ratio) => product * ratio, 1) > 1
 }
 
 /** "mchen". */

@@ -6,6 +6,7 @@
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
 #' O registro desta execução, neste computador, guarda os nomes dos arquivos de origem, que podem identificar a pessoa. O pacote de proveniência e o relatório dão a cada um deles só um número e o começo do seu resumo SHA-256.
 #' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário, os endereços de rede e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa, o nome do hospital, uma data ou uma palavra de algum nome do cabeçalho, há X no lugar. O resultado lista os atributos em que ficaram textos.
+#' Em PET sem datas, o estudo passa a começar às 12:00:00 de 01/01/1900, e a série, as imagens e a injeção guardam a distância a ele: assim o SUV continua a poder ser calculado.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
 #'   por todos os dessa pessoa na pasta dele
@@ -194,7 +195,8 @@ words_in <- function(names) {
 
 # Short words two at a time, which letters touch there: "AnaLima". "Li" alone is in many texts, and "Li Na" in few.
 joined <- function(words) {
-  short <- words[is_short(words) & nchar(words) > 1]
+  # A name has few of them.
+  short <- utils::head(words[is_short(words) & nchar(words) > 1], 20)
   pairs <- expand.grid(one = short, other = short, stringsAsFactors = FALSE)
   all_tiny <- all(nchar(words) == 2)
   pairs <- pairs[pairs$one != pairs$other & (all_tiny | nchar(pairs$one) > 2 | nchar(pairs$other) > 2), ]
@@ -217,6 +219,10 @@ UMLAUTS <- c("\u00e4" = "ae", "\u00f6" = "oe", "\u00fc" = "ue", "\u00e5" = "aa",
 # Short words count unless letters touch them: "Ana" is in "ANA2021", and no part of "anatomia". Numbers count unless digits do.
 # Where no blanks part words, one character may be a name.
 pattern_of <- function(words, numbers, shortest) {
+  # What goes on without end is looked for in pieces, and goes with all that follows one.
+  endless <- c(words[nchar(words) > LONGEST], tv_dicom_plain(numbers[nchar(numbers) > LONGEST]))
+  words <- words[nchar(words) <= LONGEST]
+  numbers <- numbers[nchar(numbers) <= LONGEST]
   words <- words[nchar(words, "bytes") >= shortest]
   numbers <- tv_dicom_plain(numbers[nchar(numbers, "bytes") >= shortest])
   # "Li Na" may be "LI_NA" elsewhere.
@@ -225,12 +231,22 @@ pattern_of <- function(words, numbers, shortest) {
   # "Xiaodong" may be "Xiao Dong" elsewhere.
   parted <- grepl("^[a-z]{6,}$", words)
   parts <- c(
+    paste0(quoted(unique(unlist(lapply(endless, pieces_of)))), "[\\p{L}\\p{N}]*", recycle0 = TRUE),
     quoted(words[!short & !parted]), gsub("(?<=.)(?=.)", "[ -]?", words[parted], perl = TRUE),
     paste0("(?<!", SPACED, ")", quoted(words[short]), "(?!", SPACED, ")", recycle0 = TRUE),
     paste0("(?<![0-9])", c(quoted(numbers), digits_of(numbers)), "(?![0-9])", recycle0 = TRUE)
   )
-  if (length(parts)) paste(parts, collapse = "|") else "(?!)"
+  if (length(parts) == 0) return("(?!)")
+  # A single expression can't hold the thousands of words that somebody wrote in place of a name.
+  paste(tapply(parts, cumsum(nchar(parts)) %/% 2000, paste, collapse = "|"), collapse = NEXT)
 }
+
+# Parts a pattern's expressions.
+NEXT <- "\036"
+expressions_in <- function(pattern) strsplit(pattern, NEXT, fixed = TRUE)[[1]]
+
+LONGEST <- 64
+pieces_of <- function(word) substring(word, seq(1, nchar(word) - 15, 16), seq(16, nchar(word), 16))
 
 # HC0048213 is also written 48213 or 48.213: patterns of the digits that say as much alone.
 digits_of <- function(numbers) {
@@ -302,6 +318,8 @@ plan_for <- function(set, rules) {
   listed <- !is.na(row)
   action[listed] <- rules$profile$action[row[listed]]
   if (demanding) action[listed & action == "remover" & grepl("D", rules$profile$code[row]) & filled] <- "substituir"
+  times <- if (is.null(rules$shift)) paced(set) else rep(NA_character_, length(tags))
+  action[!is.na(times)] <- "acompanhar"
   action[!leaf & !action %in% "remover"] <- "manter"
   # Codes that say who the staff and the hospital are.
   action[known %in% "SQ"] <- "remover"
@@ -310,7 +328,7 @@ plan_for <- function(set, rules) {
   if (!rules$private) action[private] <- "remover"
   creator <- private & tags %% 65536 %in% 0x10:0xff
   for (i in which(action %in% c("remover", "zerar") & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
-  list(action = action, type = type, leaf = leaf, private = private, device = rules$types$device[entry] %in% TRUE | creator)
+  list(action = action, type = type, leaf = leaf, private = private, times = times, device = rules$types$device[entry] %in% TRUE | creator)
 }
 
 # Groups in which people type: on the patient, a trial, the order, the visit and the procedure.
@@ -322,14 +340,66 @@ DRAWN <- c(0x50, 0x60)
 CLAIMS <- c(0x00120064, 0x4ffe0001, 0xfffafffa)
 
 # Plain images do without dates of their own. Those of the enhanced kind, PET, documents and curves may not.
-needs_all <- function(set) {
-  PET <- "1.2.840.10008.5.1.4.1.1.128"
-  kind <- texts_of(set, which(set$tags == 0x00080016 & set$depth == 0))
-  0x52009229 %in% set$tags || !0x00280010 %in% set$tags || PET %in% kind
+needs_all <- function(set) 0x52009229 %in% set$tags || !0x00280010 %in% set$tags || is_pet(set)
+
+# Of one slice, of many, and of many that were single ones.
+is_pet <- function(set) {
+  any(texts_of(set, which(set$tags == 0x00080016 & set$depth == 0)) %in% paste0("1.2.840.10008.5.1.4.1.1.", c("128", "130", "128.1")))
 }
 
 # Lists of files name everybody; whole documents within a file can't be searched.
 is_image <- function(set) !any(c(0x00041220, 0x00420011) %in% set$tags)
+
+# In PET what has decayed since the injection follows from the times. So the study begins at noon of the first day of 1900, and
+# series, images and injection are as long before or after it as they were: their new texts, and NA for all other elements.
+paced <- function(set) {
+  new <- rep(NA_character_, length(set$tags))
+  outside <- set$depth == 0 & set$end >= set$from
+  if (!is_pet(set)) return(new)
+  days <- match(DAYS, ifelse(outside, set$tags, NA))
+  times <- match(DAYS + 16, ifelse(outside, set$tags, NA))
+  day <- day_of(texts_of_known(set, days))
+  time <- seconds_of(texts_of_known(set, times))
+  first <- which(!is.na(time))[1]
+  if (is.na(first)) return(new)
+  since <- function(day, time) ifelse(is.na(day) | is.na(at$day), 0, day - at$day) * 86400 + time - at$time + 43200
+  at <- list(day = day[first], time = time[first])
+
+  hours <- which(set$tags %in% c(DAYS + 16, INJECTED) & set$end >= set$from)
+  new[hours] <- time_text(since(NA, seconds_of(texts_of(set, hours))))
+  known <- !is.na(days) & !is.na(time)
+  new[days[known]] <- day_text(since(day, time)[known])
+  moments <- which(set$tags %in% MOMENTS & set$end >= set$from)
+  texts <- sub("[+-].*", "", texts_of(set, moments))
+  seconds <- since(day_of(substr(texts, 1, 8)), seconds_of(substring(texts, 9)))
+  new[moments] <- ifelse(is.na(seconds), NA, paste0(day_text(seconds), time_text(seconds)))
+  new
+}
+
+# Of study, series, acquisition and image. Sixteen further on are their times.
+DAYS <- 0x00080020 + 0:3
+INJECTED <- c(0x00181072, 0x00181073)
+# Day and time of acquisition, injection, frames and what their decay is corrected to.
+MOMENTS <- c(0x0008002a, 0x00181078, 0x00181079, 0x00189074, 0x00189151, 0x00189701)
+
+texts_of_known <- function(set, places) ifelse(is.na(places), "", texts_of(set, ifelse(is.na(places), 1, places)))
+
+day_of <- function(texts) as.numeric(as.Date(gsub(".", "", texts, fixed = TRUE), "%Y%m%d"))
+
+seconds_of <- function(texts) {
+  digits <- gsub(":", "", texts, fixed = TRUE)
+  digits[!grepl("^[0-9]{2}([0-9]{2}([0-9]{2}([.][0-9]+)?)?)?$", digits, useBytes = TRUE)] <- NA
+  part <- function(from, to) as.numeric(paste0("0", substr(digits, from, to)))
+  ifelse(is.na(digits), NA, part(1, 2) * 3600 + part(3, 4) * 60 + part(5, 99))
+}
+
+day_text <- function(seconds) format(as.Date("1900-01-01") + floor(round(seconds, 6) / 86400), "%Y%m%d")
+
+time_text <- function(seconds) {
+  rest <- round(seconds, 6) %% 86400
+  text <- sprintf("%02.0f%02.0f%09.6f", rest %/% 3600, rest %/% 60 %% 60, rest %% 60)
+  ifelse(is.na(rest), NA, sub("[.]0+$", "", text))
+}
 
 dummy_of <- function(type) {
   switch(type, DA = "19000101", TM = "000000", DT = "19000101000000", "REMOVED")
@@ -418,7 +488,7 @@ everybody_in <- function(set, plan, person) {
     others <- unique(unlist(strsplit(read_all(others, declared), "\\", fixed = TRUE)))
     paste(
       person$words, pattern_of(words_in(read_all(names, declared)), NULL, 3), pattern_of(NULL, c(others, written_dates(dates)), 5),
-      sep = "|"
+      sep = NEXT
     )
   })
 }
@@ -493,15 +563,17 @@ naming <- function(set, plan, person) {
   # The person may be called so too: there one word alone tells of nobody.
   hit[device & hit] <- vapply(texts[device & hit], function(text) {
     several <- function(reading) {
-      found <- regmatches(reading, gregexpr(person$words, reading, perl = TRUE))[[1]]
-      length(unique(found)) > 1 || stands(person$words, gsub(person$words, " ", reading, perl = TRUE))
+      each <- expressions_in(person$words)
+      found <- unlist(lapply(each, function(one) regmatches(reading, gregexpr(one, reading, perl = TRUE))))
+      rest <- Reduce(function(text, one) gsub(one, " ", text, perl = TRUE), each, reading)
+      length(unique(found)) > 1 || stands(person$words, rest)
     }
     found_in(person$numbers, text, declared) || any(vapply(readings_of(text, characters_in(text, declared)), several, NA))
   }, NA)
   list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
 
-stands <- function(pattern, texts) grepl(pattern, texts, perl = TRUE)
+stands <- function(pattern, texts) Reduce(`|`, lapply(expressions_in(pattern), grepl, texts, perl = TRUE))
 
 # The bytes of texts with X where the pattern stands, or all over where only that helps.
 covered <- function(texts, pattern, declared) {
@@ -519,10 +591,12 @@ covered <- function(texts, pattern, declared) {
 crossed_out <- function(text, pattern) {
   letters <- strsplit(text, "")[[1]]
   plain <- tv_dicom_plain(letters)
-  # What touches a name may be another.
   repeat {
-    found <- gregexpr(pattern, paste(plain, collapse = ""), perl = TRUE)[[1]]
-    if (found[1] < 0) return(paste(letters, collapse = ""))
+    text <- paste(plain, collapse = "")
+    # What touches a name may be another.
+    one <- Find(function(one) stands(one, text), expressions_in(pattern))
+    if (is.null(one)) return(paste(letters, collapse = ""))
+    found <- gregexpr(one, text, perl = TRUE)[[1]]
     hit <- rep(seq_along(plain), nchar(plain))[sequence(attr(found, "match.length"), found)]
     letters[hit] <- "X"
     plain[hit] <- " "
@@ -534,11 +608,11 @@ rewrite <- function(set, plan, copy, rules, person) {
   action <- plan$action
   action[set$tags %in% MARKS] <- "remover"
   values <- vector("list", length(action))
-  changed <- which(plan$leaf & action %in% c("zerar", "pseudonimo", "substituir", "uid", "deslocar"))
+  changed <- which(plan$leaf & action %in% c("zerar", "pseudonimo", "substituir", "uid", "deslocar", "acompanhar"))
   texts <- texts_of(set, changed)
   for (i in seq_along(changed)) {
     at <- changed[i]
-    values[[at]] <- new_value(action[at], plan$type[at], texts[i], rules)
+    values[[at]] <- if (action[at] == "acompanhar") padded(plan$times[at]) else new_value(action[at], plan$type[at], texts[i], rules)
   }
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
@@ -599,12 +673,14 @@ check <- function(copy, rules, person) {
   if (!rules$checked) return(invisible())
   places <- which(plan$leaf & !plan$action %in% c("manter", "escolhido", "marcar"))
   texts <- texts_of(set, places)
-  right <- mapply(function(action, type, text) {
+  right <- mapply(function(action, type, text, time) {
     switch(action,
       zerar = !nzchar(text), pseudonimo = text == rules$pseudonym, substituir = text == dummy_of(type),
-      uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text), deslocar = text %in% c("", names(rules$dates)), FALSE
+      uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text), deslocar = text %in% c("", names(rules$dates)),
+      # Where the study begins at noon, its own time is the new one.
+      acompanhar = text == time, FALSE
     )
-  }, plan$action[places], plan$type[places], texts)
+  }, plan$action[places], plan$type[places], texts, plan$times[places])
   within <- set$last - seq_along(set$last)
   wrong <- c(places[!as.logical(right)], which(plan$action == "remover" | plan$action == "zerar" & within > 1))
   if (length(wrong) || !all(MARKS %in% set$tags)) {
@@ -619,7 +695,8 @@ labels_of <- function(tags) sprintf("(%04X,%04X)", as.integer(tags %/% 65536), a
 
 ACTIONS <- c(
   remover = "removido", zerar = "esvaziado", pseudonimo = "trocado pelo pseudônimo", uid = "identificador trocado",
-  deslocar = "data deslocada", substituir = "trocado por um valor neutro", escolhido = "mantido por escolha",
+  deslocar = "data deslocada", acompanhar = "contado do começo do estudo, às 12:00:00",
+  substituir = "trocado por um valor neutro", escolhido = "mantido por escolha",
   cobrir = "nome ou número coberto com X"
 )
 
@@ -696,4 +773,15 @@ counted <- function(tags, rules, actions = rep("", length(tags))) {
   table
 }
 
-tv_run(analysis())
+# What R itself says of an error quotes what it was given.
+without_quotes <- function(work) {
+  tryCatch(suppressWarnings(work), error = function(problem) {
+    if (inherits(problem, "tv_failure") || grepl("cannot allocate", conditionMessage(problem), fixed = TRUE)) stop(problem)
+    tv_fail(
+      "Um destes arquivos guarda os dados de um modo que o cartão não sabe tratar, e nada foi entregue. Execute com menos arquivos ",
+      "para achar qual é."
+    )
+  })
+}
+
+tv_run(without_quotes(analysis()))

@@ -160,6 +160,7 @@ common_regions <- function(files) {
       "quem se moveu. Prepare-a de novo sem retirar os volumes censurados."
     )
   }
+  tv_warn_of_bridged(headers)
   tv_same_grid(headers)
   volume <- headers[[1]]
   seen <- 0

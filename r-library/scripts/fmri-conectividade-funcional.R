@@ -41,6 +41,7 @@ analysis <- function() {
   series <- tv_read_series(files$series, 0.3, told = function(share) tv_progress(2 + 48 * share, "Lendo"))
   count <- nrow(series$data)
   table <- movement_table(count)
+  tv_warn_of_bridged(list(series$volume), table)
   censored <- if (is.null(table)) logical(count) else tv_censored(table)
   censored <- tv_censor_odd(censored, tv_odd_volumes(series$data), basename(files$series))
   tr <- tv_repetition_time(series$volume)

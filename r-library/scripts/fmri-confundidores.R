@@ -65,6 +65,7 @@ analysis <- function() {
   series <- tv_read_series(files$series, 0.3, told = function(share) tv_progress(2 + 28 * share, "Lendo"))
   count <- nrow(series$data)
   table <- if (!is.null(files$table)) tv_read_volume_table(files$table, count)
+  tv_warn_of_bridged(list(series$volume), table)
   censored <- if (is.null(table)) logical(count) else tv_censored(table)
   censored <- tv_censor_odd(censored, tv_odd_volumes(series$data), basename(files$series), tv_param("usar_censura"))
   if (sum(!censored) < 10) {

@@ -182,7 +182,7 @@ analysis <- function() {
   ))
   if (tv_param("salvar")) {
     tv_progress(85, "Gravando")
-    tv_save_series("Série preparada", series, tv_derived_name(series$volume$path, "preparo"))
+    tv_save_series("Série preparada", series, tv_derived_name(series$volume$path, "preparo"), bridged = treatment == "interpolar")
   }
 }
 

@@ -97,13 +97,16 @@ analysis <- function() {
   check_answers(runs, contrasts)
   whole <- combined(runs, contrasts)
   peaks <- strongest(whole, contrasts)
+  peaks$change <- peaks$effect * heights_of(contrasts, conditions$used, runs)
 
   tv_progress(90, "Desenhando")
   unit <- if (tv_param("escala") == "percentual") "%" else NULL
   for (k in seq_len(min(6, nrow(peaks)))) {
-    tv_metric(
-      paste0("Efeito onde o t é maior, ", peaks$Contraste[k]), peaks$effect[k], unit, paste("t =", tv_number(peaks$t[k]))
-    )
+    if (is.na(peaks$change[k])) {
+      tv_metric(paste0("Maior t, ", peaks$Contraste[k]), peaks$t[k])
+    } else {
+      tv_metric(paste0("Mudança no pico de um evento, ", peaks$Contraste[k]), peaks$change[k], unit, paste("t =", tv_number(peaks$t[k])))
+    }
   }
   tv_metric("Graus de liberdade", whole$left)
   tv_metric("Autocorrelação do ruído", mean(vapply(runs, `[[`, 0, "rho")))
@@ -178,7 +181,10 @@ chosen_runs <- function() {
   # Also without confounds the table tells which volumes were removed from the series.
   volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], c("tabela por volume", "tabelas por volume"))
   lapply(seq_along(series), function(i) {
-    list(series_file = series[i], events_file = events[i], table_file = volumes[i], numbers_file = numbered(series[i], volumes[i]))
+    list(
+      series_file = series[i], events_file = events[i], table_file = volumes[i], numbers_file = numbered(series[i], volumes[i]),
+      censored_file = censored_in(series[i], volumes[i])
+    )
   })
 }
 
@@ -199,8 +205,25 @@ numbered <- function(series, chosen) {
   beside
 }
 
-# The tables in the order of the series to which they belong: by the parts of their names, and as they were chosen where these
-# don't tell. "what" calls one of them, and several.
+# The table that tells which volumes are censored: the one chosen or, where these were interpolated in the series, the preparation's
+# beside it.
+censored_in <- function(series, chosen) {
+  volume <- tv_read_nifti(series, data = FALSE)
+  if (!tv_has_bridged(volume) || !tv_param("picos_censura")) return(chosen)
+  if (!is.null(chosen) && "Censurado" %in% names(tv_read_volume_table(chosen, volume$volumes))) return(chosen)
+  beside <- tv_volume_table_beside(series, volume$volumes, "Censurado")
+  if (is.null(beside)) {
+    tv_fail(
+      "Em “", basename(series), "” o preparo interpolou os volumes censurados, e só a tabela por volume dele diz quais. Escolha-a junto ",
+      "com a série: sem ela contariam como dados, e quem se moveu mais pareceria ativar menos."
+    )
+  }
+  tv_warn("Os volumes censurados de “", basename(series), "” vêm de “", basename(beside), "”, ao lado dela. O movimento não entrou no modelo.")
+  beside
+}
+
+# The tables in the order of the series to which they belong: by the parts of their names, by other words that both have, and as they
+# were chosen where these don't tell. "what" calls one of them, and several.
 paired <- function(series, tables, what) {
   if (length(tables) != length(series)) {
     tv_fail(
@@ -215,10 +238,11 @@ paired <- function(series, tables, what) {
   all <- seq_along(series)
   agreeing <- outer(all, all, Vectorize(function(i, j) sum(same(i, j), na.rm = TRUE)))
   agreeing[outer(all, all, Vectorize(function(i, j) any(!same(i, j), na.rm = TRUE)))] <- -1
+  alike <- shared_words(series, tables)
   # The surest pairs first. Who is left without a table takes one from a series that can have another.
   owner <- integer(length(tables))
   take <- function(i, tried) {
-    for (j in order(-agreeing[i, ], owner > 0, abs(all - i))) {
+    for (j in order(-agreeing[i, ], -alike[i, ], owner > 0, abs(all - i))) {
       if (agreeing[i, j] < 0 || tried[j]) next
       tried[j] <- TRUE
       if (owner[j] == 0 || take(owner[j], tried)) {
@@ -238,6 +262,21 @@ paired <- function(series, tables, what) {
     )
   }
   tables[match(all, owner)]
+}
+
+# How many of the words and numbers that tell the series apart each table's name has, too: "run1" is "run_01".
+shared_words <- function(series, tables) {
+  words <- lapply(list(series, tables), function(paths) {
+    names <- tv_without_accents(sub("\\.[^0-9]*$", "", basename(paths)))
+    lapply(regmatches(names, gregexpr("[a-z]*[^a-z0-9]*[0-9]+|[a-z]+", names)), function(found) {
+      numbers <- sub("^[^0-9]*0*(?=[0-9])", "", found, perl = TRUE)
+      unique(c(gsub("[^a-z0-9]+0*|(?<=[a-z])0+(?=[0-9])", "", found, perl = TRUE), numbers))
+    })
+  })
+  telling <- setdiff(unlist(words[[1]]), Reduce(intersect, words[[1]]))
+  matrix(vapply(words[[2]], function(table) {
+    vapply(words[[1]], function(own) sum(own %in% telling & own %in% table), 0L)
+  }, integer(length(series))), length(series))
 }
 
 # The parts of names by which files belong together.
@@ -260,6 +299,13 @@ with_events <- function(runs) {
       )
     }
     run$events <- run$events[!again, ]
+    nameless <- run$events$label %in% c(NA, "")
+    if (any(nameless) && !all(nameless)) {
+      tv_warn_first(
+        "Em “", basename(run$events_file), "”, ", tv_counted(sum(nameless), "evento não tem", "eventos não têm"), " condição (“NA” ou vazia) e ",
+        if (sum(nameless) == 1) "ficou" else "ficaram", " fora do modelo."
+      )
+    }
     run
   })
 }
@@ -414,7 +460,8 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
 
   task <- task_columns(run$events, conditions, run$times, run$tr)
   colnames(task) <- rownames(terms)
-  censored <- seq_len(count) %in% which(table[["Censurado"]] == 1)
+  marks <- if (!is.null(run$censored_file)) tv_read_volume_table(run$censored_file, count)
+  censored <- seq_len(count) %in% which(marks[["Censurado"]] == 1)
   odd <- odd_beside(series$data, task)
   censored <- tv_censor_odd(censored, odd, name, tv_param("picos_censura"))
   mean <- (colSums(series$data) - colSums(series$data[odd, , drop = FALSE])) / sum(!odd)
@@ -631,6 +678,25 @@ combined <- function(runs, contrasts) {
   )
 }
 
+# How high the response to a single event of each contrast's conditions rises where an effect of 1 is the plateau of a long block. NA where
+# the conditions have events of unlike lengths, whose responses have no height in common.
+heights_of <- function(contrasts, conditions, runs) {
+  if (tv_param("base") == "fir") return(rep(1, ncol(contrasts)))
+  events <- do.call(rbind, lapply(runs, function(run) run$events[c("label", "duration")]))
+  if (tv_param("duracao") == "impulso") events$duration <- 0
+  lasts <- tapply(events$duration, factor(events$label, conditions), stats::median)
+  height <- vapply(lasts, function(duration) {
+    times <- seq(0, duration + tv_response_length(), 0.1)
+    max(tv_response_columns(data.frame(onset = 0, duration = duration, weight = 1), times, "dupla_gama", 0.05))
+  }, 0)
+  # Each condition has as many columns.
+  condition <- rep(seq_along(conditions), each = nrow(contrasts) / length(conditions))
+  apply(contrasts, 2, function(weights) {
+    own <- height[unique(condition[weights != 0])]
+    if (max(own) <= 1.05 * min(own)) mean(own) else NA
+  })
+}
+
 # Values of a fit's voxels as an array, with 0 elsewhere and where a voxel never changes.
 whole_map <- function(fit, values) tv_series_map(fit, ifelse(is.finite(values), values, 0))
 
@@ -685,8 +751,19 @@ verdict <- function(runs, conditions, whole, peaks, unit) {
     "Restam ", whole$left, " graus de liberdade.\n\n",
     paste0(
       peaks$Contraste, ": o maior t é ", tv_number(peaks$t), ", em (", tv_number(peaks$x), ", ", tv_number(peaks$y), ", ",
-      tv_number(peaks$z), ") mm, com efeito de ", tv_number(peaks$effect), if (!is.null(unit)) "% do sinal", ".", collapse = "\n"
+      tv_number(peaks$z), ") mm",
+      ifelse(
+        is.na(peaks$change), ". As condições têm eventos de durações diferentes, e não há uma mudança do sinal que valha para todas.",
+        paste0(", onde o sinal muda ", tv_number(peaks$change), if (!is.null(unit)) "%", " no pico de um evento.")
+      ),
+      collapse = "\n"
     ),
+    if (tv_param("base") != "fir") {
+      paste0(
+        "\n\nNos mapas e nas tabelas os efeitos têm outra escala: ",
+        "a da altura que a resposta atinge num bloco longo, ou de um impulso de área 1. O t é o mesmo."
+      )
+    },
     "\n\nOs mapas não têm limiar. Entre milhares de voxels alguns têm t alto por acaso, e o efeito no melhor voxel sai ",
     "exagerado: leve os mapas de efeito de todos os participantes à análise de grupo para concluir algo."
   )

@@ -226,6 +226,7 @@ read_patterns <- function(files, examples) {
     tv_each_volume(volume, function(values, i) data[i, ] <<- values[inside])
     series <- list(volume = volume, inside = inside, data = data)
   }
+  tv_warn_of_bridged(list(series$volume))
   series$data <- series$data[examples$volume, , drop = FALSE]
   # A comparison with NaN is NA.
   varies <- colSums(series$data != rep(series$data[1, ], each = nrow(series$data))) > 0

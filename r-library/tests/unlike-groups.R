@@ -23,3 +23,23 @@ stopifnot(
 moved <- c(1:12, 2 * (7:18)) / 10
 moved[3] <- NA
 stopifnot(grepl("no movimento: a mediana é de 0,7 mm em controle e 2,5 mm em paciente. Compare iguais.", told(), fixed = TRUE))
+moved <- rep(1:12, 2) / 10
+
+# Age, sex and schooling tell more than most diseases do.
+ages <- 30 + c(1:12, 21:32)
+stopifnot(
+  grepl("em “idade”: a mediana é de 36,5 em controle e 56,5 em paciente", told(idade = ages)), told(idade = rep(ages, 2)[7:30]) == "",
+  grepl("“sexo”: “F” vale para 1 de 12 em controle e 11 de 12 em paciente", told(sexo = ifelse(mostly == "paciente", "F", "M"))),
+  grepl("“anos_de_estudo”", told(anos_de_estudo = ages - 30)), told(brain_age = ages) == ""
+)
+# Diagnoses that are made of them are no other difference.
+diagnosis <- rep(c("jovem", "idoso"), each = 12)
+stopifnot(told(idade = ages) == "", grepl("“sexo”", told(idade = ages, sexo = mostly)))
+
+# What headings tell alone.
+kinds <- c(
+  Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", brain_age = NA, `idade de início` = NA, age_group = NA, Sexo = "sexo",
+  `Data de nascimento` = "nascimento", birth_year = "nascimento", `Peso (kg)` = "peso", height_cm = "altura", years_of_education = "escolaridade",
+  image = NA, estudo = NA
+)
+stopifnot(identical(tv_demographic(names(kinds)), unname(kinds)))

@@ -79,7 +79,8 @@ compared_words <- function(name) {
 
 words_of_writing <- function(writing) {
   if (names_nobody(writing)) return(NULL)
-  parts <- strsplit(tolower(writing), "^", fixed = TRUE)[[1]]
+  # Some hold a whole text where the name should be.
+  parts <- strsplit(tolower(substr(writing, 1, 256)), "^", fixed = TRUE)[[1]]
   parts <- regmatches(parts, gregexpr("[\\p{L}\\p{M}\\p{N}]+", parts, perl = TRUE))
   words <- unlist(parts)
   # "de Souza" is called Souza, and "Le" is called Le; so are "Dr. Souza", and who is "MS" for short.

@@ -61,11 +61,12 @@ tv_series_part <- function(series, which) {
 # Values of the mask's voxels as an array x, y, z, with 0 elsewhere.
 tv_series_map <- function(series, values) replace(array(0, series$volume$dim), series$inside, values)
 
-# Writes a series as an output of the run, on its own grid. Behind the "note" its header says when volumes are missing, now or
-# before.
-tv_save_series <- function(title, series, file, description = NULL, note = title) {
+# Writes a series as an output of the run, on its own grid. Behind the "note" its header says when volumes are missing or were
+# interpolated ("bridged"), now or before.
+tv_save_series <- function(title, series, file, description = NULL, note = title, bridged = FALSE) {
   series$volume["tr"] <- list(in_seconds(series$volume$tr))
   if (nrow(series$data) < series$volume$volumes || tv_lacks_volumes(series$volume)) note <- paste0(note, LACKING)
+  if (bridged || tv_has_bridged(series$volume)) note <- paste0(note, BRIDGED)
   i <- 0
   following <- function() {
     i <<- i + 1
@@ -80,10 +81,25 @@ tv_save_series <- function(title, series, file, description = NULL, note = title
 # Whether volumes were removed from a series, as its header says: what is left doesn't follow at even times.
 tv_lacks_volumes <- function(volume) grepl(LACKING, c(volume$header$description, "")[1], fixed = TRUE)
 
+# Whether censored volumes were interpolated in a series, as its header says: they look like data and aren't.
+tv_has_bridged <- function(volume) grepl(BRIDGED, c(volume$header$description, "")[1], fixed = TRUE)
+
 LACKING <- "; faltam volumes"
+BRIDGED <- "; interpolados"
+
+# Says first where interpolated volumes count as data, since no "table" with a row for each tells which they are.
+tv_warn_of_bridged <- function(volumes, table = NULL) {
+  bridged <- Filter(tv_has_bridged, volumes)
+  if (length(bridged) == 0 || "Censurado" %in% names(table)) return(invisible())
+  tv_warn_first(
+    if (length(volumes) == 1) paste0("“", basename(volumes[[1]]$path), "” tem") else paste(length(bridged), "de", length(volumes), "séries têm"),
+    " volumes que o preparo interpolou por causa do movimento, e eles contaram como dados, porque nada disse quais são: ",
+    "o resultado pode depender de quanto a pessoa se moveu."
+  )
+}
 
 # Whether a header's words tell what was taken from a series, so that they have to stay with it.
-tv_tells_cleaning <- function(words) grepl(paste0("restam \\d+ de \\d+ graus|", LACKING), words)
+tv_tells_cleaning <- function(words) grepl(paste0("restam \\d+ de \\d+ graus|", LACKING, "|", BRIDGED), words)
 
 # The band to which a series can be filtered: none where volumes are missing, which is said first.
 tv_possible_band <- function(volume, band) {

@@ -1,10 +1,10 @@
-# Whether the groups that a model tells apart were also recorded differently: it sees the scanner, the amplifier and who moved
-# before it sees the disease.
+# Whether the groups that a model tells apart also differ in more than the diagnosis: it sees age and sex, the scanner, the amplifier and
+# who moved before it sees the disease.
 
 # Says first what differs between the diagnoses beside the disease, and gives whether anything does. "people" has their class (a
-# number), the names of the classes, the column that tells it and "data", a row of their table for each. Columns that tell a site
-# or a device count by themselves. "kinds" holds what else comes in kinds, such as the sampling rate, a text for each person by
-# its name. "amounts" holds what has a size, the plainest first, since only the first that differs is told; each as a list:
+# number), the names of the classes, the column that tells it and "data", a row of their table for each. Columns that tell age, sex,
+# schooling, a site or a device count by themselves. "kinds" holds what else comes in kinds, such as the sampling rate, a text for each
+# person by its name. "amounts" holds what has a size, the plainest first, since only the first that differs is told; each as a list:
 #
 #   values   a number for each person, NA where it isn't known
 #   what     how the sentence calls it, as "no tamanho do sinal"
@@ -12,40 +12,107 @@
 #   why      a sentence on what follows from it
 tv_warn_of_unlike_groups <- function(people, kinds = list(), amounts = list()) {
   class <- factor(people$names[people$class], people$names)
+  told <- told_of_people(people, class)
   sites <- setdiff(names(people$data)[tell_site(names(people$data))], people$column)
   kinds <- c(lapply(people$data[sites], tv_labels), kinds)
   # Often the site tells the device, too.
   partition <- vapply(kinds, function(values) paste(match(values, unique(values)), collapse = " "), "")
-  unlike <- FALSE
-  for (same in split(as.character(names(kinds)), factor(partition, unique(partition)))) {
-    values <- kinds[[same[1]]]
-    counts <- table(values, class)
-    # A site that everybody shares tells nothing, nor one of each person's own.
-    if (nrow(counts) < 2 || nrow(counts) == sum(counts) || tv_confounding(values, class)$share < 0.05) next
-    unlike <- TRUE
-    shares <- t(t(counts) / as.vector(table(class)))
-    most <- which.max(apply(shares, 1, function(share) diff(range(share))))
+  same <- split(as.character(names(kinds)), factor(partition, unique(partition)))
+  # A site that everybody shares tells nothing, nor one of each person's own.
+  kinds <- Filter(function(values) !length(unique(values)) %in% c(1, length(values)), kinds[vapply(same, `[`, "", 1)])
+
+  # All comparisons together find something by chance in one of twenty studies whose groups are alike.
+  limit <- 0.05 / max(1, length(told) + length(kinds) + length(amounts))
+  differs <- function(one) {
+    found <- if (is.list(one)) unlike_amounts(one$values, class) else unlike_kinds(one, class)
+    found$p < limit && found$share >= 0.05
+  }
+  kinds <- kinds[vapply(kinds, differs, NA)]
+  told <- told[vapply(told, differs, NA)]
+  amounts <- amounts[vapply(amounts, differs, NA)]
+
+  for (amount in utils::head(amounts, 1)) tell_amount(amount, class)
+  for (name in names(kinds)) {
     tv_warn_first(
-      "Os grupos foram medidos de modos diferentes (", paste(same, collapse = ", "), "): “", rownames(counts)[most], "” vale para ",
-      tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))),
-      ". Um modelo percebe o aparelho antes da doença, e o acerto pode vir dele: compare pessoas medidas do mesmo modo."
+      "Os grupos foram medidos de modos diferentes (", paste(same[[match(name, vapply(same, `[`, "", 1))]], collapse = ", "), "): ",
+      most_unlike(kinds[[name]], class), ". Um modelo percebe o aparelho antes da doença, e o acerto pode vir dele: compare pessoas ",
+      "medidas do mesmo modo."
     )
   }
-  differ <- Filter(function(amount) {
-    known <- is.finite(amount$values)
-    if (min(table(class[known])) < 2) return(FALSE)
-    # Several measures have as many chances to differ by chance.
-    isTRUE(stats::kruskal.test(amount$values[known], class[known])$p.value < 0.05 / length(amounts))
-  }, amounts)
-  for (amount in utils::head(differ, 1)) {
-    middle <- tv_number(tapply(amount$values, class, stats::median, na.rm = TRUE))
-    unit <- if (startsWith(amount$unit, "%")) amount$unit else paste0(" ", amount$unit)
-    tv_warn_first(
-      "Os grupos já diferem ", amount$what, ": a mediana é de ", tv_enumeration(paste0(middle, unit, " em ", levels(class))), ". ",
-      amount$why
-    )
+  for (name in rev(names(told))) {
+    if (is.list(told[[name]])) {
+      tell_amount(told[[name]], class)
+    } else {
+      tv_warn_first(
+        "Os grupos diferem em “", name, "”: ", most_unlike(told[[name]], class),
+        ". Isso sozinho pode explicar o acerto: compare grupos com a mesma proporção."
+      )
+    }
   }
-  unlike || length(differ) > 0
+  length(told) + length(kinds) + length(amounts) > 0
+}
+
+# Age, sex and schooling, each by its column's name: numbers as an amount, texts as a kind. What the classes themselves are made of, as
+# "jovem" and "idoso" are of ages, is no other difference.
+told_of_people <- function(people, class) {
+  kind <- tv_demographic(names(people$data))
+  columns <- names(people$data)[kind %in% c("idade", "sexo", "escolaridade") & !duplicated(kind)]
+  columns <- columns[!kind[match(columns, names(people$data))] %in% made_of(people, class)]
+  lapply(stats::setNames(nm = columns), function(name) {
+    values <- people$data[[name]]
+    if (!is.numeric(values) || length(unique(values)) < 4) return(tv_labels(values))
+    list(
+      values = values, what = paste0("em “", name, "”"), unit = "",
+      why = "Isso sozinho pode explicar o acerto: compare grupos parecidos."
+    )
+  })
+}
+
+made_of <- function(people, class) {
+  labels <- tv_without_accents(levels(class))
+  sex <- people$data[tv_demographic(names(people$data)) %in% "sexo"]
+  is_sex <- vapply(sex, function(values) nrow(unique(data.frame(tv_labels(values), class))) == nlevels(class), NA)
+  c(
+    tv_demographic(people$column), if (all(grepl(AGES, labels))) "idade",
+    if (any(is_sex) && all(grepl(SEXES, labels))) "sexo"
+  )
+}
+
+AGES <- "^((adult|people|pessoa|grupo|group)[a-z]* )?([<>\u2264\u2265 ]*[0-9]+[-a-z0-9+ \u2013]*|(mais |mas |muito |very )?(jove|young|idos|old|elder|velh|mayor|adult|adolesc|teen|crianc|child|nin[oa]|infan|senior|anci|middle|meia)[a-z]*([ -](adult|age|idade)[a-z]*)?)$"
+SEXES <- "^(f|m|h|w|fem|masc|males?|females?|m[eu]n|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?|femin|mascul)"
+
+# The chance of so unlike groups where they are alike, and the share that they explain.
+unlike_kinds <- function(values, class) {
+  counts <- table(values, class)
+  if (nrow(counts) < 2) return(list(p = 1, share = 0))
+  exact <- if (sum(counts) < 500) tryCatch(stats::fisher.test(counts, workspace = 2e6)$p.value, error = function(problem) NULL)
+  p <- if (is.null(exact)) suppressWarnings(stats::chisq.test(counts)$p.value) else exact
+  list(p = p, share = tv_confounding(values, class)$share)
+}
+
+unlike_amounts <- function(values, class) {
+  known <- is.finite(values)
+  count <- sum(known)
+  if (min(table(class[known])) < 2 || length(unique(values[known])) < 2) return(list(p = 1, share = 0))
+  found <- stats::kruskal.test(values[known], class[known])
+  list(p = found$p.value, share = (found$statistic - found$parameter) / (count - found$parameter - 1))
+}
+
+# How many of each group have the label in which they differ most.
+most_unlike <- function(values, class) {
+  counts <- table(values, class)
+  shares <- t(t(counts) / as.vector(table(class)))
+  most <- which.max(apply(shares, 1, function(share) diff(range(share))))
+  paste0("“", rownames(counts)[most], "” vale para ", tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))))
+}
+
+tell_amount <- function(amount, class) {
+  middle <- tv_number(tapply(amount$values, class, stats::median, na.rm = TRUE))
+  unit <- if (!nzchar(amount$unit) || startsWith(amount$unit, "%")) amount$unit else paste0(" ", amount$unit)
+  tv_warn_first(
+    "Os grupos já diferem ", amount$what, ": a mediana é de ", tv_enumeration(paste0(middle, unit, " em ", levels(class))), ". ",
+    amount$why
+  )
 }
 
 # Whether columns tell a site or a device, also by its purpose or kind: "scan_site", "Centro de coleta", "modelo do aparelho".

@@ -43,6 +43,23 @@ stopifnot(again() != value(copies[[ct]], UID), grepl("Sem o segredo do estudo", 
 run(ct, semente = "s", reter_datas = TRUE, deslocamento_dias = -100)
 stopifnot(value(taken(), DATE) == "19870315")
 
+# In PET what has decayed since the injection can still be worked out, and no true day or time is left.
+pet <- file.path(folder, "pet.dcm")
+ask_python("cards/desidentificar-dicom.py", "scan", ct, pet)
+run(pet, semente = "s")
+pet <- c(pet, taken())
+waits <- strsplit(ask_python("cards/desidentificar-dicom.py", "wait", pet), " ")
+stopifnot(waits[[1]][1:2] == "3845.25", waits[[2]][1:2] == "3845.25", value(pet[2], 0x00080030) == "120000")
+stopifnot(!any(waits[[2]][-(1:2)] %in% waits[[1]]), value(pet[2], 0x00400245) == "000000")
+
+# Some write a whole text where the name should be.
+endless <- file.path(folder, "longo.dcm")
+for (name in c(strrep("Anamaria", 700), paste(sprintf("Souza%d Lima", 1:700), collapse = " "))) {
+  ask_python("cards/desidentificar-dicom.py", "fill", ct, endless, paste0("PatientName=", name), paste0("SeriesDescription=T1 ", substr(name, 1, 35)))
+  run(endless, semente = "s", reter_descricoes = TRUE)
+  stopifnot(grepl("^T1 [X0-9 ]+$", value(taken(), 0x0008103e)))
+}
+
 # Digits of the number that also stand in other numbers and identifiers are left there.
 numbered <- file.path(folder, "numero.dcm")
 ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=840")

@@ -3,6 +3,11 @@ in sequences and in private groups.
 
 fill SOURCE COPY KEYWORD=VALUE …: a copy that says so.
 
+scan SOURCE COPY: a copy that is of a PET begun before midnight.
+
+wait FILE …: for each such file the seconds from the injection to the series, by times alone and with their days; then all days
+and times in it.
+
 mark SOURCE COPY: a copy in which every text element has a mark of its own, outside sequences and in one within another.
 
 left COPY: the tags and types of the elements whose marks are still there.
@@ -13,6 +18,7 @@ import re
 import subprocess
 import sys
 import warnings
+from datetime import datetime
 from pathlib import Path
 
 import pydicom
@@ -75,6 +81,36 @@ def mark(dataset, depth):
     return dataset
 
 
+def scan(dataset):
+    dataset.SOPClassUID = dataset.file_meta.MediaStorageSOPClassUID = '1.2.840.10008.5.1.4.1.1.128'
+    dataset.StudyDate, dataset.StudyTime = '20210314', '230211'
+    dataset.SeriesDate = dataset.AcquisitionDate = dataset.ContentDate = '20210315'
+    dataset.SeriesTime, dataset.AcquisitionTime, dataset.ContentTime = '001122.250000', '001344', '001345'
+    dataset.AcquisitionDateTime, dataset.PerformedProcedureStepStartTime = '20210315001344', '230312'
+    injection = Dataset()
+    injection.RadiopharmaceuticalStartTime = '230717'
+    injection.RadiopharmaceuticalStartDateTime = '20210314230717.000000-0300'
+    dataset.RadiopharmaceuticalInformationSequence = [injection]
+
+
+def wait(dataset):
+    injection = dataset.RadiopharmaceuticalInformationSequence[0]
+    series, start = (time_of(text) for text in (dataset.SeriesTime, injection.RadiopharmaceuticalStartTime))
+    moment = time_of(injection.RadiopharmaceuticalStartDateTime[8:14])
+    days = (day_of(dataset.SeriesDate) - day_of(injection.RadiopharmaceuticalStartDateTime[:8])).days
+    told = []
+    dataset.walk(lambda _, element: told.append(str(element.value)) if element.VR in ('DA', 'TM', 'DT') else None)
+    return ' '.join([f'{(series - start) % 86400:.2f}', f'{series - moment + 86400 * days:.2f}', *filter(None, told)])
+
+
+def time_of(text):
+    return int(text[:2]) * 3600 + int(text[2:4]) * 60 + float(text[4:])
+
+
+def day_of(text):
+    return datetime.strptime(text, '%Y%m%d')
+
+
 def complaints(path):
     found = subprocess.run(['dciodvfy', path], capture_output=True).stderr.decode('latin1')
     return {re.sub(r'= <[^>]*>|<[0-9.]{20,}>', '', line) for line in found.splitlines() if line.startswith('Error')}
@@ -114,6 +150,13 @@ elif sys.argv[1] == 'fill':
     for keyword, value in (argument.split('=') for argument in sys.argv[4:]):
         setattr(filled, keyword, value)
     filled.save_as(sys.argv[3])
+elif sys.argv[1] == 'scan':
+    scanned = pydicom.dcmread(sys.argv[2])
+    scan(scanned)
+    scanned.save_as(sys.argv[3])
+elif sys.argv[1] == 'wait':
+    for path in sys.argv[2:]:
+        print(wait(pydicom.dcmread(path)))
 elif sys.argv[1] == 'mark':
     marked = pydicom.dcmread(sys.argv[2])
     marked.ReferencedStudySequence = [mark(Dataset(), 'B')]

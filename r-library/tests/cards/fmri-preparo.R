@@ -31,7 +31,7 @@ saved <- function(results) tv_read_nifti(file_named(results, "Série preparada")
 series <- saved(results)
 original <- tv_read_nifti(existing("tarefa_bold.nii.gz"))
 tv_same_grid(list(series, original))
-stopifnot(series$volumes == 80, series$tr == 3)
+stopifnot(series$volumes == 80, series$tr == 3, tv_has_bridged(series))
 # After the jerk the head lies where it lay before it, and a censored volume on the line between its neighbours.
 apart <- function(data) {
   inside <- which(data[, , , 40] > 30)

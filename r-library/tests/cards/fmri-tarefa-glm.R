@@ -105,12 +105,39 @@ writeLines(gaps, file.path(folder, "preparo", "movimento.csv"))
 again <- run_card("fmri-tarefa-glm", c(beside, text(trials)), modulador = "rt", escala = "bruto")
 expect_near(table_named(again, "Contrastes")$Efeito, table_named(results, "Contrastes")$Efeito)
 
+# In a series where censored volumes were interpolated that table tells which they are, but not that the head's motion is to enter.
+dir.create(file.path(folder, "interpolado"))
+bridged <- file.path(folder, "interpolado", basename(lacking))
+still <- replace(series, rep(seq_len(80) %in% 30:41, each = 216), series[, , , 29])
+tv_write_nifti(still, bridged, small, type = "float32", description = "Serie preparada; interpolados")
+expect_refusal("só a tabela por volume dele diz quais", "fmri-tarefa-glm", c(bridged, text(trials)))
+moved <- data.frame(volume = 1:80, tv_volume_table(matrix(rnorm(480), 80, dimnames = list(NULL, tv_motion_names())), 0, 0, 1:80 %in% 30:41)[-1])
+utils::write.csv(moved, file.path(folder, "interpolado", "movimento.csv"), row.names = FALSE)
+again <- run_card("fmri-tarefa-glm", c(bridged, text(trials)), modulador = "rt", escala = "bruto")
+stopifnot(table_named(again, "Corridas")[["Volumes censurados"]] == 12, !"trans_x" %in% names(table_named(again, "Desenho")))
+expect_near(table_named(again, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1, 1), 0.02)
+
+# A change of 1 % is told as such, however short the events are; conditions of unlike lengths have none in common.
+brief <- data.frame(onset = seq(6, 216, 14), duration = 0.5, trial_type = c("a", "b"))
+answer <- tv_response_columns(data.frame(brief[1:2], weight = 1), (0:79 + 0.5) * 3, "dupla_gama", 0.1)
+single <- tv_response_columns(data.frame(onset = 0, duration = 0.5, weight = 1), seq(0, 30, 0.1), "dupla_gama", 0.1)
+data <- array(1000 * (1 + 0.01 * rep(answer / max(single), each = 216)) + rnorm(216 * 80, 0, 0.1), c(6, 6, 6, 80))
+data[1:3, , , ] <- data[1:3, , , ] / 100
+path <- tv_write_nifti(data, tempfile(fileext = ".nii"), small, type = "float32")
+told <- run_card("fmri-tarefa-glm", c(path, text(brief)))$metrics
+expect_near(unlist(told[1:2]), c(1, 1), 0.02)
+brief$duration[brief$trial_type == "b"] <- 12
+unlike <- run_card("fmri-tarefa-glm", c(path, text(brief)), contrastes = "x = a - b")
+stopifnot(names(unlike$metrics)[1] == "Maior t, x", grepl("durações diferentes", text_named(unlike)))
+
 # Events as other programs write them: the same as the example's, whose conditions are "mao" and "visual".
 other <- tv_read_table(existing("tarefa_events.tsv"))
 other <- data.frame(onset = other$onset, Duration = other$duration, trial_type = NA, Condition = other$trial_type)
 other$Condition[1:2] <- toupper(other$Condition[1:2])
 same <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(rbind(other, other[3:4, ]))), contrastes = "x = MAO - visual")
 stopifnot(length(tv_warnings()) == 1, grepl("^Em .* 2 linhas repetem", text_named(same)))
+nameless <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(rbind(other, replace(other[3:4, ], "Condition", NA)))))
+stopifnot(grepl("2 eventos não têm condição", text_named(nameless)))
 # A row for the stimulus and one for the answer to it, which alone tells the modulator.
 answered <- rbind(transform(trials, rt = NA), trials)
 again <- run_card("fmri-tarefa-glm", c(beside, text(answered)), modulador = "rt", escala = "bruto")
@@ -132,7 +159,9 @@ cases <- list(
   list(c(of_run(2, "bold.nii"), "a.nii"), c("c.tsv", of_run("02", "events.tsv")), 2:1),
   list(of_run(1:2, "bold.nii"), of_run(2:3, "events.tsv"), "corridas diferentes"),
   list("sub-01_bold.nii", "sub-02_events.tsv", "participantes diferentes"),
-  list("sub-01_ses-1_bold.nii", "sub-1_ses-01_task-mao_events.tsv", 1)
+  list("sub-01_ses-1_bold.nii", "sub-1_ses-01_task-mao_events.tsv", 1),
+  list(paste0("S01_run", 1:2, ".nii.gz"), c("S01_run2_log.tsv", "S01_run_01_log.tsv"), 2:1),
+  list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1)
 )
 for (case in cases) {
   found <- tryCatch(match(paired(case[[1]], case[[2]], c("", "")), case[[2]]), tv_failure = conditionMessage)

@@ -3,6 +3,7 @@ import type { Lumacrest } from '../../../bridge/lumacrest'
 import type { Triple } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
 import { sampleView, sampleVolume } from './dev/sampleView'
+import { withoutFailed } from './failed'
 import { misplacementOf, ontoGrid } from './grids'
 import {
   adicionarSobreposicao,
@@ -13,6 +14,7 @@ import {
   removerSobreposicao,
   rereadOverlay,
 } from './overlay'
+import { isAroundZero } from './signed'
 import type { VolumeView } from './view'
 
 type Answer = (volume: Parameters<typeof sampleVolume>[0] | string) => Promise<void>
@@ -157,6 +159,40 @@ test('a map is first seen without its weakest quarter, labels from the least one
   for (const [data, min, max, lowerThreshold, upperThreshold] of cases) {
     const volume = sampleVolume({ data: Float32Array.from(data), stats: { min, max } })
     expect(firstLimits(volume, 'hot'), String(data)).toEqual({ lowerThreshold, upperThreshold })
+  }
+})
+
+test('both signs of a map are seen, also of one that is mostly empty, but not those of a scan', () => {
+  const filled = (...parts: [value: number, voxels: number][]) =>
+    Float32Array.from(parts.flatMap(([value, voxels]) => new Array<number>(voxels).fill(value)))
+  const cases: [what: string, data: Float32Array, signed: boolean][] = [
+    ['two clusters', filled([0, 900], [-4.2, 30], [3.9, 20]), true],
+    ['directions', filled([0, 600], [-1, 200], [1, 200]), true],
+    ['a CT that was cut off', filled([-100, 500], [0, 20], [30, 300], [100, 50]), false],
+    ['gains alone', filled([0, 900], [3.9, 20]), false],
+  ]
+  for (const [what, data, signed] of cases) {
+    const stats = { min: Math.min(...data), max: Math.max(...data) }
+    expect(isAroundZero(sampleVolume({ data, stats })), what).toBe(signed)
+  }
+})
+
+test('a map goes from its true lowest to its true highest value, a few failed voxels aside', () => {
+  // Most voxels are noise around 0, and a few reach up to -9.9 and 8.
+  const map = Float32Array.from({ length: 100_000 }, (_, i) =>
+    i % 1000 ? Math.sin(i) : (i / 100_000) * 17.9 - 9.9,
+  )
+  const stats = { min: -9.9, max: 1e6, p2: -1, p98: 1, hasOutliers: true as const }
+  const cases: [what: string, failed: number[], highest: number][] = [
+    ['failed', [9999, Number.NaN, 5000, 1e6], 7.821],
+    ['too near to be failed', [50], 50],
+    ['with others between', [20, 60, 200, 700, 2000, 9000], 9000],
+  ]
+  for (const [what, failed, highest] of cases) {
+    const data = Float32Array.from([...failed, ...map.subarray(failed.length)])
+    const { min, max } = withoutFailed(sampleVolume({ data, stats })).stats
+    expect(min, what).toBeCloseTo(-9.721, 3)
+    expect(max, what).toBeCloseTo(highest, 3)
   }
 })
 

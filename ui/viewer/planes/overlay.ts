@@ -3,13 +3,13 @@ import { ENDINGS } from '../../../shared/files'
 import type { NiftiStats, NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import type { DocAttachment } from '../panel'
+import { withoutFailed } from './failed'
 import { type Misplacement, misplacementOf, ontoGrid } from './grids'
 import { leastLabel } from './labels'
 import { readVolume } from './read'
 import { isAroundZero, type OverlayColours, SIGNED } from './signed'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
-import { reachOf } from './window'
 
 /** The analysis that brings one volume onto the grid of another. */
 export const SCRIPT_REAMOSTRAGEM = 'reamostrar-volume'
@@ -121,9 +121,9 @@ async function load(
   try {
     // Analyses name their maps so.
     const isProbability = probabilidade === true || /probabilidade/i.test(baseName(path))
-    const volume = ontoGrid(base, await readVolume(path))
+    const read = ontoGrid(base, await readVolume(path))
     // Models are sure of few voxels, which are no failed ones.
-    if (isProbability) delete volume.stats.hasOutliers
+    const volume = isProbability ? read : withoutFailed(read)
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -171,7 +171,7 @@ export function firstLimits({ stats, data }: Pick<NiftiVolume, 'stats' | 'data'>
 
 /** Between what the limits can be moved: with both signs, the amounts that occur. */
 export function limitsReach(stats: NiftiStats, cmapNome: OverlayColours): { min: number; max: number } {
-  const { min, max } = reachOf(stats)
+  const { min, max } = stats
   return cmapNome === SIGNED ? { min: 0, max: Math.max(-min, max) } : { min, max }
 }
 

@@ -1,7 +1,6 @@
 import type { ColormapName } from '../../../shared/constants'
 import type { NiftiVolume } from '../../../shared/imaging'
 import { type Colormap, getColormap, ramp } from '../../shell'
-import { reachOf } from './window'
 
 /** The colour map of maps around zero, beside those for values that only rise. */
 export const SIGNED = 'sinais'
@@ -25,20 +24,21 @@ const MOST_SAMPLES = 199_999
 const LEAST_NEGATIVE = 0.1
 /** Of the voxels, those that are negative and strong where a map holds little else. */
 const LEAST_STRONG = 0.001
-/** Of the voxels, those with the lowest value where a scan was cut off: the ends of maps are rare. */
+/** Of the voxels, those with the lowest value where a scan was cut off: the ends of maps are rare, but for those that are mostly empty. */
 const MOST_LOWEST = 0.04
 
 /** Whether both signs of a map say something, as in a map of t, of differences or of correlations. */
 export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'>): boolean {
-  const { min, max } = reachOf(stats)
+  const { min, max } = stats
   // What is left above a limit may be losses alone.
   if (min < 0 && max === 0) return true
   if (!(min < 0 && max > 0)) return false
   const strong = -Math.max(-min, max) / 4
   const step = Math.max(1, data.length / MOST_SAMPLES)
-  let [voxels, total, negative, strongOnes, lowest, air, tissue] = [0, 0, 0, 0, 0, 0, 0]
+  let [zeros, voxels, total, negative, strongOnes, lowest, air, tissue] = [0, 0, 0, 0, 0, 0, 0, 0]
   for (let i = 0; i < data.length; i += step) {
     const value = data[Math.floor(i)]!
+    if (value === 0) zeros++
     if (value === 0 || !Number.isFinite(value)) continue
     voxels++
     total += Math.abs(value)
@@ -51,6 +51,6 @@ export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'
   }
   const isNoise = negative < LEAST_NEGATIVE * total && strongOnes < LEAST_STRONG * voxels
   // Air is −1000 by definition, and nothing in a body comes near. Maps have more of what is nearer to zero.
-  const isCt = air > tissue || lowest > 1 + MOST_LOWEST * voxels
+  const isCt = air > tissue || (zeros <= voxels && lowest > 1 + MOST_LOWEST * voxels)
   return !isNoise && !isCt
 }

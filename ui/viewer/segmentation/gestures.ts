@@ -2,6 +2,7 @@ import type { Triple } from '../../../shared/imaging'
 import { number, t } from '../../shell'
 import { type Plane, sample } from '../kit'
 import { perView, type VolumeView } from '../planes/view'
+import type { Behind } from './algorithms/behind'
 import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
 import { rotulosBloqueados } from './algorithms/labels'
 import { piecesOf } from './algorithms/pieces'
@@ -10,7 +11,7 @@ import { calcularContorno, drawScribble } from './contour'
 import type { SegmentEditorControls } from './controls'
 import { withLesions } from './review/proposal'
 import { orPutBack } from './runTool'
-import { activeSegment, editorOf, hasTarget, innerSegments, outerSegments, showPreview } from './state'
+import { activeSegment, behindSegment, editorOf, hasTarget, innerSegments, showPreview } from './state'
 import { DRAWING, ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
@@ -19,6 +20,8 @@ interface Gesture {
   ferramenta: Tool
   /** Null for what changes no label. */
   step: Step | null
+  /** Of the eraser: what appears where it takes the segment away. */
+  behind?: Behind
   /** Of a click, which acts once however far the pointer is dragged. */
   clicked?: 'locked' | ClickSegmentResult
 }
@@ -31,7 +34,8 @@ export const controlsOf = perView((view): SegmentEditorControls => {
   return {
     iniciarGesto() {
       gesture = null
-      const { ferramenta, ocupadoLocal, scribbled } = store.getState()
+      const state = store.getState()
+      const { ferramenta, ocupadoLocal, scribbled, estado, segmentoAtivo } = state
       if (ocupadoLocal) return
       if (ferramenta === 'contorno') {
         if (scribbled) showPreview(view, { contorno: null })
@@ -39,7 +43,8 @@ export const controlsOf = perView((view): SegmentEditorControls => {
         return
       }
       orPutBack(view, () => {
-        gesture = { ferramenta, step: abrirPasso(view, ROTULO_FERRAMENTA[ferramenta]) }
+        const behind = estado && ferramenta === 'borracha' ? behindSegment(state, segmentoAtivo) : undefined
+        gesture = { ferramenta, step: abrirPasso(view, ROTULO_FERRAMENTA[ferramenta]), behind }
       })
     },
 
@@ -51,7 +56,7 @@ export const controlsOf = perView((view): SegmentEditorControls => {
         // Another step has begun since: what is drawn now could not be taken back.
         else if (!isOpen(view, current.step)) gesture = null
         else if (current.ferramenta === 'clique') current.clicked ??= click(view, ate, plano)
-        else paint(view, de, ate, plano, current.ferramenta === 'borracha')
+        else paint(view, de, ate, plano, current.behind)
       })
     },
 
@@ -72,19 +77,19 @@ export const controlsOf = perView((view): SegmentEditorControls => {
   }
 })
 
-function paint(view: VolumeView, de: Triple, ate: Triple, plano: Plane, apagar: boolean) {
+function paint(view: VolumeView, de: Triple, ate: Triple, plano: Plane, behind?: Behind) {
   const state = editorOf(view).getState()
   const { estado, segmentoAtivo, parametros } = state
   if (!estado || !hasTarget(state)) return
   const { rotulos, dims, pixDims, segmentos } = estado
   const locked = rotulosBloqueados(segmentos)
   const inner = innerSegments(state, segmentoAtivo)
-  const [outer = 0] = outerSegments(state, segmentoAtivo)
+  const apagar = !!behind
   // What lies inside is the segment's, too: it goes with it, and stays what it is.
   for (const id of apagar ? [segmentoAtivo, ...inner] : [segmentoAtivo]) {
     pintarCapsula(rotulos, dims, pixDims, de, ate, parametros.raioMm, id, {
       apagar,
-      behind: apagar ? outer : 0,
+      behind,
       plano: parametros.esfera3D ? null : plano,
       bloqueados: apagar ? locked : [...locked, ...inner],
     })
@@ -102,7 +107,6 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
   const { data } = view.getState().frame
   const { min, max } = view.volume.stats
   const [, ...lesions] = withLesions(segmentos, segmentoAtivo)
-  const [outer = 0] = outerSegments(state, segmentoAtivo)
   const result = cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
     raioMm: parametros.raioClique,
     modo: modoClique,
@@ -111,7 +115,7 @@ function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] 
     plano: parametros.cliqueSoCorte ? plano : null,
     bloqueados: rotulosBloqueados(segmentos),
     inner: innerSegments(state, segmentoAtivo),
-    outer,
+    behind: behindSegment(state, segmentoAtivo),
     pieces: piecesOf(rotulos, dims, segmentoAtivo, lesions),
     span: max - min,
   })

@@ -81,3 +81,15 @@ test('what was last drawn on the slice on display is carried on, and no other le
   for (let i = 0; i < 4; i++) desfazer(view)
   expect(await carryOn(4)).toEqual([40, 0, 80, 0])
 })
+
+test('of a mask that was just opened, what is drawn on the slice on display is carried on', async () => {
+  const scan = Float32Array.from(LESIONS, (lesion) => (lesion ? 9 : 0))
+  const isOnSlice = (i: number) => Math.floor(i / (DIMS[0] * DIMS[1])) === 3
+  const dados = LESIONS.map((lesion, i) => +(lesion === 12 || (lesion === 8 && isOnSlice(i))))
+  const view = propose({ path: '/d/mascara.nii', dims: DIMS, pixDims: [1, 1, 3], dados, scan })
+  view.setState({ position: [0, 0, 3] })
+  await use(view, 'propagar', 1, [0, 0, 0])
+  expect([8, 12].map((n) => labelsOf(view).filter((label, i) => label && LESIONS[i] === n).length)).toEqual([
+    60, 80,
+  ])
+})

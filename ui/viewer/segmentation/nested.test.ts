@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Triple } from '../../../shared/imaging'
 import { labelValues } from './algorithms/labels'
 import { labelsOf, propose, use } from './dev/proposed'
+import { emptySegment } from './review/actions'
+import { mascaraPublicavel } from './review/measures'
 import { alterarSegmento } from './segments'
 import { editorOf, innerSegments, setParameters } from './state'
 import type { Tool } from './tools'
@@ -64,6 +66,27 @@ test.each<[Tool, Parameters<typeof setParameters>[1]]>([
   const after = [...labelsOf(view)]
   expect(after.filter((label) => label === 1).length).toBeLessThan(dados.filter((one) => one === 1).length)
   expect(after.map((label) => label > 0)).toEqual([...dados].map((label) => label > 0))
+})
+
+test.each<[Tool, Parameters<typeof setParameters>[1], at: Triple]>([
+  ['ilhas', { modoIlhas: 'maior' }, [0, 0, 0]],
+  ['borracha', { raioMm: 2 }, [1, 1, 0]],
+  ['clique', { raioClique: 4 }, [1, 1, 0]],
+])('what %s with %o takes from a core far from any tumour is gone', async (tool, parameters, at) => {
+  const isVessel = (i: number) => i % 17 < 3 && Math.floor(i / 17) < 3
+  const dados = AWAY.map((mm, i) => (mm <= 3 || isVessel(i) ? 1 : mm <= 5 ? 2 : 0))
+  const view = propose({ ...GRID, path: '/d/glioma-rotulos.nii', dados })
+  setParameters(view, parameters)
+  editorOf(view).setState({ modoClique: 'remover' })
+  await use(view, tool, 1, at)
+  expect([...labelsOf(view)]).toEqual([...dados].map((label, i) => (isVessel(i) ? 0 : label)))
+})
+
+test('clearing a core takes away what refusing it would', async () => {
+  const dados = AWAY.map((mm) => (mm <= 2 ? 4 : mm <= 4 ? 1 : mm <= 6 ? 2 : 0))
+  const view = propose({ ...GRID, path: '/d/glioma-rotulos.nii', dados })
+  emptySegment(view, 1)
+  expect([...labelsOf(view)]).toEqual([...mascaraPublicavel(Uint8Array.from(dados), [1]).dados])
 })
 
 test('a core that was split is still the tumour’s, and the same in files', async () => {

@@ -5,7 +5,7 @@ import { type Pieces, piecesOf } from './algorithms/pieces'
 import { asOne } from './algorithms/whole'
 import type { ToolParameters } from './parameters'
 import { withLesions } from './review/proposal'
-import { activeSegment, editorOf, hasTarget, innerSegments, isBusy, outerSegments } from './state'
+import { activeSegment, behindSegment, editorOf, hasTarget, innerSegments, isBusy } from './state'
 import { ROTULO_FERRAMENTA, type Tool } from './tools'
 import { abandonStep, abrirPasso, fecharPasso, publicar } from './undo'
 
@@ -42,8 +42,7 @@ export function runOnTarget(
     // To be split is what belongs to no lesion yet.
     const apart = ferramenta === 'componentes' ? lesions : []
     const inner = innerSegments(state, alvo).filter((id) => !apart.includes(id))
-    const [outer = 0] = outerSegments(state, alvo)
-    const tell = asOne(estado.rotulos, alvo, inner, outer, bloqueados, () =>
+    const tell = asOne(estado.rotulos, alvo, inner, behindSegment(state, alvo), bloqueados, () =>
       acao({ ...estado, alvo, bloqueados, parametros, pieces, volume }),
     )
     publicar(view)

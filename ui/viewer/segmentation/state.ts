@@ -3,6 +3,7 @@ import type { TextKey } from '../../../shared/i18n'
 import type { Segment } from '../kit'
 import type { Misplacement } from '../planes/grids'
 import { perView, useView, type VolumeView } from '../planes/view'
+import { BACKGROUND, type Behind, behindInner } from './algorithms/behind'
 import type { ClickSegmentOptions } from './algorithms/click'
 import type { SegmentationState } from './algorithms/labels'
 import type { LabelStatistics } from './algorithms/statistics'
@@ -195,6 +196,16 @@ export function outerSegments(state: Editing, id: number): number[] {
     .map((one) => ({ id: one.id, inner: innerSegments(state, one.id) }))
     .filter(({ inner }) => inner.includes(classe))
   return around.sort((a, b) => a.inner.length - b.inner.length).map((one) => one.id)
+}
+
+/** Looks at the labels as they are now: to be asked before any of the segment is taken away. */
+export function behindSegment(state: Editing, id: number): Behind {
+  const around = outerSegments(state, id)
+  const whole = around.at(-1)
+  if (whole === undefined) return BACKGROUND
+  const { rotulos, dims } = state.estado!
+  const withInside = (one: number) => [one, ...innerSegments(state, one)]
+  return behindInner(rotulos, dims, withInside(id), withInside(whole), around[0]!)
 }
 
 /** Ids of those that lie inside a segment: its row counts their voxels, too. */

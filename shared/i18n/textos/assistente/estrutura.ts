@@ -28,14 +28,14 @@ export default textos({
     'nombres de las primeras {limite} columnas',
   ],
   'assistente.estrutura.colunas_retidas.um': [
-    '{n} nome de coluna não foi enviado, porque pode ser o de uma pessoa',
-    '{n} column name was not sent, since it may be a person’s',
-    '{n} nombre de columna no se envió, porque puede ser el de una persona',
+    '{n} nome de coluna não foi enviado, porque pode dizer quem é alguém',
+    '{n} column name was not sent, since it may tell who somebody is',
+    '{n} nombre de columna no se envió, porque puede decir quién es alguien',
   ],
   'assistente.estrutura.colunas_retidas.outros': [
-    '{n} nomes de coluna não foram enviados, porque podem ser de pessoas',
-    '{n} column names were not sent, since they may be people’s',
-    '{n} nombres de columna no se enviaron, porque pueden ser de personas',
+    '{n} nomes de coluna não foram enviados, porque podem dizer quem é alguém',
+    '{n} column names were not sent, since they may tell who somebody is',
+    '{n} nombres de columna no se enviaron, porque pueden decir quién es alguien',
   ],
   'assistente.estrutura.duracao': ['{segundos} s', '{segundos} s', '{segundos} s'],
   'assistente.estrutura.formas': [
@@ -51,6 +51,11 @@ export default textos({
   ],
   'assistente.estrutura.json_ilegivel': ['JSON ilegível', 'unreadable JSON', 'JSON ilegible'],
   'assistente.estrutura.orientacao': ['orientação {letras}', 'orientation {letras}', 'orientación {letras}'],
+  'assistente.estrutura.primeira_linha_retida': [
+    'a primeira linha não foi enviada, porque pode dizer quem é alguém: sem nomes de coluna',
+    'the first line was not sent, since it may tell who somebody is: no column names',
+    'la primera línea no se envió, porque puede decir quién es alguien: sin nombres de columna',
+  ],
   'assistente.estrutura.sem_cabecalho': [
     'sem linha de cabeçalho: os nomes de coluna não foram enviados',
     'no header row: column names were not sent',

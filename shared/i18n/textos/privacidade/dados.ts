@@ -7,6 +7,16 @@ export default textos({
     '{campo}: {padrao} ({trecho})',
     '{campo}: {padrao} ({trecho})',
   ],
+  'privacidade.egresso.coluna.um': [
+    '{arquivo}, coluna “{colunas}”',
+    '{arquivo}, column “{colunas}”',
+    '{arquivo}, columna “{colunas}”',
+  ],
+  'privacidade.egresso.coluna.outros': [
+    '{arquivo}, colunas “{colunas}”',
+    '{arquivo}, columns “{colunas}”',
+    '{arquivo}, columnas “{colunas}”',
+  ],
   'privacidade.mapa.ilegivel': [
     'O arquivo dos pseudônimos não pôde ser lido, e nada foi mudado nele: {arquivo}. Corrija-o ou restaure uma cópia.',
     'The file of pseudonyms could not be read, and nothing in it was changed: {arquivo}. Repair it or restore a copy.',

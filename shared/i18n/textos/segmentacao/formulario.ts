@@ -219,9 +219,9 @@ export default textos({
   ],
   'segmentacao.suavizar.mediana': ['Mediana', 'Median', 'Mediana'],
   'segmentacao.suavizar.mediana.ajuda': [
-    'Alisa a borda e quase guarda o tamanho.',
-    'Evens out the border and nearly keeps the size.',
-    'Alisa el borde y casi conserva el tamaño.',
+    'Alisa a borda. Estruturas pequenas encolhem.',
+    'Evens out the border. Small structures shrink.',
+    'Alisa el borde. Las estructuras pequeñas se encogen.',
   ],
   'segmentacao.suavizar.modo': ['Modo', 'Mode', 'Modo'],
   'segmentacao.suavizar.pequenas.outros': [

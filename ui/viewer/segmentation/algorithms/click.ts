@@ -1,5 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import type { Plane } from '../../kit'
+import { BACKGROUND, type Behind } from './behind'
 import { squaredReach } from './distances'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
@@ -31,8 +32,7 @@ export interface ClickSegmentOptions {
   bloqueados?: LockedIds
   /** Labels inside the segment, which keep their voxels unless these are taken away. */
   inner?: readonly number[]
-  /** The label that lies around the segment, and appears where that goes. */
-  outer?: number
+  behind?: Behind
   /** Where there are lesions in it. */
   pieces?: Pieces
   /** Between the volume's lowest and highest intensity. */
@@ -69,7 +69,7 @@ export function cliqueParaSegmentar(
     plano,
     bloqueados,
     inner = [],
-    outer = 0,
+    behind = BACKGROUND,
     pieces = { labels: rotulos, ids: [alvo] },
     span = 0,
   } = opcoes
@@ -139,9 +139,9 @@ export function cliqueParaSegmentar(
     const before = rotulos[voxel]!
     let after = before
     if (field[at] !== FLOODED) {
-      if (outdated?.[at] && mm2 <= limit) after = outer
+      if (outdated?.[at] && mm2 <= limit) after = behind(voxel)
     } else if (modo === 'remover') {
-      if (isOwn[before]) after = outer
+      if (isOwn[before]) after = behind(voxel)
     } else if (!isOwn[before]) after = alvo
     if (after === before) return
     rotulos[voxel] = after

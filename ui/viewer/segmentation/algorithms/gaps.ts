@@ -1,25 +1,25 @@
 import type { Triple } from '../../../../shared/imaging'
 import { edtQuadrada, INF_DT } from './distances'
-import { type Drawing, maskIn, type Pair, partAround } from './drawings'
+import { maskIn, type Outline, type Pair, partAround } from './drawings'
 
 /** Two drawings that may be of one structure, with nothing of it on the slices between. */
 export interface Link {
-  lower: Drawing
-  upper: Drawing
+  lower: Outline
+  upper: Outline
   /** How many positions both have. */
   shared: number
 }
 
-type MayJoin = (a: Drawing, b: Drawing) => boolean
+type MayJoin = (a: Outline, b: Outline) => boolean
 
 /**
  * The gaps between a segment's drawings that are to be filled, each with what links the drawings below and above it. A
  * drawing goes on to those that overlap it next, else to the nearest, no further aside than it is wide. No gap is longer
  * than twice its width, and none leads aside from where one lesion ends to where another does, unless the segment is a
- * single structure.
+ * single structure. What was drawn slice by slice has ended where several slices show the segment elsewhere alone.
  */
 export function gapsBetween(
-  drawings: readonly Drawing[],
+  drawings: readonly Outline[],
   alvo: number,
   size: Triple,
   pixelMm: Pair,
@@ -35,7 +35,7 @@ export function gapsBetween(
   const isLone = groupsOf(links).length === 1 && drawings.every((one) => below.has(one) || above.has(one))
 
   /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
-  const goesOn = (one: Drawing) => below.get(one) === one.slice - 1 || above.get(one) === one.slice + 1
+  const goesOn = (one: Outline) => below.get(one) === one.slice - 1 || above.get(one) === one.slice + 1
   const isOne = ({ lower, upper, shared }: Link) => {
     if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
     const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
@@ -43,6 +43,14 @@ export function gapsBetween(
   }
   const leadsAstray = ({ lower, upper, shared }: Link) =>
     !isLone && shared === 0 && overlapping.has(lower) && overlapping.has(upper)
+  const drawn = new Set(drawings.map(({ slice }) => slice))
+  /** Whether nothing is lacking: both are drawn on, as neighbouring ribs are, or the segment is known to be elsewhere. */
+  const isFinished = ({ lower, upper }: Link) => {
+    if (above.get(lower) === lower.slice + 1 && below.get(upper) === upper.slice - 1) return true
+    const between = Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => lower.slice + 1 + i)
+    const isClosed = below.get(lower) === lower.slice - 1 && above.get(upper) === upper.slice + 1
+    return isClosed && between.length > 1 && between.every((slice) => drawn.has(slice))
+  }
   const isNear = ({ lower, upper }: Link, emptyMm: number) => {
     const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]
     // Where a structure ends, it may do so in a dot.
@@ -53,7 +61,7 @@ export function gapsBetween(
   for (const link of links) {
     const emptyMm = (link.upper.slice - link.lower.slice - 1) * sliceMm
     const isFilled = isLone ? isOne(link) || isNear(link, emptyMm) : isOne(link) && isNear(link, emptyMm)
-    if (emptyMm === 0 || !isFilled || leadsAstray(link)) continue
+    if (emptyMm === 0 || !isFilled || leadsAstray(link) || isFinished(link)) continue
     const slices = `${link.lower.slice}-${link.upper.slice}`
     if (!bySlices.get(slices)?.push(link)) bySlices.set(slices, [link])
   }
@@ -61,19 +69,29 @@ export function gapsBetween(
 }
 
 /** Those that lie one above the other, without a way from one to the other by others between them. */
-function overlaps(drawings: readonly Drawing[], mayJoin: MayJoin): Link[] {
-  const below = new Map<Drawing, Map<Drawing, number>>()
-  const latest: Drawing[] = []
-  for (const drawing of drawings) {
-    const shared = new Map<Drawing, number>()
-    for (const at of drawing.pixels) {
-      const lower = latest[at]
-      if (lower && mayJoin(lower, drawing)) shared.set(lower, 1 + (shared.get(lower) ?? 0))
-      latest[at] = drawing
+function overlaps(drawings: readonly Outline[], mayJoin: MayJoin): Link[] {
+  const below = new Map<Outline, Map<Outline, number>>()
+  const latest: Outline[] = []
+  /** On the same slice, of an island the ring around it. */
+  const around = new Map<Outline, Outline>()
+  for (const slice of new Set(drawings.map((drawing) => drawing.slice))) {
+    const onSlice = drawings.filter((drawing) => drawing.slice === slice)
+    for (const drawing of onSlice) {
+      const shared = new Map<Outline, number>()
+      for (const at of drawing.pixels) {
+        for (let lower = latest[at]; lower; lower = around.get(lower)) {
+          if (mayJoin(lower, drawing)) shared.set(lower, 1 + (shared.get(lower) ?? 0))
+        }
+      }
+      below.set(drawing, shared)
     }
-    below.set(drawing, shared)
+    for (const drawing of onSlice.toSorted((a, b) => b.pixels.length - a.pixels.length)) {
+      const ring = latest[drawing.pixels[0]!]
+      if (ring?.slice === drawing.slice) around.set(drawing, ring)
+      for (const at of drawing.pixels) latest[at] = drawing
+    }
   }
-  const leadsTo = (from: Drawing, to: Drawing): boolean => {
+  const leadsTo = (from: Outline, to: Outline): boolean => {
     const reached = new Set([from])
     for (const one of reached) {
       if (one === to) return true
@@ -90,7 +108,7 @@ function overlaps(drawings: readonly Drawing[], mayJoin: MayJoin): Link[] {
 
 /** Joins drawings that nothing overlaps on the side where the other one lies. */
 function neighbours(
-  drawings: readonly Drawing[],
+  drawings: readonly Outline[],
   links: readonly Link[],
   size: Triple,
   pixelMm: Pair,
@@ -99,10 +117,10 @@ function neighbours(
   const hasLower = new Set(links.map(({ upper }) => upper))
   const hasUpper = new Set(links.map(({ lower }) => lower))
   /** For each, the nearest of those that came before it. */
-  const look = (inOrder: readonly Drawing[], hasBefore: Set<Drawing>, hasAfter: Set<Drawing>) => {
-    const latest: Drawing[] = []
+  const look = (inOrder: readonly Outline[], hasBefore: Set<Outline>, hasAfter: Set<Outline>) => {
+    const latest: Outline[] = []
     return inOrder.flatMap((drawing) => {
-      let near: Drawing | undefined
+      let near: Outline | undefined
       let leastMm = Infinity
       if (!hasBefore.has(drawing)) {
         forEachNear(drawing, size, pixelMm, (at, mm) => {
@@ -127,7 +145,7 @@ function neighbours(
 }
 
 /** Visits the positions that lie, from border to border, no further from a drawing than it is wide. */
-function forEachNear(drawing: Drawing, size: Triple, pixelMm: Pair, visit: (at: number, mm: number) => void) {
+function forEachNear(drawing: Outline, size: Triple, pixelMm: Pair, visit: (at: number, mm: number) => void) {
   const most = widthOf(drawing, pixelMm)
   const reach = pixelMm.map((mm) => 1 + Math.ceil(most / mm)) as [number, number]
   const part = partAround([drawing], reach, size)
@@ -142,13 +160,13 @@ function forEachNear(drawing: Drawing, size: Triple, pixelMm: Pair, visit: (at: 
 }
 
 /** That of a disc as large as the drawing. */
-function widthOf({ pixels }: Drawing, [a, b]: Pair): number {
+function widthOf({ pixels }: Outline, [a, b]: Pair): number {
   return 2 * Math.sqrt((pixels.length * a * b) / Math.PI)
 }
 
 /** For each drawing that is an end of links, the slice where the nearest of the other ends lies. */
-function nearestSlices(links: readonly Link[], end: 'lower' | 'upper'): Map<Drawing, number> {
-  const slices = new Map<Drawing, number>()
+function nearestSlices(links: readonly Link[], end: 'lower' | 'upper'): Map<Outline, number> {
+  const slices = new Map<Outline, number>()
   for (const link of links) {
     const { slice } = link[end === 'lower' ? 'upper' : 'lower']
     const before = slices.get(link[end]) ?? slice
@@ -159,8 +177,8 @@ function nearestSlices(links: readonly Link[], end: 'lower' | 'upper'): Map<Draw
 
 /** Links that share drawings, directly or by others. */
 function groupsOf(links: readonly Link[]): Link[][] {
-  const parents = new Map<Drawing, Drawing>()
-  const rootOf = (one: Drawing) => {
+  const parents = new Map<Outline, Outline>()
+  const rootOf = (one: Outline) => {
     let root = one
     while (parents.has(root)) root = parents.get(root)!
     return root
@@ -169,7 +187,7 @@ function groupsOf(links: readonly Link[]): Link[][] {
     const [a, b] = [rootOf(lower), rootOf(upper)]
     if (a !== b) parents.set(b, a)
   }
-  const groups = new Map<Drawing, Link[]>()
+  const groups = new Map<Outline, Link[]>()
   for (const link of links) {
     const root = rootOf(link.lower)
     if (!groups.get(root)?.push(link)) groups.set(root, [link])

@@ -6,6 +6,14 @@ const DIMS: Triple = [24, 12, 24]
 
 type Square = [label: number, x: number, y: number, width: number, ...slices: number[]]
 
+/** One voxel wide. */
+function rim(x: number, y: number, width: number, ...slices: number[]): Square[] {
+  return [
+    [1, x, y, width, ...slices],
+    [0, x + 1, y + 1, width - 2, ...slices],
+  ]
+}
+
 function drawn(...squares: Square[]): Uint8Array {
   const labels = new Uint8Array(24 * 12 * 24)
   for (const [label, x, y, width, ...slices] of squares) {
@@ -112,6 +120,36 @@ test.each<[string, Square[], added: Square[], slices: number]>([
       [1, 8, 5, 3, 1],
     ],
     1,
+  ],
+  [
+    'a rim stays hollow where a smaller one lies below and above it, and another lesion gets its slice',
+    [...rim(3, 3, 4, 1, 3), ...rim(1, 1, 8, 2), [1, 15, 1, 3, 1, 3]],
+    [[1, 15, 1, 3, 2]],
+    1,
+  ],
+  [
+    'a rim that lacks a slice gets one, which grows with it',
+    [...rim(3, 3, 4, 1), ...rim(1, 1, 8, 3)],
+    rim(2, 2, 6, 2),
+    1,
+  ],
+  [
+    'what was drawn slice by slice ended where several slices show others alone',
+    [
+      [1, 2, 2, 4, 1, 2, 5, 6],
+      [1, 15, 2, 4, 1, 2, 3, 4, 5, 6],
+    ],
+    [],
+    0,
+  ],
+  [
+    'what goes on aside, as ribs do, is not joined with the next one above it',
+    [1, 2, 3, 4, 5, 6].flatMap((slice): Square[] => [
+      [1, 2 * slice + 7, 2, 4, slice],
+      [1, 2 * slice, 2, 4, slice],
+    ]),
+    [],
+    0,
   ],
 ])('%s', (_, squares, added, slices) => {
   const labels = drawn(...squares)

@@ -1,6 +1,7 @@
 import type { Triple } from '../../../../shared/imaging'
+import { rotularComponentes } from './components'
 import { edtQuadrada, INF_DT, meioVoxel } from './distances'
-import { type Drawing, drawingsOf, maskIn, type Pair, partAround } from './drawings'
+import { enclosedIn, maskIn, type Outline, outlinesOf, type Pair, partAround } from './drawings'
 import { gapsBetween, type Link } from './gaps'
 import { isWritable, type LockedIds, tabelaBloqueio } from './labels'
 import type { Pieces } from './pieces'
@@ -45,15 +46,20 @@ export function preencherEntreFatias(
   if (!isWritable(rotulos, dims, alvo, tabelaBloqueio(bloqueados))) return 0
   const slices = slicesAcross(dims, eixo)
   const pixelMm = pixDims.filter((_, axis) => axis !== eixo) as [number, number]
-  const drawings = drawingsOf(labels, ids, slices)
+  const drawings = outlinesOf(labels, ids, slices)
   const stays = tabelaBloqueio([...bloqueados, ...ids])
+  const whole = { left: 0, top: 0, width: slices.size[0], height: slices.size[1] }
+  const isOpen = Array.from({ length: slices.count }, (_, slice) => {
+    const rims = drawings.filter((one) => one.slice === slice && one.enclosed.length > 0)
+    return rims.length ? enclosedIn(whole, rims, slices.size[0]) : null
+  })
   const filled = new Set<number>()
   for (const links of gapsBetween(drawings, alvo, slices.size, pixelMm, pixDims[eixo])) {
     const shapeOn = shapesBetween(links, slices.size)
     for (let slice = links[0]!.lower.slice + 1; slice < links[0]!.upper.slice; slice++) {
       for (const at of shapeOn(slice)) {
         const voxel = slices.voxels[at]! + slice * slices.step
-        if (stays[rotulos[voxel]!]) continue
+        if (stays[rotulos[voxel]!] || isOpen[slice]?.[at]) continue
         rotulos[voxel] = alvo
         filled.add(slice)
       }
@@ -75,34 +81,51 @@ function shapesBetween(links: readonly Link[], size: Triple): (slice: number) =>
   const part = partAround([...lower, ...upper], around, size)
   const { left, top, width, height } = part
   const beyond = Math.hypot(columns, rows)
-  const [before, after] = [lower, upper].map((drawings) => {
-    const mask = maskIn(part, drawings, columns)
-    const distances = new Float32Array(mask.length)
-    // In pixels, whatever their sizes.
-    sdfFatia(mask, width, height, 1, 1, new Float32Array(mask.length), distances)
-    return (a: number, b: number) =>
-      a < 0 || b < 0 || a >= width || b >= height ? beyond : distances[a + width * b]!
-  }) as [Distance, Distance]
+  const grid: Triple = [width, height, 1]
+  const between = (masks: Uint8Array[]) => {
+    const [before, after] = masks.map((mask): Distance => {
+      const distances = new Float32Array(mask.length)
+      // In pixels, whatever their sizes.
+      sdfFatia(mask, width, height, 1, 1, new Float32Array(mask.length), distances)
+      return (a, b) => (a < 0 || b < 0 || a >= width || b >= height ? beyond : distances[a + width * b]!)
+    }) as [Distance, Distance]
+    return (a: number, b: number, way: number) => {
+      const first = before(Math.round(a - way * moveA), Math.round(b - way * moveB))
+      const last = after(Math.round(a + (1 - way) * moveA), Math.round(b + (1 - way) * moveB))
+      return (1 - way) * first + way * last <= 0
+    }
+  }
+  const isWithin = between([lower, upper].map((drawings) => maskIn(part, drawings, columns)))
+  const [below, above] = [lower, upper].map((drawings) => enclosedIn(part, drawings, columns)) as [
+    Uint8Array,
+    Uint8Array,
+  ]
+  const hasHoles = below.includes(1) || above.includes(1)
+  const isHole = hasHoles ? between([withLone(below, above, grid), withLone(above, below, grid)]) : null
 
   return (slice) => {
     const way = (slice - lower[0]!.slice) / (upper[0]!.slice - lower[0]!.slice)
     const inside: number[] = []
     for (let b = 0; b < height; b++) {
-      const fromB = Math.round(b - way * moveB)
-      const toB = Math.round(b + (1 - way) * moveB)
       for (let a = 0; a < width; a++) {
-        const first = before(Math.round(a - way * moveA), fromB)
-        const last = after(Math.round(a + (1 - way) * moveA), toB)
-        if ((1 - way) * first + way * last <= 0) inside.push(left + a + columns * (top + b))
+        if (isWithin(a, b, way) && !isHole?.(a, b, way)) inside.push(left + a + columns * (top + b))
       }
     }
     return inside
   }
 }
 
+/** Holes, and those of the other drawings that end before they reach one: these stay open all the way. */
+function withLone(holes: Uint8Array, others: Uint8Array, grid: Triple): Uint8Array {
+  const { marca, tamanhos } = rotularComponentes(others, grid, 1, 6)
+  const goesOn = new Uint8Array(tamanhos.length + 1)
+  for (let i = 0; i < holes.length; i++) if (holes[i]) goesOn[marca[i]!] = 1
+  return holes.map((isHole, i) => (isHole || (marca[i] && !goesOn[marca[i]!]) ? 1 : 0))
+}
+
 type Distance = (a: number, b: number) => number
 
-function centreOf(drawings: readonly Drawing[], columns: number): Pair {
+function centreOf(drawings: readonly Outline[], columns: number): Pair {
   let [count, sumA, sumB] = [0, 0, 0]
   for (const { pixels } of drawings) {
     count += pixels.length

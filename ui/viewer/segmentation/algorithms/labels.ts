@@ -58,13 +58,13 @@ export function extrairMascara(rotulos: Uint8Array, alvo: number): Uint8Array {
   return mask
 }
 
-/** Makes segments background, or a part of what lies around them. Answers how many voxels changed. */
-export function eraseLabels(rotulos: Uint8Array, ids: Iterable<number>, outer = 0): number {
+/** Makes segments background. Answers how many voxels changed. */
+export function eraseLabels(rotulos: Uint8Array, ids: Iterable<number>): number {
   const leaves = tabelaBloqueio(ids)
   let changed = 0
   for (let i = 0; i < rotulos.length; i++) {
     if (!leaves[rotulos[i]!]) continue
-    rotulos[i] = outer
+    rotulos[i] = 0
     changed++
   }
   return changed

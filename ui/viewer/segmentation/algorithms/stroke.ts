@@ -1,13 +1,13 @@
 import type { Triple } from '../../../../shared/imaging'
 import { AXES, type Plane } from '../../kit'
+import { BACKGROUND, type Behind } from './behind'
 import { squaredReach } from './distances'
 import { isWritable, type LockedIds, tabelaBloqueio } from './labels'
 
 export interface StrokeOptions {
   /** Takes the segment away instead. */
   apagar?: boolean
-  /** The label that appears there. */
-  behind?: number
+  behind?: Behind
   /** Stays within the slice of `a`. Without one, the stroke is as thick as it is wide. */
   plano?: Plane | null
   bloqueados?: LockedIds
@@ -27,7 +27,7 @@ export function pintarCapsula(
   b: Triple,
   raioMm: number,
   alvo: number,
-  { apagar = false, behind = 0, plano, bloqueados }: StrokeOptions = {},
+  { apagar = false, behind = BACKGROUND, plano, bloqueados }: StrokeOptions = {},
 ) {
   const locked = tabelaBloqueio(bloqueados)
   if (!(raioMm > 0) || !isWritable(rotulos, dims, alvo, locked)) return
@@ -54,7 +54,7 @@ export function pintarCapsula(
       for (let x = x0; x <= x1; x++) {
         const label = rotulos[row + x]!
         if (apagar ? label !== alvo : label === alvo || locked[label]) continue
-        if (isNear(x, y, z)) rotulos[row + x] = apagar ? behind : alvo
+        if (isNear(x, y, z)) rotulos[row + x] = apagar ? behind(row + x) : alvo
       }
     }
   }

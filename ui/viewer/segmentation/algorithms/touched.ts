@@ -5,7 +5,7 @@ import { montarVizinhanca } from './neighbours'
 import type { Pieces } from './pieces'
 import { slicesAcross } from './slices'
 
-/** Of what is drawn on a slice, the pieces that the latest of the changes to reach any of them was made to. */
+/** Of what is drawn on a slice, the pieces that the latest of the changes to reach any of them was made to; all, where none did. */
 export function lastTouched(
   changes: Iterable<LabelChange>,
   { labels, ids }: Pieces,
@@ -33,5 +33,5 @@ export function lastTouched(
     touched.delete(undefined)
     if (touched.size) return [...touched] as Int32Array[]
   }
-  return []
+  return [...new Set(drawingAt.values())]
 }

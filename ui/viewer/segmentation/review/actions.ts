@@ -4,7 +4,7 @@ import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
 import { knownSegments } from '../segments'
-import { type Editing, editorOf, innerSegments, outerSegments } from '../state'
+import { type Editing, editorOf, outerSegments } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
 import { findCompanions } from './companions'
@@ -92,12 +92,12 @@ export function restoreSegment(view: VolumeView, id: number) {
   })
 }
 
+/** Takes away what refusing it would. */
 export function emptySegment(view: VolumeView, id: number) {
   const state = editorOf(view).getState()
-  const all = [id, ...innerSegments(state, id)]
-  const [outer = 0] = outerSegments(state, id)
+  const all = withLesions(knownSegments(state), id)
   aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
-    for (const one of all) limparSegmento(rotulos, one, locked, outer)
+    for (const one of all) limparSegmento(rotulos, one, locked)
   })
 }
 

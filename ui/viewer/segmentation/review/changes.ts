@@ -30,6 +30,6 @@ export function restaurarProposta(
   return changed
 }
 
-export function limparSegmento(rotulos: Uint8Array, id: number, bloqueados: LockedIds, outer = 0): number {
-  return tabelaBloqueio(bloqueados)[id] ? 0 : eraseLabels(rotulos, [id], outer)
+export function limparSegmento(rotulos: Uint8Array, id: number, bloqueados: LockedIds): number {
+  return tabelaBloqueio(bloqueados)[id] ? 0 : eraseLabels(rotulos, [id])
 }

@@ -10,7 +10,6 @@ import {
 import { useProbe, valueText } from '../../planes/probe'
 import { coloursOf, type OverlayColours, SIGNED } from '../../planes/signed'
 import { useView } from '../../planes/view'
-import { reachOf } from '../../planes/window'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { isBusy, useEditor } from '../../segmentation/state'
 import { AddOverlay } from './AddOverlay'
@@ -56,10 +55,9 @@ function Layer({ layer }: { layer: OverlayLayer }) {
   const { path, volume, cmapNome, opacidade, lowerThreshold, upperThreshold, visivel, probabilidade } = layer
   const isSigned = cmapNome === SIGNED
   const { min, max } = limitsReach(volume.stats, cmapNome)
-  const reach = reachOf(volume.stats)
   const busy = useEditor(isBusy)
   const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
-  const colours: OverlayColours[] = reach.min < 0 ? [SIGNED, ...COLORMAP_NAMES] : COLORMAP_NAMES
+  const colours: OverlayColours[] = volume.stats.min < 0 ? [SIGNED, ...COLORMAP_NAMES] : COLORMAP_NAMES
   const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
   return (
     <>
@@ -150,8 +148,8 @@ function Layer({ layer }: { layer: OverlayLayer }) {
       </div>
       <p className="small dim">
         {t(`nifti.sobreposicao.${isSigned ? 'dois_sinais' : 'explicacao'}`, {
-          minimo: sample(reach.min),
-          maximo: sample(reach.max),
+          minimo: sample(volume.stats.min),
+          maximo: sample(volume.stats.max),
         })}
         {!isSigned && -min > max && lowerThreshold >= 0 && ` ${t('nifti.sobreposicao.negativos')}`}
       </p>

@@ -1,0 +1,30 @@
+# Columns that tell of people as such, and not of what was measured in them.
+
+# What each heading alone tells: "idade", "sexo", "escolaridade", "nascimento", "peso" or "altura"; NA for all others. "age_years" and
+# "idade no exame" are ages, "brain_age" and "idade de início" aren't.
+tv_demographic <- function(names) {
+  key <- tv_column_key(names)
+  found <- rep(NA_character_, length(key))
+  for (kind in names(CALLED)) {
+    only <- paste0("^((", BESIDE, ")_)*(", CALLED[[kind]], ")(_(", BESIDE, "))*$")
+    found[is.na(found) & grepl(only, key)] <- kind
+  }
+  found
+}
+
+CALLED <- c(
+  idade = "idade|edad|ages?",
+  sexo = "sexo?|gender|genero",
+  escolaridade = paste0(
+    "escolaridad|escolaridade|schooling|educ|educacao|educacion|education|educat|",
+    "(anos|years|yrs|tempo|tiempo)(_(de|of))?_(estudos?|estudios?|escola|escuela|school|educ[a-z]*)"
+  ),
+  nascimento = "(data_(de_)?|ano_(de_)?)?(nascimento|nasc)|(fecha_(de_)?|ano_(de_)?)?nacimiento|(date_of_|year_of_)?birth(_?(date|day|year))?|dob|yob",
+  peso = "peso|weight", altura = "altura|estatura|height"
+)
+
+# Units, the moment, and whose it is.
+BESIDE <- paste0(
+  "anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|",
+  "scan|mri|rm|exame|examen|exam|visit|visita|coleta|avaliacao|inclusao|entry|paciente|patient|participante|participant|subject|sujeito|ptid|pt"
+)
