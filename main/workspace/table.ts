@@ -329,6 +329,8 @@ function splitQuoted(record: string, separator: string): string[] {
   return cells
 }
 
+const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
+
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
 async function typedRows(
   texts: string[][],
@@ -341,23 +343,28 @@ async function typedRows(
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = cells[column]?.trim() ?? ''
-      row[column] = text.length <= 4 && MISSING.test(text) ? null : text
+      row[column] = isMissing(text) ? null : text
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const columns = Array.from({ length: width }, (_, column) => {
+  const cellsOf = (column: number) => {
     const cells: string[] = []
     for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
     return cells
-  })
-  // Few tables need it.
+  }
+  // Few tables need it, and only texts tell it.
   let known: Mark | undefined
   const mark = () => {
-    known ??= decimalMark(columns)
+    known ??= decimalMark(
+      Array.from({ length: width }, (_, column) =>
+        texts.map((cells) => withoutGaps(cells[column]?.trim() ?? '')).filter((text) => !isMissing(text)),
+      ),
+    )
     return known
   }
-  for (const [column, cells] of columns.entries()) {
+  for (let column = 0; column < width; column++) {
+    const cells = cellsOf(column)
     const withPoint = pointWriter(cells, separator, mark)
     const written = withPoint
       ? cells.map((cell) => Number(withPoint(cell)))

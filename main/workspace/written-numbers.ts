@@ -75,15 +75,13 @@ export function pointWriter(
  * brings them nearer to these: to 812, but not to 12.
  */
 function areThousands(cells: string[], mark: () => Mark): boolean {
+  // Most columns end here, and long ones would take a while.
+  if (!cells.some((cell) => cell.includes('.')) || !cells.every(mayBeBeside)) return false
   const values = [...new Set(cells)]
   const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
   if (thousands.length === 0) return false
   const haveTwo = thousands.some((cell) => WITH_TWO_MARKS.test(cell))
-  const fits = (cell: string) =>
-    WITH_THOUSANDS.test(cell) ||
-    /^[+-]?([1-9]\d*|0)$/.test(cell) ||
-    (WITH_COMMA.test(cell) && (haveTwo || !/,\d{3}$/.test(cell)))
-  if (!values.every(fits)) return false
+  if (!haveTwo && values.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
   if (haveTwo) return true
   // 0 is near to all numbers, and 999 may stand for a missing value.
   const whole = values.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
@@ -99,6 +97,11 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
   if (mark() === ',')
     return goOn || smallest(standing) < smallest(others) || largest(standing) > largest(others)
   return goOn && (below.length === others.length || meanDigits(others) > meanDigits(standing) + 1.5)
+}
+
+/** Whether a cell may stand in a column whose points part thousands. */
+function mayBeBeside(cell: string): boolean {
+  return WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d*|0)$/.test(cell) || WITH_COMMA.test(cell)
 }
 
 const smallest = (numbers: number[]) => numbers.reduce((least, number) => Math.min(least, number))
