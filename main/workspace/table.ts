@@ -366,12 +366,13 @@ async function typedRows(
   for (let column = 0; column < width; column++) {
     const cells = cellsOf(column)
     const withPoint = pointWriter(cells, separator, mark)
-    const written = withPoint
-      ? cells.map((cell) => Number(withPoint(cell)))
-      : pointed && withPointedNumbers(cells, separator, mark)
+    const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    if (written)
-      for (const row of rows) if (row[column] !== null) row[column] = written[next++] ?? row[column]!
+    for (const row of withPoint || pointed ? rows : []) {
+      if (row[column] === null) continue
+      row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
+      next++
+    }
     await pause.ifDue()
   }
   return rows
