@@ -49,7 +49,7 @@ export function tableWarnings(
 ): string[] {
   const coluna = table.columns[owners.column]!
   const [called] = calledColumns(table.columns)
-  const overruled = calledColumns([coluna]).length === 0 && called !== undefined
+  const overruled = owners.doubted === null && calledColumns([coluna]).length === 0 && called !== undefined
   const [doubtful] = owners.alike
   const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
   const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
@@ -59,6 +59,9 @@ export function tableWarnings(
       : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
   const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
+    ...(owners.doubted === null
+      ? []
+      : [t('aviso.coorte.id_pode_numerar', { arquivo, coluna, id: table.columns[owners.doubted]! })]),
     ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna, id: table.columns[called]! })] : []),
     ...(doubtful
       ? [

@@ -1,6 +1,6 @@
 export const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
 /** Whatever its decimal mark. */
-const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+|\d*)[.,]?\d+([eE][+-]?\d+)?$/
+const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Those that tell whether the first line is a row as well. */
 export const ROWS_BELOW = 1000
 

@@ -29,6 +29,12 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       "ficam as células mescladas."
     )
   }
+  if (!is.null(owners$doubted)) {
+    tv_warn(
+      "Em “", basename(path), "”, “", owners$doubted, "” não identifica ninguém dos arquivos, e a coluna “", owners$column, "” disse de ",
+      "quem é cada linha. Confira: ela pode só numerar as linhas."
+    )
+  }
   person <- owners$name[rows]
   own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
   own[[owners$column]] <- person
@@ -66,8 +72,10 @@ paired_in_order <- function(files, data, path, column) {
     "Os nomes dos arquivos não trazem identificadores que estejam na tabela: o primeiro arquivo ficou com a primeira linha de “",
     basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
   )
-  column <- c(column, tv_person_column(data), names(data))[1]
-  list(path = path, column = column, data = data, person = tv_people_names(data, column), by_order = TRUE)
+  column <- c(column, tv_person_column(data))[1]
+  # The column that stands first may be the centre.
+  person <- if (is.null(column)) rep(NA_character_, nrow(data)) else tv_people_names(data, column)
+  list(path = path, column = c(column, names(data))[1], data = data, person = person, by_order = TRUE)
 }
 
 stop_at_lost <- function(files, owners, path, column) {

@@ -42,6 +42,11 @@ export default textos({
     'In "{arquivo}" some columns have the name of another one, of the same table or of the one that the cohort makes, and were left out: {colunas}.',
     'En "{arquivo}" hay columnas con el nombre de otra, de la misma tabla o de la que arma la cohorte, y quedaron fuera: {colunas}.',
   ],
+  'aviso.coorte.id_pode_numerar': [
+    'Em "{arquivo}", "{id}" não identifica ninguém do projeto, e a coluna "{coluna}" disse de quem é cada linha. Confira: ela pode só numerar as linhas.',
+    'In "{arquivo}", "{id}" identifies nobody in the project, and the column "{coluna}" said whom each row is about. Check it: it may only number the rows.',
+    'En "{arquivo}", "{id}" no identifica a nadie del proyecto, y la columna "{coluna}" dijo de quién es cada fila. Compruébelo: puede que solo numere las filas.',
+  ],
   'aviso.coorte.id_preterido': [
     'Em "{arquivo}", a coluna "{coluna}" diz de quem é cada linha, e não "{id}", que só numera as linhas ou não identifica ninguém do projeto.',
     'In "{arquivo}", the column "{coluna}" says whom each row is about, not "{id}", which only numbers the rows or identifies nobody in the project.',
