@@ -91,8 +91,8 @@ tv_labels <- function(values) {
 are_genotypes <- function(labels) {
   pure <- tolower(labels[grepl("^(\\p{L})\\1$", labels, perl = TRUE)])
   if (anyDuplicated(pure)) return(TRUE)
-  twice <- vapply(strsplit(tolower(labels), ""), function(letters) mean(table(letters) > 1) > 0.5, NA)
-  twice & grepl("(\\p{L})(?!\\1)(?i:\\1)", labels, perl = TRUE)
+  labels <- labels[nchar(labels) < 20 & grepl("(\\p{L})(?!\\1)(?i:\\1)", labels, perl = TRUE)]
+  vapply(strsplit(tolower(labels), ""), function(letters) mean(table(letters) > 1) > 0.5, NA)
 }
 
 # The p of equal variances (Brown-Forsythe: analysis of variance of the distances from each group's median).
