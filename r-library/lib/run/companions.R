@@ -4,6 +4,7 @@
 # Tells first when a file that the run was given names another person than the first one that names somebody. A card that takes any
 # number of files is about several people.
 tv_warn_of_companions <- function(files = if (!takes_many()) c(tv_files(), typed_files())) {
+  if (length(files) < 2) return(invisible())
   told <- lapply(files, names_told)
   known <- which(vapply(told, function(names) any(tv_people_beside(names, names) %in% "same"), NA))
   for (i in known[-1]) {

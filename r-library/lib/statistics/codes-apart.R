@@ -1,5 +1,6 @@
 # Which numbers of a column are codes for missing data. A code is written as codes are, and lies at least as far from all others as these
-# span. One that lies half as far is doubtful, and so are several equal numbers, however written, that lie further than the others span.
+# span. One that lies half as far is doubtful, and so are several 0, or several equal numbers, however written, that lie further than the
+# others span.
 
 # 9, 99 and 999, 95 to 98 before them, 77 and 888, 99.9. Below 0 every digit is used, and -10.
 WRITTEN <- "^-?(7+|8+|9+[5-8]?|555+|99+[.]9*[5-9])$|^-([1-6]|10)$"
@@ -41,38 +42,47 @@ far_numbers <- function(value, count) {
     far <- value[seq_len(last)]
     others <- value[-seq_len(last)]
     gap <- abs(others[1] - value[last])
+    steps <- abs(diff(others))
     # Few different answers may come from a scale of five.
-    distance <- gap / max(4, abs(others[1] - others[length(others)]))
-    apart <- gap > max(abs(diff(others)))
+    distance <- gap / max(4 * min(1, steps), sum(steps))
+    apart <- gap > max(steps)
     cells <- count[seq_len(last)]
-    kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, any(cells > 1))
+    kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, cells)
     else if (apart && written[1]) kind_above_zero(far, others, distance, cells, sum(cells) / sum(count))
     # A plan has such numbers, too, but for as many people as the others.
-    else if (apart && far >= 0 && distance > 1 && sum(cells) <= sum(count) / 10) "doubtful"
+    else if (apart && far >= 0 && distance > (if (far == 0) 0.5 else 1) && sum(cells) <= sum(count) / 10) "doubtful"
     if (length(kind)) list(numbers = far, distance = distance, kind = kind)
   })
   Filter(length, found)
 }
 
-# What one or two people have has to lie further away: it may be an outlier.
 kind_of <- function(distance, few = FALSE) {
   if (distance >= (if (few) 4 else 1)) "codes" else if (distance >= (if (few) 1 else 0.5)) "doubtful"
 }
 
 kind_above_zero <- function(far, others, distance, cells, share) {
   yes_and_no <- length(others) == 2 && all(others %in% 0:2)
-  if (yes_and_no) return("codes")
+  if (yes_and_no || any(far > 99)) return(if (yes_and_no) "codes" else kind_of(distance))
+  # One or two people may be that old or stay that long, but not six times as old or long as all others.
+  if (all(cells == 1) && length(far) < 3) {
+    return(if (min(far) >= 6 * max(others) || min(others) >= 6 * max(far)) "codes" else if (distance >= 1) "doubtful")
+  }
   # What many have may be the best mark or a planned month.
-  many <- all(far < 100) && share >= 1 / 3
-  kind_of(if (many) distance / 4 else distance, all(far < 100) && all(cells == 1) && length(far) < 3)
+  kind_of(if (share >= 1 / 3) distance / 4 else distance)
 }
 
 # Neighbours are values there, and so is -1 next to 0.
-kind_below_zero <- function(far, others, distance, apart, repeated) {
+kind_below_zero <- function(far, others, distance, apart, cells) {
   alone <- all(others >= 0)
+  repeated <- any(cells > 1)
   nine <- -9 %in% far
-  if (any(abs(diff(far[far >= -10])) == 1)) return(if (nine && apart && alone) "doubtful")
+  near <- far[far >= -10]
+  if (any(abs(diff(near)) <= max(1, min(abs(diff(others)))))) return(if (apart && alone && (nine || distance >= 0.5)) "doubtful")
   if (alone && all(far < -10 | far == -9 & repeated)) return("codes")
   kind <- if (apart && (alone || any(far <= -7))) kind_of(distance, !(repeated || nine || any(far < -10)))
-  if (is.null(kind) && alone && (nine || apart && (repeated && distance >= 0.25 || min(others) >= 10))) "doubtful" else kind
+  if (!is.null(kind) || !alone) return(kind)
+  # Several stand for several reasons, and so may a whole number for one among decimals, or where all others begin well above 0.
+  several <- length(far) > 1 && all(cells > 1)
+  decimals <- others[1] > 0 && any(others %% 1 != 0)
+  if (nine || several || others[1] >= 10 || repeated && (decimals || others[1] >= 5 || apart && distance >= 0.25)) "doubtful"
 }

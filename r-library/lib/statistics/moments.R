@@ -129,7 +129,8 @@ dates_of <- function(text) {
   # Thousands of other texts show with the first few.
   if (length(text) > 5 && anyNA(dates_of(text[1:5]))) return(rep(NA, length(text)))
   text <- sub("[t ]+\\d+:\\d\\d.*$", "", text)
-  for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
+  named <- any(grepl("\\p{L}", text, perl = TRUE))
+  if (named) for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
   text <- gsub("( del? |[-/., ])+", "-", text)
   for (form in names(DATES)) {
     if (length(text) == 0 || !all(grepl(form, text, perl = TRUE))) next

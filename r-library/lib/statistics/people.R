@@ -92,7 +92,8 @@ are_visits <- function(parts, traits) {
 
 # Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
-  number <- suppressWarnings(as.numeric(gsub("\\D", "", person)))
+  found <- unique(person)
+  number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
   if (anyNA(number) || !anyDuplicated(number)) return(NULL)
   kept <- tv_kept_within(traits, person)
   differs <- rownames(kept)[kept$differs]

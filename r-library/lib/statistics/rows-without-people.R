@@ -128,21 +128,21 @@ tv_sum_row <- function(data) {
   last <- nrow(data)
   total <- logical(last)
   if (last < 6) return(total)
-  filled <- !vapply(data[last, , drop = FALSE], is.na, NA)
+  filled <- !vapply(data, function(values) is.na(values[last]), NA)
   numbers <- filled & vapply(data, is.numeric, NA)
   nameless <- !all(filled) && !any(filled & !numbers)
   # A single number may be somebody's by chance.
   several <- sum(numbers) > 1
   if (!several && !(nameless && any(numbers))) return(total)
-  own <- unlist(data[last, numbers])
-  above <- data[-last, numbers, drop = FALSE]
+  own <- vapply(data[numbers], `[`, 0, last)
+  above <- lapply(data[numbers], `[`, -last)
   are <- function(figures) own != 0 & abs(own - figures) <= 1e-6 * abs(figures)
   are_means <- function() {
-    means <- colMeans(above, na.rm = TRUE)
+    means <- vapply(above, mean, 0, na.rm = TRUE)
     any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
   }
   # A lone 1 above makes no sum of the 1 below.
-  are_sums <- function() all(are(colSums(above, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
+  are_sums <- function() all(are(vapply(above, sum, 0, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
   total[last] <- isTRUE(are_sums() || nameless && several && are_means())
   tell_totals(data, total)
 }

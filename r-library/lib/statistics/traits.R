@@ -7,7 +7,9 @@ tv_traits <- function(data) {
   group <- tv_names_group(names(data))
   group[group] <- !vapply(data[group], function(values) tv_names_moments(unique(values[!is.na(values)])), NA)
   traits <- lapply(data[grepl("(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob", keys) | group], function(values) {
-    match(tolower(values), unique(tolower(values[!is.na(values)])))
+    found <- unique(values[!is.na(values)])
+    text <- tolower(found)
+    match(text, unique(text))[match(values, found)]
   })
   Filter(function(trait) max(trait, 0, na.rm = TRUE) > 1, traits)
 }
