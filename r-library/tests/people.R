@@ -64,6 +64,13 @@ stopifnot(
   ))
 )
 
+# Nor do teams, each of one sex and age.
+teams <- lapply(1:40, function(i) {
+  team <- sample(14, 120, TRUE)
+  data.frame(equipe = team, sexo = c("F", "M")[team %% 2 + 1], idade = 15 + team %% 7, peso = rnorm(120), pulso = rnorm(120), escore = rnorm(120))
+})
+stopifnot(is.null(unlist(lapply(teams, tv_person_column))))
+
 # The months of a year are alike, and no person's visits.
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
 stopifnot(is.null(tv_person_column(months)), tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))) == "xyz")

@@ -161,6 +161,6 @@ measures_alike <- function(measures, key, traits, code) {
     rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))
     mean(abs(rank[later] - rank[key[later]]) < 0.293, na.rm = TRUE)
   }, 0)
-  close <- stats::quantile(close, 0.75, na.rm = TRUE, names = FALSE)
+  close <- sort(close)[max(1, 0.75 * sum(!is.na(close)))]
   if (isTRUE(close > 0.7)) stats::pbinom(close * length(later) - 1, length(later), 0.5, lower.tail = FALSE) else 1
 }
