@@ -42,7 +42,8 @@ SUREST <- "participant_id"
 
 # Dates name exams, and give way to any column of people, and mere numbers to what is written as the files are. Of columns that name
 # about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
-# people are or names them several times, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+# people are or names them several times, whatever isn't called so to what is, such as the order of the scans, then what only some rows
+# hold, such as somebody's brother. Those that are left have to agree.
 choose_owners <- function(found) {
   of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
   dated <- of("dated")
@@ -58,7 +59,8 @@ choose_owners <- function(found) {
   rivals <- prefer(of("proven", rivals))
   called <- called_as_people(of("column", rivals))
   counts <- of("counts", rivals)
-  if (any((called | of("repeats", rivals)) & !counts)) rivals <- prefer(!counts) else if (any(counts)) rivals <- prefer(called)
+  if (any((called | of("repeats", rivals)) & !counts)) rivals <- prefer(!counts)
+  rivals <- prefer(called_as_people(of("column", rivals)))
   sure <- of("proven", rivals) | !of("repeats", rivals)
   filled <- of("filled", rivals)
   rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
