@@ -47,6 +47,7 @@ export interface Disagreement {
 const SUREST = 'participant_id'
 const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
+const MOST = 0.75
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
 /** What stands around a word for people in "Nº do participante" and "patient number". */
@@ -104,7 +105,7 @@ function choose(columns: string[], candidates: Candidate[]): Candidate | Disagre
   if (surest) return surest
   const fullest = mostOf(fitting, 'filled')
   const exact = fitting.filter(
-    (one) => one.exact && !one.counts && one.named > HALF * most && one.filled >= NEARLY_ALL * fullest,
+    (one) => one.exact && !one.counts && one.named > MOST * most && one.filled >= NEARLY_ALL * fullest,
   )
   const found = exact.length > 0 ? exact : fitting
   let rivals = found.filter(({ named }) => named >= NEARLY_ALL * mostOf(found, 'named'))

@@ -124,9 +124,9 @@ texts_in <- function(surest, levels, texts, whole) {
   if (!anyNA(whole)) return(whole)
   found <- held_by(surest, texts)
   if (all(is.na(found))) found <- held_by(levels, texts)
-  # One name alone shows no places.
-  places <- if (length(found) > 1) places_in(c(surest, levels))
-  at_place <- lapply(c(places, lapply(places, without_beginning)), function(words) {
+  # One name alone shows no places, and the 1 of everybody's "T1" is nobody.
+  places <- Filter(function(words) length(unique(words)) > 1, if (length(found) > 1) places_in(c(surest, levels)))
+  at_place <- lapply(c(places, lapply(places, without_beginning), lapply(places, without_tissue)), function(words) {
     people <- unique(words[!is.na(words)])
     match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
   })
@@ -157,6 +157,9 @@ without_beginning <- function(words) {
   if (any(grepl("^([0-9]|$)", substring(some, nchar(beginning) + 1)))) beginning <- sub("[0-9]+$", "", beginning)
   substring(words, nchar(beginning) + 1)
 }
+
+# Segmented scans have the tissue's number right before the name: "mwp101" is person 01.
+without_tissue <- function(words) sub("^(s\\d*)?(m0?)?[rw][cp][1-6](?=\\d)", "", words, perl = TRUE)
 
 shared_beginning <- function(words) {
   some <- unique(words[!is.na(words)])

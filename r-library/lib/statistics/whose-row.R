@@ -11,7 +11,7 @@
 #   visit  what the identifiers themselves say of the rows' visits, NA for nothing
 #   below  so many rows without an identifier are of the person above them, as merged cells leave it
 #   alike  identifiers of which several may mean one person, by that person
-#   doubted a column that is called as people are but names none of these, where the one that does may only count the rows; else NULL
+#   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
 tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
   if (!is.null(column)) return(candidate_in(column, data, traits, find, is_chosen = TRUE))
@@ -22,7 +22,8 @@ tv_row_owners <- function(data, find, column = NULL) {
   chosen <- choose_owners(found)
   fitting <- vapply(found, function(one) if (one$named > 0) one$column else "", "")
   others <- setdiff(names(data)[tv_names_people(names(data))], fitting)
-  if (chosen$counts && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
+  may_count <- chosen$counts || !chosen$exact && !called_as_people(chosen$column)
+  if (may_count && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
   with_people(chosen, found)
 }
 
@@ -52,7 +53,8 @@ choose_owners <- function(found) {
   found <- found[of("named") >= 0.5 * most]
   surest <- which(tv_column_key(of("column")) == SUREST)
   if (length(surest)) return(found[[surest[1]]])
-  exact <- of("exact") & !of("counts") & of("named") > 0.5 * most & of("filled") >= 0.9 * max(of("filled"))
+  # The folders "antes" and "depois" of three people are exact, too.
+  exact <- of("exact") & !of("counts") & of("named") > 0.75 * most & of("filled") >= 0.9 * max(of("filled"))
   if (any(exact)) found <- found[exact]
   rivals <- found[of("named") >= 0.9 * max(of("named"))]
   prefer <- function(test) if (any(test)) rivals[test] else rivals
