@@ -133,7 +133,7 @@ count_in_epochs <- function(labels, latency, original, eeg) {
   epoch <- round(from_zero / eeg$pnts)
   # After a change of rate, events lie between samples.
   at_zero <- (abs(from_zero - epoch * eeg$pnts) < 1) %in% TRUE
-  counts <- tv_counts_in_epochs(labels, ifelse(at_zero, epoch, NA))
+  counts <- tv_counts_in_epochs(labels, ifelse(at_zero, epoch, NA), eeg$trials)
   # The numbers are only read where something else has to be counted.
   if (!any(at_zero) || all(at_zero[counts]) || length(original) != length(labels)) return(counts)
   # Somebody may have given an event a second name.
