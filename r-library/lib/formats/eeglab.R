@@ -126,8 +126,8 @@ originals_of <- function(path) {
 }
 
 # Which events of epochs count, where these overlap and each lists all that falls into it: of the conditions those at time 0,
-# of each other event, told by its number in the whole recording ("original"), the copy nearest to time 0, by how far the epoch
-# goes on that side: it has the most room around it.
+# of each other event, told by its number in the whole recording ("original"), the copy with the most room, of which a response asks
+# for about twice as much after it as before.
 count_in_epochs <- function(labels, latency, original, eeg) {
   from_zero <- latency - 1 + c(eeg$xmin, NA)[1] * eeg$srate
   epoch <- round(from_zero / eeg$pnts)
@@ -141,9 +141,8 @@ count_in_epochs <- function(labels, latency, original, eeg) {
   told <- which(counts & !is.na(original))
   # No event has two epochs of its own: such numbers come from several recordings.
   if (any(repeats(told[at_zero[told]]))) return(counts)
-  before <- -eeg$xmin * eeg$srate
-  place <- (latency[told] - 1) %% eeg$pnts - before
-  told <- told[order(ifelse(place < 0, -place / before, place / (eeg$pnts - before)))]
+  before <- (latency[told] - 1) %% eeg$pnts
+  told <- told[order(-pmin(2 * before, eeg$pnts - before))]
   counts[told[repeats(told)]] <- FALSE
   counts
 }
