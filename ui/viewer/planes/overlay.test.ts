@@ -169,6 +169,7 @@ test('both signs of a map are seen, also of one that is mostly empty, but not th
     ['two clusters', filled([0, 900], [-4.2, 30], [3.9, 20]), true],
     ['directions', filled([0, 600], [-1, 200], [1, 200]), true],
     ['a CT that was cut off', filled([-100, 500], [0, 20], [30, 300], [100, 50]), false],
+    ['a CT that was cut off, with 0 around', filled([0, 900], [-100, 50], [30, 300], [240, 50]), false],
     ['gains alone', filled([0, 900], [3.9, 20]), false],
   ]
   for (const [what, data, signed] of cases) {
@@ -196,13 +197,11 @@ test('a map goes from its true lowest to its true highest value, a few failed vo
   }
 })
 
-test('of a probability, what a model is sure of is seen, however little that is', async () => {
+test('of a probability, what is nearly sure is seen, however little that is', async () => {
   const reading = backEnd()
   const view = sampleView()
-  carregarSobreposicao(view, 'lesao-probabilidade.nii')
-  await reading['lesao-probabilidade.nii']!({
-    stats: { min: 0, max: 1, p2: 0, p98: 0.001, hasOutliers: true },
-  })
+  carregarSobreposicao(view, 'lesions.nii')
+  await reading['lesions.nii']!({ stats: { min: 0, max: 1, p2: 0, p98: 0.001, hasOutliers: true } })
   expect(overlayOf(view).getState().layer).toMatchObject({ lowerThreshold: 0.25, upperThreshold: 1 })
 })
 
