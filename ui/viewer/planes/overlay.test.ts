@@ -243,11 +243,11 @@ test('a file whose axes have another order or direction is put where it belongs,
 })
 
 /** A ball of 40 voxels across, filled from each voxel's place in a long row of numbers that look random. */
-function ball(inside: (noise: number, i: number) => number, outside = () => 0): Float32Array {
+function ball(inside: (noise: number, i: number) => number, outside = (_noise: number) => 0): Float32Array {
   return Float32Array.from({ length: 48 ** 3 }, (_, i) => {
     const away = Math.hypot((i % 48) - 24, (Math.floor(i / 48) % 48) - 24, Math.floor(i / 2304) - 24)
     const noise = Math.sin(i * 12.9898) + Math.sin(i * 78.233) + Math.sin(i * 37.719)
-    return away < 20 ? inside(noise, i) : outside()
+    return away < 20 ? inside(noise, i) : outside(noise)
   })
 }
 
@@ -277,6 +277,16 @@ test.each<[what: string, data: Float32Array, name: string, colours: string, lowe
     'a CT resampled with 0 around',
     ball((noise, i) => (i % 48 < 20 ? -1000 : 40 + 9 * noise)),
     'ct',
+    'hot',
+    0,
+  ],
+  [
+    'a scan in z values',
+    ball(
+      (noise) => 1.5 + 0.2 * noise,
+      (noise) => 0.02 * noise - 0.7,
+    ),
+    't1',
     'hot',
     0,
   ],

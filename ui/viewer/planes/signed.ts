@@ -24,8 +24,10 @@ const MOST_SAMPLES = 199_999
 const LEAST_NEGATIVE = 0.1
 /** Of the voxels, those that are negative and strong where a map holds little else. */
 const LEAST_STRONG = 0.001
-/** Of the voxels, those with the lowest value where a scan was cut off: the ends of maps are rare, but for those that are mostly empty. */
+/** Of the voxels, the lowest ones where a scan was cut off or shows air: the ends of maps are rare, but for those that are mostly empty. */
 const MOST_LOWEST = 0.04
+/** Of a map's reach, where the lowest ones lie: air has noise. */
+const LOWEST = 0.05
 
 /** Whether both signs of a map say something, as in a map of t, of differences or of correlations. */
 export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'>): boolean {
@@ -50,7 +52,7 @@ export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'
     negative -= value
     if (value <= strong) strongOnes++
     else weakLosses++
-    if (value <= min) lowest++
+    if (value <= min + LOWEST * (max - min)) lowest++
     if (value >= -1100 && value <= -900) air++
     if (value >= -700 && value <= -500) tissue++
   }
