@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { inverterMapa, previaRecodificacao, reverterRecodificacao } from './cohort-recodings'
-import { longTable, serializarTabela } from './cohort-tables'
+import { longTable, rolesLike, serializarTabela } from './cohort-tables'
 import type { AnalyticTable, CohortCell, DataDictionaryEntry } from './cohorts'
 
 const wide = {
@@ -95,3 +95,16 @@ test('a recoding is taken back by its map, or by the values that were there', ()
   expect(reverterRecodificacao(['1', '1'], merged, ['M', 'F'])).toEqual(['M', 'F'])
   expect(reverterRecodificacao(['1', '1'], merged, ['M'])).toEqual(['1', '1'])
 })
+
+const named = (...roles: [string, string][]) =>
+  Object.fromEntries(roles.map(([role, name]) => [role, `/d/sub-01_${name}.nii`]))
+test.each([
+  ['T1w', named(['T1w', 'T1w'], ['T1w_ce-gd', 'ce-gd_T1w']), ['T1w']],
+  ['T1w', named(['T1w_ce-gd', 'ce-gd_T1w']), []],
+  ['T1w_run-1', named(['T1w_ce-gd', 'ce-gd_run-1_T1w']), []],
+  ['T1w_ce-gd', named(['T1w_ce-gd_run-1', 'ce-gd_run-1_T1w'], ['T1w', 'T1w']), ['T1w_ce-gd_run-1']],
+  ['T1w', named(['T1w_run-1', 'run-1_T1w'], ['T1w_run-2', 'run-2_T1w']), ['T1w_run-1', 'T1w_run-2']],
+  // As cohorts were stored while contrast told nothing apart.
+  ['T1w', named(['T1w', 'ce-gd_T1w']), ['T1w']],
+  ['T1w_ce-gd', named(['T1w', 'ce-gd_T1w']), ['T1w']],
+])('%s of %j', (papel, arquivos, roles) => expect(rolesLike(arquivos, papel)).toEqual(roles))

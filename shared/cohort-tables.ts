@@ -35,13 +35,15 @@ export function missingTest(codigosAusencia: string[]): (value: number | string)
 
 /**
  * The roles of a session's files that are of this one. Of several alike each has a longer role, such as "T1w_run-1", and
- * is a "T1w" as well; a file that is alone is just "T1w", whatever else its name says.
+ * is a "T1w" as well; a file that is alone is just "T1w", whatever else its name says. One with contrast, "T1w_ce-gd", is no
+ * "T1w". Cohorts from before that was told apart have roles without "ce", and answer as they did.
  */
 export function rolesLike(arquivos: Record<string, string>, papel: string): string[] {
   if (Object.hasOwn(arquivos, papel)) return [papel]
   const [base, ...entities] = papel.split('_')
   return Object.keys(arquivos).filter((role) => {
     if (role !== base && !role.startsWith(`${base}_`)) return false
+    if (role.includes('_ce-') && !papel.includes('_ce-')) return false
     const name = arquivos[role]!.split(/[/\\]/).at(-1)!
     return entities.every((entity) => name.includes(`_${entity}_`))
   })

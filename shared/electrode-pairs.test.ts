@@ -11,5 +11,7 @@ test.each(
     .map((line) => line.split('\t')),
 )('%s of these are pairs: %s', (pairs, names) => {
   const labels = names!.split('|')
-  expect(areElectrodePairs(labels)).toEqual(labels.map(() => pairs === 'all'))
+  expect(areElectrodePairs(labels)).toEqual(
+    labels.map((_, i) => pairs === 'all' || (pairs !== 'none' && i < labels.length - 1)),
+  )
 })

@@ -26,6 +26,8 @@ export interface BidsEntities {
   ses?: string
   task?: string
   acq?: string
+  /** The contrast agent. */
+  ce?: string
   run?: string
   suffix?: string
   modality?: string

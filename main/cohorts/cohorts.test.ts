@@ -214,8 +214,8 @@ describe('a cohort is built', () => {
     ['sujeito;peso\n1;70.5\n1;71.5\n2;64.5', /pela primeira linha/, [70.5, null, 64.5]],
     [
       'sujeito;quando;peso\n1;fim;71.5\n1;meio;72.5\n1;início;70.5\n2;início;64.5',
-      /pela primeira visita da coluna "quando"/,
-      [70.5, null, 64.5],
+      /coluna "quando".*sem exame: "fim", "meio", "início"; sem linha.*: ses-01, ses-02/,
+      [null, null, 64.5],
     ],
   ])('without guessing which visit a row is of: %j', async (content, said, weights) => {
     const { participantes, avisos } = dataOf(await buildStudy({ tabelaClinica: write('c.csv', content) }))
@@ -274,6 +274,7 @@ test.each([
   ['sub-01_task-rest_run-1_bold.nii.gz', 'bold', 'bold_task-rest_run-1'],
   ['sub-01_dwi.bval', 'dwi.bval', 'dwi.bval'],
   ['sub-01_acq-hi_T1w.NII', 'T1w', 'T1w_acq-hi'],
+  ['sub-01_ce-gd_run-1_T1w.nii.gz', 'T1w_ce-gd', 'T1w_ce-gd_run-1'],
 ])('%s has the role %s', (name, base, qualified) => {
   expect(papelDeArquivo(`/d/${name}`)).toEqual({ base, qualified })
 })
@@ -479,6 +480,24 @@ describe('an edited cohort', () => {
       [1, 0, 1, 1, 0, 1],
     ])
     expect(largo.excluidos).toMatchObject([{ sessaoId: 'ses-02', motivo: 'bold_task-rest' }])
+  })
+
+  test('takes no scan with contrast for the plain one, also where it is the only one', async () => {
+    scan('sub-01', 'ses-01', 'ce-gd_T1w.nii.gz')
+    scan('sub-03', 'ses-01', 'acq-3d_ce-gd_T1w.nii.gz')
+    for (const run of [1, 2])
+      for (const ce of ['', 'ce-gd_']) scan('sub-04', 'ses-01', `${ce}run-${run}_T1w.nii`)
+    const built = dataOf(await buildStudy())
+    expect(built.avisos).toBeUndefined()
+    expect(built.participantes.map(({ sessoes }) => Object.keys(sessoes[0]!.arquivos))).toEqual([
+      ['T1w_ce-gd', 'T1w'],
+      ['T1w', 'T2w'],
+      ['T1w_ce-gd'],
+      ['T1w_ce-gd_run-1', 'T1w_ce-gd_run-2', 'T1w_run-1', 'T1w_run-2'],
+    ])
+    cohort = built
+    const { largo } = await tableOf({ consultaAtiva: { papeisExigidos: ['T1w'] } })
+    expect(largo.excluidos).toMatchObject([{ participanteId: 'sub-03', motivo: 'T1w' }])
   })
 
   test('writes a table that reads back as it is', async () => {

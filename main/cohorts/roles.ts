@@ -9,7 +9,7 @@ const EXT_ACOMPANHANTE = new Set(ENDINGS.cohortCompanion)
 const SUFIXOS_METADADOS = new Set(['sessions', 'scans'])
 
 interface FileRole {
-  /** "bold", "dwi.bval" */
+  /** "bold", "dwi.bval", "T1w_ce-gd": a scan with contrast is another kind than the plain one. */
   base: string
   /** "bold_task-rest_run-1" */
   qualified: string
@@ -41,14 +41,17 @@ export function papeisDaSessao(
 
 /** Null for a file that only describes others. */
 export function papelDeArquivo(path: string): FileRole | null {
-  const { suffix, task, acq, run } = parseBidsEntities(path) ?? {}
+  const { suffix, task, acq, ce, run } = parseBidsEntities(path) ?? {}
   if (!suffix || SUFIXOS_METADADOS.has(suffix.toLowerCase())) return null
   const name = basename(path)
   const extension = name.slice(name.indexOf('.') + 1).toLowerCase()
   const isCompanion = EXT_ACOMPANHANTE.has(extension)
   if (!isCompanion && !EXT_AQUISICAO.has(extension)) return null
-  const base = isCompanion ? `${suffix}.${extension}` : suffix
-  const entities = Object.entries({ task, acq, run }).filter(([, value]) => value)
-  const qualifier = entities.map(([key, value]) => `${key}-${value}`).join('_')
-  return { base, qualified: qualifier ? `${base}_${qualifier}` : base }
+  const kind = isCompanion ? `${suffix}.${extension}` : suffix
+  return { base: roleOf(kind, { ce }), qualified: roleOf(kind, { task, acq, ce, run }) }
+}
+
+function roleOf(kind: string, entities: Record<string, string | undefined>): string {
+  const told = Object.entries(entities).flatMap(([key, value]) => (value ? `${key}-${value}` : []))
+  return [kind, ...told].join('_')
 }

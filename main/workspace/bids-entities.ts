@@ -33,7 +33,7 @@ const SUFFIX_MODALITY: ReadonlyMap<string, string> = new Map(
   ),
 )
 
-const KEPT = new Set(['sub', 'ses', 'task', 'acq', 'run'])
+const KEPT = new Set(['sub', 'ses', 'task', 'acq', 'ce', 'run'])
 
 /** What a BIDS name and the folders around it say; null when the name holds no entity. */
 export function parseBidsEntities(path: unknown): BidsEntities | null {

@@ -37,10 +37,12 @@
 #' param: classes_marcadas | Marcas que contam como canal ruim | select | graves |
 #'   options=graves:Só as graves, graves_e_atencao:As graves e as de atenção, help=Graves são os
 #'   canais parados, saturados, muito fora da faixa de amplitude ou sem correlação com os outros.
-#' param: referencia | Referência | select | media | options=manter:Manter a do registro, media:Média
-#'   dos canais, mastoides:Mastoides ligadas, vertice:Vértice, bipolar:Pares bipolares, laplaciano_hjorth:Laplaciano
-#'   de Hjorth, dos vizinhos mais próximos, laplaciano_esferico:Densidade de corrente por splines
-#'   esféricas, help=A nova referência dos canais de sinal cerebral. Os dois laplacianos estimam a
+#' param: referencia | Referência | select | auto | options=auto:A média, a partir de 12 eletrodos;
+#'   com menos, a do registro, manter:Manter a do registro, media:Média dos canais, mastoides:Mastoides
+#'   ligadas, vertice:Vértice, bipolar:Pares bipolares, laplaciano_hjorth:Laplaciano de Hjorth, dos
+#'   vizinhos mais próximos, laplaciano_esferico:Densidade de corrente por splines esféricas,
+#'   help=A nova referência dos canais de sinal cerebral. A média de poucos eletrodos tira de cada
+#'   um parte do seu próprio sinal, como as ondas lentas do sono. Os dois laplacianos estimam a
 #'   densidade de corrente na superfície e não dependem da referência.
 #' param: canais_referencia | Canais da referência | string |  | help=Para mastoides e vértice,
 #'   separados por vírgula. Vazio procura M1 e M2 (ou A1 e A2) para as mastoides e Cz para o
@@ -98,9 +100,7 @@ analysis <- function() {
   electrode <- kind %in% c("EEG", "SEEG", "ECOG")
   single <- electrode
   single[electrode] <- !tv_is_pair(channels$label[electrode])
-  if (plan$reference != "manter" && any(electrode & !single)) {
-    plan$reference <- beside_pairs(plan$reference, channels$label[electrode & !single], sum(single))
-  }
+  plan$reference <- reference_for(plan$reference, sum(single), channels$label[electrode & !single])
   bad <- bad_channels(inputs$quality, recording, electrode)
   head <- tv_head(channels, tv_param("montagem") == "padrao_1020")
   head$places[!single, ] <- NA
@@ -275,15 +275,36 @@ describe_filter <- function(plan, low, high, notch, type) {
   )
 }
 
-# The reference that can be had beside channels that are pairs of electrodes, from which theirs has gone.
-beside_pairs <- function(reference, pairs, others) {
-  only <- others < 2
-  tv_warn_first(
-    "Já são diferenças entre dois eletrodos, e ficaram como são: ", tv_listed(pairs, 5), ". ",
-    if (only) "Neles não há referência a mudar." else "A nova referência vale só para os outros canais."
-  )
-  if (only) "manter" else reference
+# The reference that so many electrodes can have, beside channels that are pairs of them, from which theirs has gone.
+reference_for <- function(asked, electrodes, pairs) {
+  if (asked == "manter") return(asked)
+  as_they_are <- paste0("Já são diferenças entre dois eletrodos, e ficaram como são: ", tv_listed(pairs, 5), ". ")
+  if (length(pairs) && electrodes < 2) {
+    tv_warn_first(as_they_are, "Neles não há referência a mudar.")
+    return("manter")
+  }
+  few <- electrodes < ENOUGH_ELECTRODES
+  count <- tv_counted(electrodes, "eletrodo", "eletrodos")
+  if (asked == "auto" && few) {
+    if (electrodes > 0) {
+      tv_warn_first(
+        "Ficou a referência do registro, que tem ", count, if (length(pairs)) " fora dos pares", ": com menos de ", ENOUGH_ELECTRODES, ", a média tiraria de cada um ",
+        "parte do seu próprio sinal."
+      )
+    }
+    return("manter")
+  }
+  if (length(pairs)) tv_warn_first(as_they_are, "A nova referência vale só para os outros canais.")
+  if (asked == "media" && few) {
+    tv_warn_first(
+      "A referência é a média de só ", count, ": ela tira de cada um parte do seu próprio sinal, que aparece invertida nos outros. Para ",
+      "medir amplitudes, como as das ondas lentas do sono, escolha “Manter a do registro”."
+    )
+  }
+  if (asked == "auto") "media" else asked
 }
+
+ENOUGH_ELECTRODES <- 12
 
 # Which channels are bad, by the table and by the list.
 bad_channels <- function(quality, recording, electrode) {

@@ -323,9 +323,9 @@ score <- function(seen, recording) {
 
   weight <- seen$maps^2 / rowSums(seen$maps^2)
   frontal <- between(rowSums(weight[, is_frontal(seen$places[, 2]), drop = FALSE]), 0.6, 0.9)
-  slow <- between(share(frequency >= 1 & frequency < 4, frequency >= 1 & frequency < 30), 0.5, 0.8)
+  slow <- between(share(tv_in_band(frequency, 1, 4), tv_in_band(frequency, 1, 30)), 0.5, 0.8)
   peak <- level(abs(frequency - hum) <= 0.5) - level(abs(frequency - hum) > 3 & abs(frequency - hum) < 8)
-  humming <- share(near_hum, frequency >= 1)
+  humming <- share(near_hum, tv_in_band(frequency, 1, Inf))
   rise <- level(plain & frequency > 25) - level(plain & frequency < 18 & !alpha)
   artefact <- cbind(
     musculo = between(rise, 0, 6), olho = pmax(frontal * slow, between(seen$eyes, 0.3, 0.7)),

@@ -180,7 +180,7 @@ decide_unit <- function(recording, derivation, span) {
 
 # The frequency below which 95 % of each epoch's power lies.
 edge_frequency <- function(trends) {
-  counted <- trends$frequency >= 0.5
+  counted <- tv_in_band(trends$frequency, 0.5, Inf)
   frequency <- trends$frequency[counted]
   apply(trends$power[counted, , drop = FALSE], 2, function(power) {
     if (anyNA(power)) NA else frequency[which(cumsum(power) >= 0.95 * sum(power))[1]]

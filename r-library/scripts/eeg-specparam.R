@@ -77,7 +77,7 @@ analysis <- function() {
     recording, stretches, tv_param("janela_seg"), tv_param("sobreposicao"), progress = c(5, 70)
   )
   # The power at 0 Hz is the mean, which has no logarithm to speak of.
-  fitted <- spectrum$frequency >= range[1] & spectrum$frequency <= range[2] & spectrum$frequency > 0
+  fitted <- tv_in_band(spectrum$frequency, range[1], range[2], through = TRUE) & spectrum$frequency > 0
   frequency <- spectrum$frequency[fitted]
   power <- spectrum$power[fitted, , drop = FALSE]
   alive <- spectrum$segments > 0 & colSums(power > 0) %in% length(frequency)

@@ -11,7 +11,8 @@
 #' inputs: eeg, json, table | 1 | 1 | Registro com eventos, já limpo: sinal convertido
 #'   (sinal.json), registro de M/EEG ou tabela com um canal por coluna
 #' param: condicao | Condição | string |  | help=Rótulo exato dos eventos analisados. Vazio junta
-#'   todas as condições em uma análise; a ficha do plano diz quantas tentativas há de cada uma.
+#'   todas as condições em uma análise, sem as marcas que aparecem menos de cinco vezes ao lado de
+#'   outra que aparece vinte ou mais; a ficha do plano diz quantas tentativas há de cada uma.
 #' param: janela_pre | Tempo antes do evento (s) | number | 1 | min=0.1, max=20, step=0.1,
 #'   help=Precisa cobrir com folga a linha de base.
 #' param: janela_pos | Tempo depois do evento (s) | number | 1.5 | min=0.1, max=60, step=0.1,
@@ -102,6 +103,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- tv_in_microvolts(tv_brain_channels(tv_chosen_signal()))
+  if (is.null(tv_param("condicao"))) recording <- tv_without_rare_marks(recording)
   plan <- planned(recording)
   check_room(recording, plan)
   trials <- choose_trials(recording, plan)

@@ -12,7 +12,8 @@
 #' param: condicao_a | Condição A | string |  | help=O rótulo exato, como está nos eventos. Vazio
 #'   usa a condição mais frequente. A diferença é sempre A menos B.
 #' param: condicao_b | Condição B | string |  | help=O rótulo exato. Vazio usa a segunda condição
-#'   mais frequente. Com uma só condição no registro, o cartão dá a média dela, sem comparação.
+#'   mais frequente, mas não marcas que aparecem menos de cinco vezes ao lado de outra que aparece
+#'   vinte ou mais. Com uma só condição no registro, o cartão dá a média dela, sem comparação.
 #' param: canais | Canais | columns |  | help=Canais analisados, separados por vírgula, como “Cz,
 #'   Pz”. Vazio usa todos os de sinal cerebral; marcadores e auxiliares ficam de fora.
 #' param: janela_pre | Época antes do evento (s) | number | 0.2 | min=0, max=30, step=0.05,
@@ -148,6 +149,8 @@ checked_window <- function() {
 
 chosen_conditions <- function(recording) {
   tv_tell_events(recording)
+  typed <- c(tv_param("condicao_a"), tv_param("condicao_b"))
+  if (length(typed) < 2) recording <- tv_without_rare_marks(recording, typed)
   labels <- recording$events$label
   labels <- labels[!tv_is_remark(labels)]
   if (length(labels) == 0) {

@@ -2,7 +2,7 @@
 #' title: Validar um modelo de eventos
 #' summary: Compara o que um modelo marcou num registro com o que uma pessoa marcou: eventos
 #'   achados, perdidos e falsos ou, no sono, a concordância dos estágios.
-#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento. Se a referência traz também outras marcas, como olhos fechados, contam só as que dizem o que o modelo procura, ou crises.
+#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento. Se a referência traz também outras marcas, como olhos fechados, contam só as que dizem o que o modelo procura, ou crises. Um instante “Início da crise” e o “Fim da crise” que o segue são um evento só.
 #' Quando as duas tabelas trazem estágios do sono, o resultado é o kappa de Cohen, comparado a cada 30 segundos onde as duas dizem um estágio.
 #' Uma noite ou um registro é um caso só, por mais eventos que tenha. Por isso não há intervalos de confiança.
 #' category: qualidade
@@ -30,7 +30,7 @@ analysis <- function() {
   sides <- lapply(c(reference = 1, prediction = 2), function(n) {
     events <- tv_read_events(tv_file(n))
     # Tables of seizures say so when there is none.
-    events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]
+    from_start_to_end(events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ])
   })
   stages <- lapply(sides, tv_sleep_stages)
   summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages) else compare_events(sides)
@@ -104,6 +104,29 @@ compare_events <- function(sides) {
   ))
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
 }
+
+# An instant called "Início da crise", or only "Crise", and the "Fim da crise" that follows it are one event. The beginning and
+# the end of the recording stay what they are.
+from_start_to_end <- function(events) {
+  words <- words_of(events$label)
+  has <- function(names) vapply(words, function(own) any(names %in% own), NA)
+  of <- vapply(words, function(own) paste(setdiff(own, c(STARTS, ENDS, "da", "de", "del", "do", "la", "of", "the")), collapse = " "), "")
+  is_end <- has(ENDS)
+  instants <- events$duration == 0 & !of %in% c("registro", "gravacao", "exame", "recording", "record", "exam", "grabacion", "eeg")
+  joined <- logical(nrow(events))
+  if (!any(is_end)) return(events)
+  for (i in which(instants & !is_end & (nzchar(of) | has(STARTS)))) {
+    following <- which(instants & of == of[i] & seq_along(of) > i)[1]
+    if (!is_end[following] %in% TRUE) next
+    events$duration[i] <- events$onset[following] - events$onset[i]
+    joined[following] <- TRUE
+  }
+  events[!joined, ]
+}
+
+# In plain letters and without a plural's s, as words_of() gives them.
+STARTS <- c("inicio", "comeco", "comienzo", "start", "begin", "beginning", "onset")
+ENDS <- c("fim", "final", "fin", "termino", "end", "ending", "offset", "stop")
 
 # Beside what a model looks for, a reference may hold other marks, such as closed eyes: only the kinds count that name what the
 # model's events name, or seizures. Where neither tells, all do. The person hears first which they are.

@@ -5,7 +5,7 @@
 #' description: A tabela tem uma linha por exame, com o caminho da máscara de referência e o da máscara do modelo. A tela Modelos de IA escreve essa tabela sozinha. Caminhos relativos partem da pasta da tabela.
 #' Uma lesão é um grupo de voxels que se tocam, também pelos cantos. Ela conta como achada quando o modelo marca pelo menos um voxel dela; é falsa quando não toca em nenhum voxel da referência. Duas máscaras vazias concordam: Dice 1, sem distância. HD95 é o maior dos percentis 95 dos dois sentidos, e ASSD a média das distâncias dos dois, juntas.
 #' Mapas com os mesmos rótulos são medidos rótulo a rótulo: o exame recebe a média deles, e regiões não contam como lesões.
-#' Um par que não pode ser lido, ou que está em duas grades, é nomeado e fica de fora. Os intervalos de 95% são os da média, por reamostragem dos exames, a partir de cinco.
+#' Um par que não pode ser lido, que está em duas grades ou que é de duas pessoas, pelos nomes e pastas, é nomeado e fica de fora. Os intervalos de 95% são os da média, por reamostragem dos exames, a partir de cinco.
 #' category: qualidade
 #' inputs: table | 1 | 1 | Tabela de pares, com uma linha por exame
 #' param: modelo_id | Modelo | string |  | required=true, help=O identificador do modelo medido,
@@ -100,14 +100,51 @@ read_pairs <- function() {
   prediction <- path_in("col_predicao")
   complete <- !is.na(reference) & !is.na(prediction)
   if (!any(complete)) tv_fail("A tabela não tem nenhum par de máscaras. Confira as colunas da referência e da predição.")
-  if (!all(complete)) tv_warn("Linhas que ficaram de fora por falta de um dos caminhos: ", sum(!complete), ".")
   column <- tv_columns(table, "col_id")
-  name <- if (is.null(column)) sub("\\.nii(\\.gz)?$", "", basename(reference)) else as.character(table[[column]])
-  name <- ifelse(is.na(name), basename(reference), name)
+  file <- basename(ifelse(is.na(reference), prediction, reference))
+  name <- if (is.null(column)) sub("\\.nii(\\.gz)?$", "", file) else as.character(table[[column]])
+  name <- ifelse(is.na(name), file, name)
+  if (!all(complete)) {
+    lacking <- ifelse(is.na(name), paste("linha", seq_along(name)), paste0("“", name, "”"))[!complete]
+    tv_warn("Ficaram de fora, por falta de uma das duas máscaras: ", tv_listed(lacking, 10), ".")
+  }
   pairs <- data.frame(name = make.unique(name, " "), reference, prediction)[complete, ]
   warn_of_order(pairs$name[table$par_feito_por[complete] %in% "ordem"], nrow(pairs))
-  pairs$strangers <- tv_people_beside(pairs$reference, pairs$prediction) %in% "another"
+  pairs$strangers <- tv_people_beside(pairs$reference, pairs$prediction) %in% "another" | are_others(pairs$reference, pairs$prediction)
   pairs
+}
+
+# Whether numbers and folders tell that the masks of a pair are of two people: "001/pred.nii" and "002/gt.nii", "controles/01.nii" and
+# "pacientes/01.nii". They do where most pairs have the same, or where another row has what this one lacks.
+are_others <- function(reference, prediction) {
+  one <- telling_words(reference)
+  other <- telling_words(prediction)
+  has <- function(words, some) mapply(function(words, some) grepl(paste0(" ", some, " "), paste0(" ", words, " "), fixed = TRUE), words, some)
+  is_told <- mean(one == other) >= 0.5 | one %in% other | other %in% one
+  unname(is_told & nzchar(one) & nzchar(other) & !has(one, other) & !has(other, one))
+}
+
+# The numbers in each file's name but those that all have, after the folders that it takes to tell all files apart. Visits are nobody.
+telling_words <- function(files) {
+  words_in <- function(names, pattern) {
+    names <- gsub("(19|20)\\d\\d([-_.]?)\\d\\d\\2\\d\\d", " ", tolower(names), perl = TRUE)
+    # The "S_0295" of "002_S_0295" is no visit, as "S1" may be.
+    names <- vapply(strsplit(names, "[_. ]+"), function(parts) {
+      paste(parts[grepl("\\S", tv_without_numbered_visits(parts))], collapse = " ")
+    }, "")
+    words <- regmatches(names, gregexpr(pattern, names, perl = TRUE))
+    common <- if (length(words) > 1) Reduce(intersect, words)
+    vapply(words, function(own) paste(sub("^0+(?=\\d)", "", own[!own %in% common], perl = TRUE), collapse = " "), "")
+  }
+  told <- words_in(sub("\\..*$", "", basename(files)), "(?<![0-9])[0-9]+(?![\\p{L}0-9])")
+  for (level in 1:4) {
+    files <- dirname(files)
+    folder <- basename(files)
+    if (tv_names_moments(unique(folder))) next
+    more <- trimws(paste(words_in(folder, "\\p{L}+|[0-9]+"), told))
+    if (length(unique(more)) > length(unique(told))) told <- more
+  }
+  told
 }
 
 # The application says of each pair that it makes whether the names or only the order of the files told it.
@@ -171,14 +208,16 @@ labels_to_measure <- function(labels) {
   labels$reference
 }
 
+in_folder <- function(files) file.path(basename(dirname(files)), basename(files))
+
 # The measures of a pair of masks, or of each of these labels in a pair of maps. Without labels, maps are only looked at.
 measure_pair <- function(pair, labels = NULL) {
   tryCatch(
     {
       if (pair$strangers) {
         tv_fail(
-          "os nomes são de pessoas diferentes (“", basename(pair$reference), "” e “", basename(pair$prediction), "”). Corrija o par na ",
-          "tabela."
+          "os nomes são de pessoas diferentes (", tv_enumeration(paste0("“", in_folder(c(pair$reference, pair$prediction)), "”")), "). ",
+          "Corrija o par na tabela ou, se é uma pessoa só, dê aos dois arquivos o código dela, como sub-01."
         )
       }
       maps <- lapply(c(reference = pair$reference, prediction = pair$prediction), tv_read_labels)

@@ -25,7 +25,9 @@ stopifnot(
 # The signal viewer is held to the same table.
 pairs <- utils::read.delim("electrode-pairs.tsv", quote = "", encoding = "UTF-8")
 for (i in seq_len(nrow(pairs))) {
-  stopifnot(tv_is_pair(strsplit(pairs$labels[i], "|", fixed = TRUE)[[1]]) == (pairs$pairs[i] == "all"))
+  labels <- strsplit(pairs$labels[i], "|", fixed = TRUE)[[1]]
+  count <- c(all = 0, none = length(labels), `all but the last` = 1)[[pairs$pairs[i]]]
+  stopifnot(tv_is_pair(labels) == (seq_along(labels) <= length(labels) - count))
 }
 # What is to be left out may be out already, for its rate.
 every <- data.frame(label = c("T7", "C3", "Cz"))

@@ -21,6 +21,18 @@ stopifnot(
 none <- tv_compare_events(numeric(), c(1, 2), 1)
 stopifnot(nrow(none$pairs) == 0, identical(none$missed, 1:2), none$sensitivity == 0, is.nan(none$precision))
 
+# Epochs that overlap mark the events of their neighbours. Conditions count at time 0, unless an answer fell there by chance.
+markers <- tempfile(fileext = ".vmrk")
+epochs <- lapply(0:29, function(i) {
+  sprintf("%s,%d,1,0", c("New Segment,", "Stimulus,S  1", "Time 0,", "Response,R  1", "Stimulus,S  1"), 200 * i + c(1, 51, 51, if (i == 7) 51 else 90, 151))
+})
+writeLines(c("[Marker Infos]", paste0("Mk", 1:150, "=", unlist(epochs))), markers)
+counted <- tv_read_markers(markers, 100)
+stopifnot(
+  all.equal(counted$onset[counted$label == "Stimulus/S  1"], 0.5 + 2 * 0:29), sum(counted$label == "Response/R  1") == 30,
+  sum(counted$label == "Time 0") == 30
+)
+
 # Beside "good", "bad" is an answer; what is marked as bad stays a mark, and so do pauses and the joints of epochs.
 stopifnot(
   tv_is_remark(c("good", "bad", "BAD mexeu", "bad_muscle", "edge", "boundary", "Época 2")) == c(FALSE, FALSE, rep(TRUE, 5)),

@@ -13,7 +13,7 @@ import {
   useI18n,
 } from '../shell'
 import type { ValidationHarness } from './harness'
-import { countByOrder, type PairingResult } from './pairs'
+import { countByOrder, namesApart, type PairingResult } from './pairs'
 
 const N_MINIMO_IC = 5
 
@@ -111,7 +111,9 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
   const { t, tn } = useI18n()
   const { pares, predicoesSozinhas, referenciasSozinhas } = pairing
   const events = entrada === 'duas-tabelas'
-  const alone = predicoesSozinhas.length + referenciasSozinhas.length
+  const alone = new Set([...predicoesSozinhas, ...referenciasSozinhas])
+  const chosen = [...cases.predictions, ...cases.references]
+  const aloneNames = namesApart(chosen).filter((_, i) => alone.has(chosen[i]!))
   // What must be looked at comes first.
   const shown = pares.toSorted((a, b) => Number(a.porNome) - Number(b.porNome))
   const byOrder = countByOrder(pares)
@@ -176,8 +178,10 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
           ])}
         />
       )}
-      {alone > 0 && (
-        <p className="small notable">{t('validar.exames.desemparelhados', { n: number(alone) })}</p>
+      {alone.size > 0 && (
+        <p className="small notable">
+          {t('validar.exames.desemparelhados', { n: number(alone.size), arquivos: aloneNames.join(', ') })}
+        </p>
       )}
       {events && pares.length > 1 && <Alert kind="warning">{t('validar.bloqueio.um_par_so')}</Alert>}
       {!events && pares.length > 0 && (

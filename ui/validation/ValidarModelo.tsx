@@ -104,7 +104,12 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
     const settings = { origem: verdict.origem, n: expected, pelaOrdem, criterio: criterio.trim() }
     setPhase({ step: 'form' })
     try {
-      const given = { pares: pairing.pares, tabela: tabela?.path, colunas }
+      const { pares, predicoesSozinhas, referenciasSozinhas } = pairing
+      const alone = [
+        ...predicoesSozinhas.map((predicao) => ({ predicao })),
+        ...referenciasSozinhas.map((referencia) => ({ referencia })),
+      ]
+      const given = { pares, alone, tabela: tabela?.path, colunas }
       const jobId = await startValidation(entry, harness, given, settings)
       setPhase({ step: 'running', settings, jobId })
     } catch (error) {

@@ -1,7 +1,8 @@
 import { csvCell } from '../../shared/csv'
 import { withoutEnding } from '../../shared/files'
-import { areOne, areOthers, type Named, namedIn, visitOf } from '../../shared/people-in-names'
+import { areOne, areOthers, type Named, namedIn } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
+import { agree, differ, type Telling, tellingWords } from './telling-words'
 
 /** The words at the end of a file's name that say what it is, not whose. */
 const SUFIXOS_DE_PAPEL = [
@@ -55,7 +56,7 @@ interface CaseFile {
   path: string
   key: string
   person: Named | null
-  visit: string | undefined
+  telling: Telling
 }
 
 /**
@@ -64,6 +65,13 @@ interface CaseFile {
  */
 export function emparelhar(predictions: string[], references: string[]): PairingResult {
   const partners = new Map<string, ValidationPair>()
+  const telling = tellingWords(predictions, references, chaveDeEmparelhamento)
+  const caseOf = (path: string): CaseFile => ({
+    path,
+    key: chaveDeEmparelhamento(path),
+    person: namedIn(path),
+    telling: telling.get(path)!,
+  })
   let alone = predictions.map(caseOf)
   let free = references.map(caseOf)
   const join = (one: CaseFile, other: CaseFile, porNome: boolean) => {
@@ -71,33 +79,36 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
     alone = alone.filter((each) => each !== one)
     free = free.filter((each) => each !== other)
   }
+  // Once words have told whose some files are, they tell it of all.
+  let isTold = false
+  const mayBelong: Fits = (one, other) =>
+    !areOthers(one.person, other.person) && !(isTold ? sayOthers(one, other) : haveOtherCodes(one, other))
   /** Pairs files that fit nobody else's. */
   const joinOnly = (belong: Fits, porNome: Fits) => {
+    const belongs: Fits = (one, other) => belong(one, other) && mayBelong(one, other)
     for (const one of alone) {
-      const [other, ...more] = free.filter((each) => belong(one, each))
-      if (other && more.length === 0 && !alone.some((each) => each !== one && belong(each, other)))
+      const [other, ...more] = free.filter((each) => belongs(one, each))
+      if (other && more.length === 0 && !alone.some((each) => each !== one && belongs(each, other)))
         join(one, other, porNome(one, other))
     }
   }
   const joinInOrder = (belong: Fits) => {
     for (const one of alone) {
-      const other = free.find((each) => belong(one, each))
+      const other = free.find((each) => belong(one, each) && mayBelong(one, each))
       if (other) join(one, other, false)
     }
   }
 
-  joinOnly(isSameCase, ({ key, person }) => key !== '' || person !== null)
-  // The other visit of the same person may be the one without a reference.
-  joinOnly((one, other) => areOne(one.person, other.person) && saySame(one, other), saySame)
-  joinOnly(isSameVisit, isSameVisit)
+  joinOnly(haveSameWords, () => true)
+  isTold = [...partners.keys()].some((path) => telling.get(path)!.sure.length > 0)
+  joinOnly(sayNoOther, () => true)
+  joinOnly(isSameCase, (one, other) => (one.key !== '' || one.person !== null) && saySame(one, other))
   joinOnly((one, other) => areOne(one.person, other.person), saySame)
   joinInOrder(isSameCase)
   const unnumbered = alone.length
   joinOnly(haveSameNumber, haveSameNumber)
   const numbersCount = alone.length < unnumbered
-  joinInOrder(
-    (one, other) => !areOthers(one.person, other.person) && !(numbersCount && areNumbered(one, other)),
-  )
+  joinInOrder((one, other) => !(numbersCount && areNumbered(one, other)))
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
     predicoesSozinhas: alone.map(({ path }) => path),
@@ -107,14 +118,28 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 
 type Fits = (prediction: CaseFile, reference: CaseFile) => boolean
 
-function caseOf(path: string): CaseFile {
-  return { path, key: chaveDeEmparelhamento(path), person: namedIn(path), visit: visitOf(path) }
-}
+const haveSameWords: Fits = (one, other) =>
+  one.telling.words.length > 0 && one.telling.words.join(' ') === other.telling.words.join(' ')
 
-const isSameCase: Fits = (one, other) => one.key === other.key && !areOthers(one.person, other.person)
+const tellsCase = ({ telling: { sure, visits } }: CaseFile) => sure.length + visits.length > 0
+const sayNoOther: Fits = (one, other) =>
+  tellsCase(one) && tellsCase(other) && agree(one.telling.words, other.telling.words)
 
-const isSameVisit: Fits = (one, other) =>
-  one.visit !== undefined && one.visit === other.visit && areOne(one.person, other.person)
+const sayOthers: Fits = (one, other) => differ(one.telling.sure, other.telling.sure)
+const haveOtherNumbers: Fits = (one, other) => differ(one.telling.numbers, other.telling.numbers)
+
+/** A single digit may count anything, and "img07" may be "label19". */
+const haveOtherCodes: Fits = (one, other) =>
+  haveOtherNumbers(one, other) &&
+  one.telling.hasCode &&
+  other.telling.hasCode &&
+  !(areNumbered(one, other) && one.person?.letters !== other.person?.letters)
+
+/** Such as the visit, the side or the kind of scan. */
+const saySame: Fits = ({ telling }, other) =>
+  (['numbers', 'visits', 'inName'] as const).every((what) => !differ(telling[what], other.telling[what]))
+
+const isSameCase: Fits = (one, other) => one.key === other.key
 
 /** "img07" and "label07" have words for what they are, and a number for the case. */
 const areNumbered: Fits = (...both) =>
@@ -122,33 +147,38 @@ const areNumbered: Fits = (...both) =>
 const haveSameNumber: Fits = (one, other) =>
   areNumbered(one, other) && one.person?.forms.at(-1) === other.person?.forms.at(-1)
 
-/** Beside the person one name may say more than the other, but not something else, such as another visit. */
-const saySame: Fits = (one, other) => {
-  const own = wordsBesidePerson(one)
-  const others = wordsBesidePerson(other)
-  return own.every((word) => others.includes(word)) || others.every((word) => own.includes(word))
-}
-
-function wordsBesidePerson({ key, person, visit = '' }: CaseFile): string[] {
-  // What is made from P05/V01/T1.nii is called P05_V01_T1.
-  return `${key.replace(person?.code.toLowerCase() ?? '', '')}_${visit}`
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean)
-}
-
 /** How many pairs only the order of the files made. */
 export function countByOrder(pares: ValidationPair[]): number {
   return pares.filter(({ porNome }) => !porNome).length
 }
 
-/** The pairs as the table that the analysis reads. */
-export function tabelaDePares(pares: ValidationPair[]): string {
+/** The files' names, with as many folders as it takes to tell all apart, such as "001/pred.nii". */
+export function namesApart(paths: string[], nameOf: (path: string) => string = baseName): string[] {
+  const files = new Set(paths).size
+  for (let folders = 0; ; folders++) {
+    const names = paths.map((path) => {
+      const above = path.split(/[/\\]/).slice(0, -1)
+      return [...above.slice(Math.max(0, above.length - folders)), nameOf(path)].join('/')
+    })
+    if (new Set(names).size === files || folders === MAX_FOLDERS) return names
+  }
+}
+
+const MAX_FOLDERS = 4
+
+/** The pairs as the table that the analysis reads, which names those that are left out. */
+export function tabelaDePares(pares: ValidationPair[], alone: Partial<ValidationPair>[] = []): string {
   const doubtful = countByOrder(pares) > 0
-  const rows = pares.map(({ referencia, predicao, porNome }) => [
-    chaveDeEmparelhamento(referencia) || baseName(referencia),
+  const all: Partial<ValidationPair>[] = [...pares, ...alone]
+  const names = namesApart(
+    all.map(({ referencia, predicao = '' }) => referencia ?? predicao),
+    (path) => chaveDeEmparelhamento(path) || baseName(path),
+  )
+  const rows = all.map(({ referencia = '', predicao = '', porNome }, i) => [
+    names[i]!,
     referencia,
     predicao,
-    ...(doubtful ? [porNome ? 'nome' : 'ordem'] : []),
+    ...(doubtful ? [porNome === undefined ? '' : porNome ? 'nome' : 'ordem'] : []),
   ])
   const columns = [...COLUNAS_DA_TABELA, ...(doubtful ? [COLUNA_DE_COMO] : [])]
   return [columns, ...rows].map((row) => `${row.map(csvCell).join(',')}\n`).join('')

@@ -25,6 +25,8 @@ export interface ValidationRunSettings {
 
 export interface CasesToMeasure {
   pares: ValidationPair[]
+  /** Files without a partner. */
+  alone: Partial<ValidationPair>[]
   tabela?: string
   colunas: { referencia: string; predicao: string }
 }
@@ -33,18 +35,22 @@ export interface CasesToMeasure {
 export async function startValidation(
   { id: modelId, titulo: modelo }: ModelCatalogEntry,
   harness: ValidationHarness,
-  { pares, tabela, colunas }: CasesToMeasure,
+  { pares, alone, tabela, colunas }: CasesToMeasure,
   { origem, criterio }: ValidationRunSettings,
 ): Promise<string> {
-  const written = harness.entrada === 'pares-de-arquivo' ? await writePairs(pares, modelId) : tabela
+  const written = harness.entrada === 'pares-de-arquivo' ? await writePairs(pares, alone, modelId) : tabela
   const inputFiles = entradasDoArnes(harness, pares, written)
   const label = t('validar.job.rotulo', { modelo })
   const order = { modelId, inputFiles, colunas, origem, criterio, label }
   return unwrap(await api.jobs.run(montarPedido(harness, order))).id
 }
 
-async function writePairs(pares: ValidationPair[], modelId: string): Promise<string> {
-  const answer = await api.fs.writeFile(caminhoDaTabelaDePares(pares, modelId), tabelaDePares(pares))
+async function writePairs(
+  pares: ValidationPair[],
+  alone: Partial<ValidationPair>[],
+  modelId: string,
+): Promise<string> {
+  const answer = await api.fs.writeFile(caminhoDaTabelaDePares(pares, modelId), tabelaDePares(pares, alone))
   if (!answer.ok) throw new Error(t('validar.erro.tabela', { erro: answer.error }))
   return answer.data.path
 }

@@ -111,6 +111,54 @@ test('files that name different people are never paired, and one person may be w
   ])
 })
 
+const counted = (of: (n: number) => string) => Array.from({ length: 12 }, (_, i) => of(i + 1))
+const two = (n: number) => String(n).padStart(2, '0')
+test.each([
+  ['#/pred.nii.gz', '#/gt.nii.gz', counted((n) => `0${two(n)}`)],
+  ['#/unet/lesions.nii', '#/rater/outline.nii', counted(String)],
+  ['#_pred.nii', '#_gt.nii', counted((n) => `00${n % 3}_S_0${two(n * 7)}5`)],
+  ['pred/#/mask.nii', 'ref/#/mask.nii', counted((n) => `00${n % 3}_S_0${two(n * 7)}5`)],
+  ['pred/OAS1_00#_MR1.nii', 'ref/OAS1_00#_MR1/T1.nii', counted(two)],
+  ['BraTS20_Training_0#_seg.nii', 'labels/BraTS20_Training_0#.nii', counted(two)],
+  ['pred_#.nii', 'gt_#.nii', counted((n) => `0${n % 3}-0${two(n)}`)],
+  [
+    'pred/#.nii',
+    'ref/#.nii',
+    counted((n) => `${n % 2 ? 'controles' : 'pacientes'}/${two(Math.ceil(n / 2))}`),
+  ],
+  ['#/pred.nii', '#/gt.nii', ['ana', 'bia', 'caio', 'davi', 'eva']],
+])(
+  'of %s and %s, who lacks a mask is left out, and nobody gets another one',
+  (prediction, reference, ids) => {
+    const named = (form: string, some: string[]) => some.map((id) => `/d/${form.replace('#', id)}`)
+    const [first = '', second = '', ...both] = ids
+    const found = emparelhar(
+      named(prediction, [first, ...both]),
+      named(reference, [...both, second].reverse()),
+    )
+    expect(found).toEqual({
+      pares: named(prediction, both).map((predicao, i) => ({
+        predicao,
+        referencia: named(reference, both)[i],
+        porNome: true,
+      })),
+      predicoesSozinhas: named(prediction, [first]),
+      referenciasSozinhas: named(reference, [second]),
+    })
+  },
+)
+
+test('a visit above the person tells the scan, but no other person', () => {
+  const pairsOf = (...references: string[]) =>
+    emparelhar(['/p/antes/01.nii', '/p/depois/01.nii'], references).pares.map(Object.values)
+  expect(pairsOf('/r/depois/01.nii')).toEqual([['/p/depois/01.nii', '/r/depois/01.nii', true]])
+  expect(pairsOf('/r/depois/01.nii', '/r/durante/01.nii')).toContainEqual([
+    '/p/antes/01.nii',
+    '/r/durante/01.nii',
+    false,
+  ])
+})
+
 test('files of one name keep their order', () => {
   const { pares } = emparelhar(['/m/1/a.nii', '/m/2/a.nii'], ['/r/1/a.nii', '/r/2/a.nii'])
   expect(pares.map(({ predicao, referencia }) => [predicao[3], referencia[3]])).toEqual([
@@ -124,6 +172,9 @@ test('the table of pairs stands beside the first reference', () => {
   expect(tabelaDePares(pares)).toBe(
     'exame,referencia,predicao\n"a, ""1""","/r/a, ""1""_mask.nii","/p/a, ""1""_seg.nii"\n',
   )
+  const inFolders = emparelhar(['/d/01/p.nii', '/d/02/p.nii'], ['/d/01/gt.nii', '/d/02/gt.nii'])
+  expect(tabelaDePares(inFolders.pares, [{ predicao: '/d/03/p.nii' }])).toMatch(/\n03\/p,,\/d\/03\/p.nii\n$/)
+  expect(tabelaDePares(inFolders.pares)).toContain('\n02/gt,/d/02/gt.nii,/d/02/p.nii\n')
   const time = new Date('2026-12-31T07:08:09.123Z')
   expect(caminhoDaTabelaDePares(pares, 'lst-ai', time)).toBe('/r/lst-ai-20261231T070809-pares-validacao.csv')
 })

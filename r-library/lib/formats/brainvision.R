@@ -75,6 +75,9 @@ tv_read_markers <- function(path, rate) {
     duration = ifelse(!is.na(length[kept]) & length[kept] * rate > 1, length[kept], 0),
     label = label[kept]
   )
+  # Epochs mark the place that they were cut around.
+  epoch <- match(events$onset, events$onset[events$label == "Time 0"])
+  events <- events[tv_counts_in_epochs(events$label, epoch), ]
   events[order(events$onset), ]
 }
 

@@ -5,7 +5,7 @@ tv_open_eeglab <- function(path) {
   if (grepl("\\.fdt$", path, ignore.case = TRUE)) path <- described_by(path)
   name <- basename(path)
   eeg <- tv_read_matlab(path, c(
-    "EEG", "data", "nbchan", "pnts", "trials", "srate", "chanlocs", "labels", "type", "X", "Y", "Z", "event",
+    "EEG", "data", "nbchan", "pnts", "trials", "srate", "xmin", "chanlocs", "labels", "type", "X", "Y", "Z", "event",
     "latency", "duration", "subject", "setname"
   ))
   # Newer versions save the fields without the structure around them.
@@ -20,7 +20,7 @@ tv_open_eeglab <- function(path) {
   if (trials > 1) tv_warn("“", name, "” tem ", trials, " épocas; elas aparecem uma após a outra.")
   labels <- texts_of(eeg$chanlocs$labels, eeg$nbchan)
   labels[labels == ""] <- paste("Canal", which(labels == ""))
-  events <- events_of(eeg, trials)
+  events <- events_of(eeg, trials, path)
   list(
     path = path, events = events,
     breaks = sort(unique(c(tv_marked_pauses(events), (seq_len(trials)[-1] - 1) * eeg$pnts / eeg$srate))),
@@ -97,7 +97,7 @@ places_of <- function(eeg) {
 
 numbers <- function(values) vapply(as.list(values), function(value) c(as.numeric(value), NA)[1], 0)
 
-events_of <- function(eeg, trials) {
+events_of <- function(eeg, trials, path) {
   latency <- numbers(eeg$event$latency)
   duration <- numbers(eeg$event$duration)
   if (length(duration) != length(latency)) duration <- rep(0, length(latency))
@@ -107,6 +107,7 @@ events_of <- function(eeg, trials) {
     label = texts_of(eeg$event$type, length(latency))
   )
   if (trials > 1) {
+    events <- events[count_in_epochs(events$label, latency, originals_of(path), eeg), ]
     starts <- data.frame(
       onset = (seq_len(trials) - 1) * eeg$pnts / eeg$srate, duration = 0,
       label = paste("Época", seq_len(trials))
@@ -114,4 +115,32 @@ events_of <- function(eeg, trials) {
     events <- rbind(starts, events)
   }
   events[!is.na(events$onset), ]
+}
+
+# The number that each event has in the whole recording. It is read by itself, because the list of that recording's events has
+# the same name and would take as long as all the rest.
+originals_of <- function(path) {
+  eeg <- tv_read_matlab(path, c("EEG", "event", "urevent"))
+  if (!is.null(eeg$EEG)) eeg <- eeg$EEG
+  if (is.list(eeg$event)) numbers(eeg$event$urevent) else numeric(0)
+}
+
+# Which events of epochs count, where these overlap and each lists all that falls into it: of the conditions those at time 0,
+# of each other event, told by its number in the whole recording ("original"), the copy with the most room around it.
+count_in_epochs <- function(labels, latency, original, eeg) {
+  from_zero <- latency - 1 + c(eeg$xmin, NA)[1] * eeg$srate
+  epoch <- round(from_zero / eeg$pnts)
+  # After a change of rate, events lie between samples.
+  at_zero <- (abs(from_zero - epoch * eeg$pnts) < 1) %in% TRUE
+  counts <- tv_counts_in_epochs(labels, ifelse(at_zero, epoch, NA))
+  # The numbers are only read where something else has to be counted.
+  if (!any(at_zero) || all(at_zero[counts]) || length(original) != length(labels)) return(counts)
+  # Somebody may have given an event a second name.
+  repeats <- function(which) duplicated(data.frame(labels, original)[which, ])
+  told <- which(counts & !is.na(original))
+  # No event has two epochs of its own: such numbers come from several recordings.
+  if (any(repeats(told[at_zero[told]]))) return(counts)
+  told <- told[order(abs((latency[told] - 1) %% eeg$pnts - (eeg$pnts - 1) / 2))]
+  counts[told[repeats(told)]] <- FALSE
+  counts
 }

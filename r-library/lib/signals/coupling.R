@@ -12,7 +12,7 @@ tv_epoch_waves <- function(recording, stretches, window, low, high, told = funct
   rate <- recording$rate
   size <- round(window * rate)
   frequency <- seq(0, size %/% 2) * rate / size
-  frequency <- frequency[frequency >= low & frequency < high & frequency > 0]
+  frequency <- frequency[tv_in_band(frequency, low, high) & frequency > 0]
   # Only a few frequencies are needed: a product with their waves gives them faster than a whole transform.
   time <- seq_len(size) - 1
   turn <- outer(time, 2 * pi * frequency / rate)

@@ -59,6 +59,31 @@ tv_is_remark <- function(labels) {
   remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
 }
 
+# The recording without the marks that are no conditions, for a card that takes those that it finds: what stands there fewer than
+# five times beside what stands there twenty times or more, such as "Recording starts". The person hears first which they are.
+# "typed" are conditions that the person named.
+tv_without_rare_marks <- function(recording, typed = NULL) {
+  labels <- recording$events$label
+  times <- table(labels[!tv_is_remark(labels)])
+  rare <- names(times)[times < 5]
+  for (label in typed) rare <- rare[!tv_same_label(rare, label)]
+  if (length(rare) == 0 || max(times) < 20) return(recording)
+  tv_warn_first("Não contaram como condição, por aparecerem menos de cinco vezes: ", tv_listed(rare, 10), ".")
+  recording$events <- recording$events[!labels %in% rare, ]
+  recording
+}
+
+# Which marks of epochs count. Where epochs overlap, the event of one also stands in its neighbours: a condition, which is what
+# epochs were cut around, counts at time 0 alone. "epoch" tells at whose time 0 each mark stands, and is NA elsewhere.
+tv_counts_in_epochs <- function(labels, epoch) {
+  at_zero <- !is.na(epoch) & !tv_is_remark(labels)
+  if (!any(at_zero)) return(!at_zero)
+  alone <- at_zero & !epoch %in% epoch[at_zero & duplicated(epoch)]
+  # Now and then an answer falls on the next event.
+  often <- stats::ave(as.numeric(at_zero), labels) > 0.05
+  at_zero | !labels %in% labels[at_zero & (alone | often)]
+}
+
 # Says first whose events count, where they aren't the recording's own. Only who needs events hears of them.
 tv_tell_events <- function(recording) {
   if (!is.null(recording$beside) && !recording$beside %in% tv_first_words()) tv_warn_first(recording$beside)

@@ -95,7 +95,7 @@ tv_heart_variability <- function(intervals) {
 # The spectrum of intervals, as they are and without being resampled: frequency (Hz) up to 0.4, and power (ms²/Hz).
 tv_interval_spectrum <- function(intervals) {
   span <- diff(range(intervals$time))
-  first <- ceiling(HEART_BANDS$low[1] * span)
+  first <- ceiling(HEART_BANDS$low[1] * span - 0.01)
   frequency <- seq(first, max(first, ceiling(HEART_BANDS$high[3] * span) - 1)) / span
   power <- tv_lomb_scargle(intervals$time, intervals$interval - mean(intervals$interval), frequency)
   # Where beats were lost, neighbouring frequencies tell the same once more.
@@ -107,7 +107,7 @@ tv_interval_spectrum <- function(intervals) {
 # The power (ms²) of a spectrum of intervals in each band of heart-rate variability.
 tv_heart_bands <- function(spectrum) {
   power <- vapply(seq_len(nrow(HEART_BANDS)), function(i) {
-    inside <- spectrum$frequency >= HEART_BANDS$low[i] & spectrum$frequency < HEART_BANDS$high[i]
+    inside <- tv_in_band(spectrum$frequency, HEART_BANDS$low[i], HEART_BANDS$high[i])
     sum(spectrum$power[inside]) * diff(spectrum$frequency[1:2])
   }, 0)
   cbind(HEART_BANDS, power)

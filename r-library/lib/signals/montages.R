@@ -199,16 +199,36 @@ find_ends <- function(pair, labels) {
 }
 
 # Which channels of a recording are differences between two electrodes, such as "EEG Fp1-F7". What most are measured against,
-# as Cz in Fp1-Cz and C3-Cz, is their reference, and they are no pairs. The signal viewer goes by the same rule.
+# as Cz in Fp1-Cz and C3-Cz, is their reference, and they are no pairs. So are the ears, but where A2-A3 or A'1-A'2 is there
+# too, A1-A2 lie along one electrode in the brain. The signal viewer goes by the same rule.
 tv_is_pair <- function(labels) {
-  # A name that stands there twice has a number at its end.
-  names <- sub("-[0-9]+$", "", gsub("['`\u2019]|\\s*\\[.*|[.]+$", "", trimws(tolower(labels))))
-  second <- ifelse(grepl(TWO_ELECTRODES, names, perl = TRUE), sub(TWO_ELECTRODES, "\\1", names, perl = TRUE), NA)
+  names <- gsub("['`\u2019]", "'", trimws(tolower(labels)))
+  names <- spelled_out(sub("^'(.*)'$", "\\1", gsub("\\s*\\[.*|[.]+$", "", names)))
+  is_pair <- grepl(TWO_ELECTRODES, names, perl = TRUE)
+  part <- function(text) ifelse(is_pair, sub(TWO_ELECTRODES, text, names, perl = TRUE), NA)
+  second <- part("\\3\\4")
+  ears <- c("a1", "a2", "m1", "m2")
+  along <- is_pair & part("\\1") == part("\\3")
+  in_brain <- along & part("\\1") %in% part("\\1")[along & !(part("\\1\\2") %in% ears & second %in% ears)]
   common <- names(which(table(second) > length(labels) / 2))
-  !is.na(second) & !second %in% c("a1", "a2", "m1", "m2", if (length(labels) > 1) common)
+  is_pair & (in_brain | !second %in% ears) & !(length(labels) > 1 & second %in% common)
 }
 
-TWO_ELECTRODES <- "^(?:(?:[si]?eeg|ecog|meg)[ _-]+)?[a-z]+[0-9z]+h?\\s*[-\u2013:/_]\\s*(?:eeg[ _-]+)?([a-z]+[0-9z]+h?)$"
+# "LA1-2" as LA1-LA2 where LA2-3 or the like is there too. Else a number at the end tells channels of one name apart.
+spelled_out <- function(names) {
+  step <- "^(.*[a-z]'?)([0-9]+)\\s*[-\u2013:/_]\\s*([0-9]+)$"
+  part <- function(text) ifelse(grepl(step, names), sub(step, text, names), NA)
+  is_step <- (as.numeric(part("\\3")) == as.numeric(part("\\2")) + 1) %in% TRUE
+  steps <- unique(data.frame(electrode = part("\\1"), from = part("\\2"))[is_step, ])
+  goes_on <- is_step & part("\\1") %in% steps$electrode[duplicated(steps$electrode)]
+  ifelse(goes_on, part("\\1\\2-\\1\\3"), sub("-[0-9]+$", "", names))
+}
+
+TWO_ELECTRODES <- local({
+  kind <- "(?:(?:[si]?eeg|ecog|meg|pol)[ _-]+)?"
+  electrode <- "([a-z]+)('?[0-9z]+h?'?)"
+  paste0("^", kind, electrode, "\\s*[-\u2013:/_]\\s*", kind, electrode, "$")
+})
 
 # Whether most EEG channels are such pairs.
 tv_is_bipolar <- function(labels) isTRUE(mean(tv_is_pair(labels[tv_channel_type(labels) == "EEG"])) > 0.5)

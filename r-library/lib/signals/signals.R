@@ -56,11 +56,17 @@ tv_chosen_signal <- function(path = tv_file(), pauses = TRUE, used = tv_is_brain
   brain <- is.null(channels) && identical(tv_param("canais_incluidos"), "cerebrais")
   recording <- tv_open_signal(path, tv_param("coluna_tempo"), declared)
   events <- tv_param("arquivo_eventos")
-  if (is.null(events) && all(tv_is_remark(recording$events$label))) {
+  own <- table(recording$events$label[!tv_is_remark(recording$events$label)])
+  if (is.null(events) && length(own) == 0) {
     triggers <- tv_trigger_events(recording)
     recording$events <- rbind(recording$events, triggers$events)
     recording$triggers <- triggers$channel
     if (is.null(triggers)) recording <- with_events_beside(recording)
+  } else if (is.null(events) && max(own) < 5) {
+    # Recorders mark where they start.
+    beside <- with_events_beside(recording)
+    labels <- beside$events$label
+    if (max(table(labels[!tv_is_remark(labels)])) >= 20) recording <- beside
   }
   recording$all <- recording$channels
   if (!is.null(channels) || identical(tv_param("canais_incluidos"), "todos") || !any(tv_is_brain(recording$channels))) {
@@ -109,9 +115,13 @@ with_events_beside <- function(recording) {
   if (is.character(read)) {
     recording$beside <- read
   } else if (nrow(read)) {
-    recording$events <- rbind(recording$events[names(read)], read)
+    own <- recording$events[names(read)]
+    # The table may repeat what the recording marks.
+    for (label in unique(read$label)) own <- own[tv_is_remark(own$label) | !tv_same_label(own$label, label), ]
+    recording$events <- rbind(own, read)
     recording$beside <- paste0(
-      "O registro não tem marcas próprias: os eventos são os de “", basename(path), "”, que está ao lado dele.",
+      "O registro ", if (all(tv_is_remark(own$label))) "não" else "quase não", " tem marcas próprias: os eventos são os de “",
+      basename(path), "”, que está ao lado dele.",
       if (length(recording$breaks)) paste0(" ", without_breaks(recording))
     )
   }

@@ -6,7 +6,7 @@
 # missing values are left out.
 tv_spectrum <- function(data, rate, window = 4, overlap = 0.5, detrend = TRUE) {
   data <- as.matrix(data)
-  size <- segment_size(window, rate)
+  size <- segment_size(window, rate, nrow(data))
   starts <- (seq_len(segments_in(nrow(data), size, overlap)) - 1) * segment_step(size, overlap)
   place <- outer(seq_len(size), as.integer(starts), "+")
   taper <- 0.5 - 0.5 * cos(2 * pi * (seq_len(size) - 1) / size)
@@ -41,10 +41,11 @@ tv_spectrum <- function(data, rate, window = 4, overlap = 0.5, detrend = TRUE) {
 tv_recording_spectrum <- function(recording, stretches = tv_stretches(recording), window = 4, overlap = 0.5,
                                   detrend = TRUE, progress = c(0, 100)) {
   rate <- recording$rate
-  size <- segment_size(window, rate)
-  step <- segment_step(size, overlap)
   first <- round(stretches$from * rate)
-  number <- segments_in(round(stretches$to * rate) - first, size, overlap)
+  samples <- round(stretches$to * rate) - first
+  size <- segment_size(window, rate, max(samples, 0))
+  step <- segment_step(size, overlap)
+  number <- segments_in(samples, size, overlap)
   if (sum(number) == 0) {
     longest <- max(stretches$to - stretches$from)
     tv_fail(
@@ -53,14 +54,21 @@ tv_recording_spectrum <- function(recording, stretches = tv_stretches(recording)
     )
   }
   Reduce(add_spectra, tv_read_segments(recording, first, number, size, step, function(data) {
-    tv_spectrum(data, rate, window, overlap, detrend)
+    tv_spectrum(data, rate, size / rate, overlap, detrend)
   }, function(share) tv_progress(progress[1] + diff(progress) * share, "Calculando os espectros")))
 }
 
 # The power of each signal from one frequency up to, but not including, another.
 tv_band_power <- function(spectrum, low, high) {
-  inside <- spectrum$frequency >= low & spectrum$frequency < high
+  inside <- tv_in_band(spectrum$frequency, low, high)
   colSums(spectrum$power[inside, , drop = FALSE]) * spectrum$frequency[2]
+}
+
+# Which of evenly spaced frequencies lie from one up to another, which with "through" belongs to them. Rounded times make
+# 199.9999 Hz of 200, so that what lies within a hundredth of a step of an edge lies on it.
+tv_in_band <- function(frequency, low, high, through = FALSE) {
+  near <- (frequency[2] - frequency[1]) / 100
+  frequency >= low - near & frequency < high + if (through) near else -near
 }
 
 # The usual bands of the EEG, in Hz.
@@ -71,8 +79,16 @@ tv_eeg_bands <- function() {
 }
 
 # A length with small prime factors, which the Fourier transform needs to be fast: with the usual rates it is
-# the one that was asked for.
-segment_size <- function(window, rate) stats::nextn(max(8, round(window * rate)), c(2, 3, 5, 7, 11, 13))
+# the one that was asked for. It is never longer than the longest stretch, where that has room for what was asked for, give or
+# take a sample.
+segment_size <- function(window, rate, longest) {
+  asked <- max(8, round(window * rate))
+  factors <- c(2, 3, 5, 7, 11, 13)
+  size <- stats::nextn(asked, factors)
+  if (size <= longest || asked > longest + 1) return(size)
+  shorter <- seq(longest, 8)
+  shorter[stats::nextn(shorter, factors) == shorter][1]
+}
 
 segment_step <- function(size, overlap) size - floor(size * overlap)
 

@@ -77,7 +77,7 @@ measure_block <- function(data, own, start, pauses, size, rate, measures) {
   spectrum <- measures$spectrum
   if (!is.null(spectrum)) {
     density <- tv_spectrum(by_epoch(replace(signal[own], gone, NA)), rate, spectrum$window)
-    shown <- density$frequency <= spectrum$highest
+    shown <- tv_in_band(density$frequency, 0, spectrum$highest, through = TRUE)
     found$frequency <- density$frequency[shown]
     found$power <- density$power[shown, , drop = FALSE]
   }

@@ -39,6 +39,17 @@ path <- as_csv(table)
 holes <- table_named(spectrum(path, taxa_amostragem = 250), "Potência por banda")
 stopifnot(identical(holes$Canal, c("Cz", "Oz")), identical(holes$Segmentos, c(7, 9)))
 
+# Rounded times make 199.9999 or 200.0001 Hz of 200: the line at 0.5 Hz stays in delta and that at 4 Hz in theta.
+slow <- data.frame(tempo = (0:11999) / 200, Cz = 40 * sin(pi * (0:11999) / 200) + 10 * sin(8 * pi * (0:11999) / 200) + signal[1:12000])
+exact <- bands(spectrum(as_csv(slow)), "Cz")
+for (rate in c(199.9999, 200.0001)) {
+  slow$tempo <- (0:11999) / rate
+  expect_near(bands(spectrum(as_csv(slow)), "Cz"), exact)
+}
+# No segment is longer than the epochs, whatever their number of samples.
+recording$breaks <- seq(257, samples, by = 257) / 250
+expect_near(tv_recording_spectrum(recording, window = 257 / 250)$segments[[1]], samples %/% 257)
+
 # Values from MNE 1.3's filter_data.
 uneven <- (0:1499)^2 %% 101
 expect_near(tv_filter(uneven, 250, 1, 40)[c(6, 701, 1491)], c(18.1917253, 5.80288257, -13.7675533))

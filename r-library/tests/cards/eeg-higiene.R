@@ -43,7 +43,7 @@ table$EXG1 <- table$VEOG
 table$Resp <- 3 + sin(time / 3)
 table$Fz[700:702] <- NA
 path <- as_csv(table)
-found <- prepare(path, taxa_amostragem = 200, passa_alta_hz = 1, duracao_maxima_s = 8)
+found <- prepare(path, taxa_amostragem = 200, passa_alta_hz = 1, duracao_maxima_s = 8, referencia = "media")
 stopifnot(
   nrow(found$signal$data) == 1600, all(is.finite(found$signal$data)), max(abs(found$signal$data[, 5] - table$TRIG[1:1600])) == 0,
   max(abs(found$signal$data[400:1200, c("VEOG", "EXG1")] - sin(60 * time)[400:1200])) < 0.02,
@@ -61,9 +61,24 @@ stopifnot(
 )
 # Against Cz alone, channels are no pairs.
 colnames(pairs) <- c("Fp1-Cz", "C3-Cz", "C4-Cz", "O1-Cz", "O2-Cz", "F7-T7")
-found <- prepare(as_recording(pairs, 100), tipo_filtro = "nenhum")$signal$data
+found <- prepare(as_recording(pairs, 100), tipo_filtro = "nenhum", referencia = "media")$signal$data
 stopifnot(max(abs(found[, 1:5] - pairs[, 1:5] + rowMeans(pairs[, 1:5]))) < 1e-5, max(abs(found[, 6] - pairs[, 6])) < 1e-6)
 expect_refusal("diferenças entre dois eletrodos.*F7-T7", "eeg-microestados", as_recording(pairs, 100))
+
+# The mean of few electrodes would wipe out what all of them see, such as the slow waves of sleep.
+labels <- c("F3", "F4", "C3", "C4", "O1", "O2", "Fz", "Cz", "Pz", "Fp1", "Fp2", "T7")
+waves <- outer(100 * sin(2 * pi * 0.8 * (0:5999) / 100), seq(1, 0.7, length.out = 12))
+colnames(waves) <- labels
+for (case in list(
+  list(count = 2, kept = 100, says = "^Ficou a referência do registro, que tem 2 eletrodos"),
+  list(count = 11, kept = 100, says = "^Ficou a referência do registro", preparo = "espectro_repouso"),
+  list(count = 12, kept = 15, says = "^12 canais"),
+  list(count = 6, kept = 6.8, says = "^A referência é a média de só 6 eletrodos", referencia = "media"),
+  list(count = 3, kept = 2.7, says = "^A referência é a média de só 3 eletrodos", preparo = "ica_iclabel", tipo_filtro = "nenhum")
+)) {
+  found <- do.call(prepare, c(list(as_recording(waves[, seq_len(case$count)], 100)), case[-(1:3)]))
+  stopifnot(abs(max(found$signal$data[2000:4000, 1]) - case$kept) < 0.5, grepl(case$says, text_named(found$results)[1]))
+}
 
 # A preset may ask for more than the recording holds.
 ready <- prepare(at("cap_raw.fif"), preparo = "ica_iclabel", referencia = "vertice")$signal$preprocessamento

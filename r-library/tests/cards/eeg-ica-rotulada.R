@@ -115,6 +115,9 @@ plots <- Filter(function(artifact) artifact$type == "plot", crowded$results$arti
 stopifnot(vapply(plots, `[[`, "", "title") == paste("Componentes", c("1–20", "21–40", "41–60", "61–64")))
 slow <- run(as_recording(short[, 1:6], 100))
 stopifnot(grepl("não alcança a rede elétrica", slow$warnings), slow$table$escore_linha == 0)
+# Without a filter epochs may be as short as they are.
+joints <- data.frame(onset = seq_len(40) * 91 / rate, duration = 0, label = "boundary")
+stopifnot(nrow(run(as_recording(short[seq_len(41 * 91), 1:6], rate, joints), passa_alta_hz = 0)$table) == 6)
 
 refuses <- function(pattern, file = path, ...) expect_refusal(pattern, "eeg-ica-rotulada", file, ...)
 refuses("pelo menos dois canais", as_recording(short[, c("Cz", "ECG")], rate))

@@ -48,7 +48,7 @@ codes <- rep(0, 16000)
 codes[seq(150, 15900, 100)] <- 9
 codes[c(750, 5050, 9950)] <- 7
 noise <- data.frame(tempo = (0:15999) / 100, Cz = rnorm(16000), Pz = rnorm(16000), O1 = rnorm(16000), trigger = codes)
-uneven <- average(as_csv(noise))
+uneven <- average(as_csv(noise), condicao_a = "9", condicao_b = "7")
 stopifnot(
   uneven$metrics$`Canais com diferença` == 0, grepl("de 9 e 3 de 7$", uneven$artifacts[[3]]$description),
   any(grepl("canal de marcadores “trigger”", unlist(uneven$artifacts)))
@@ -94,8 +94,24 @@ stopifnot(
   identical(responses(found), responses(average(signal, arquivo_eventos = paste0(bids, "_events.tsv")))),
   grepl("^O registro não tem marcas próprias.*sub-01_task-som_events.tsv", text_named(found, "Resultado")),
   setequal(responses(average(paste0(marked, "_eeg.edf")))$condicao, c("alvo", "padrao")),
-  setequal(responses(average(paste0(coded, "_eeg.csv"), canais = names(noise)[2:4]))$condicao, c("7", "9"))
+  setequal(responses(average(paste0(coded, "_eeg.csv"), canais = names(noise)[2:4]))$condicao, "9")
 )
+# The mark of a recorder is no condition beside those that repeat, and a recording that has no other takes the events beside it.
+starts <- file.path(tempdir(), "sub-02_task-som_eeg")
+writeBin(as.vector(rnorm(6000)), paste0(starts, ".eeg"), size = 4)
+writeLines(c(
+  "[Common Infos]", "NumberOfChannels=1", "SamplingInterval=10000", "[Binary Infos]", "BinaryFormat=IEEE_FLOAT_32", "[Channel Infos]", "Ch1=Cz,,1,µV"
+), paste0(starts, ".vhdr"))
+writeLines(c("[Marker Infos]", "Mk1=Comment,Recording starts,1,1,0", "Mk2=Comment,som,300,1,0"), paste0(starts, ".vmrk"))
+writeLines(c("onset\tduration\ttrial_type", paste0(1:40, "\t0\tsom")), sub("_eeg$", "_events.tsv", starts))
+found <- average(paste0(starts, ".vhdr"))
+stopifnot(
+  unique(responses(found)$condicao) == "som", found$metrics$`Épocas usadas` == 40,
+  grepl("^Não contaram como condição.*Recording starts.*O registro quase não tem marcas próprias", paste(text_named(found, "Resultado"), collapse = " "))
+)
+invisible(run_card("eeg-tempo-frequencia", paste0(starts, ".vhdr"), freq_min = 8, n_frequencias = 4, calcular_pac = FALSE))
+stopifnot(any(grepl("Recording starts", tv_warnings())))
+
 # Only who needs events hears of a table that can't be read.
 writeLines("outra\tcoisa", paste0(bids, "_events.tsv"))
 told <- function() any(grepl("ao lado do registro ficaram de fora.*onset", tv_warnings()))

@@ -66,6 +66,20 @@ people <- validate_masks(
   c(copied(manual[1], "P01_manual"), copied(manual[2], "P02_manual")), c(copied(model[1], "p1-wmh-lesoes"), copied(model[2], "P03-wmh-lesoes"))
 )
 stopifnot(people$n == 1, grepl("pessoas diferentes", table_named(people$results, "Exames")[["Ficou de fora porque"]][2]))
+# Rows that were moved: "001/gt" beside "002/pred".
+in_folders <- function(name, ids, from) {
+  for (id in ids) dir.create(file.path(folder, id), recursive = TRUE, showWarnings = FALSE)
+  mapply(copied, from, file.path(ids, name), USE.NAMES = FALSE)
+}
+for (case in list(
+  list(c("001", "002", "003"), c("001", "003", "004")), list(c("controles/07", "pacientes/07", "pacientes/08"), c("controles/07", "pacientes/08", "controles/08")),
+  list(c("011_S_0003", "002_S_0295", "002_S_0413"), c("011_S_0003", "002_S_0413", "002_S_0295"))
+)) {
+  moved <- validate_masks(in_folders("gt", case[[1]], manual[1]), in_folders("pred", case[[2]], model[1]))
+  stopifnot(nzchar(table_named(moved$results, "Exames")[["Ficou de fora porque"]]) == c(FALSE, TRUE, TRUE))
+}
+visits <- validate_masks(in_folders("gt", c("antes/07", "depois/07"), manual[1]), in_folders("pred", c("depois/07", "antes/07"), model[1]))
+stopifnot(visits$n == 2)
 by_order <- run_card(
   "validar-modelo-segmentacao",
   as_csv(data.frame(referencia = manual[1:2], predicao = model[1:2], par_feito_por = c("ordem", "nome"))),
@@ -183,6 +197,18 @@ for (case in list(
   found <- compared(case[[1]], case[[2]])
   expect_near(found$metrics[c("Sensibilidade", "Precisão")], unlist(case[3:4]))
   stopifnot(grepl(case[[5]], text_named(found)))
+}
+
+# Where a seizure begins and where it ends are one event, in any language and order of words.
+for (name in list(
+  c("Início da crise", "Fim da crise"), c("Crise", "fim de crise"), c("Seizure onset", "seizure offset"), c("Sz start", "Sz end"),
+  c("Inicio de la crisis", "Fin de la crisis")
+)) {
+  ends <- data.frame(onset = c(100, 130, 400, 490, 700, 720, 900, 950), duration = 0, trial_type = name)
+  ends <- rbind(c(0, 0, "Início do registro"), ends, c(1000, 0, "Fim do registro"))
+  alarms <- data.frame(onset = c(110, 480, 705, 960), duration = 5, trial_type = "crise")
+  found <- run_card("validar-modelo-eventos", c(as_csv(ends), as_csv(alarms)), modelo = "seizure-transformer", duracao_h = 1)
+  expect_near(found$metrics[c("Sensibilidade", "Precisão")], c(3 / 4, 3 / 4))
 }
 
 # A table of seizures tells how long the recording is, and that there was none.

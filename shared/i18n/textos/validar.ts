@@ -97,9 +97,9 @@ export default textos({
     'El principio de la lista dice cuáles. Compruebe que cada par sea del mismo caso: un par cambiado estropea el resultado.',
   ],
   'validar.exames.desemparelhados': [
-    'Arquivos que ficaram sem par: {n}',
-    'Files left without a partner: {n}',
-    'Archivos que quedaron sin par: {n}',
+    'Ficam de fora, sem par ({n}): {arquivos}',
+    'Left out, without a partner ({n}): {arquivos}',
+    'Quedan fuera, sin par ({n}): {arquivos}',
   ],
   'validar.exames.tabela_gravada': [
     'A lista de pares é gravada em {pasta}.',

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import {
   type ChannelKind,
+  channelQuantity,
   classificarCanal,
   classifyChannels,
   type FileContext,
   precisaConverter,
   unidadeDoCanal,
+  unitScale,
 } from './kinds'
 
 const cases: [context: FileContext, type: string, label: string, unit: string, kind: ChannelKind][] = [
@@ -62,6 +64,25 @@ test('a FIF file is one of MEG when it has such a channel', () => {
 test('a unit that says nothing gives way to that of the kind', () => {
   const units = ['uV', ' n/a ', 'Unknown', '?', undefined].map((unit) => unidadeDoCanal({ unit }, 'EEG'))
   expect(units).toEqual(['uV', 'µV', 'µV', 'µV', 'µV'])
+})
+
+test('units of voltage have their size in microvolts, however they are written', () => {
+  const scales = {
+    nV: 1e-3,
+    uVolt: 1,
+    µV: 1,
+    Microvol: 1,
+    mV: 1e3,
+    mVolt: 1e3,
+    Millivol: 1e3,
+    milivolts: 1e3,
+    Volt: 1e6,
+    V: 1e6,
+    mT: 1,
+  }
+  const found = Object.keys(scales).map((unit) => [unit, unitScale({ unit }, 'EEG')])
+  expect(Object.fromEntries(found)).toEqual(scales)
+  expect(channelQuantity({ unit: 'Millivol' }, 'EEG')).toBe('EEG')
 })
 
 test('only what an R reader knows is converted', () => {

@@ -234,9 +234,12 @@ function numberedSensor(name: string): ChannelKind | null {
   return last === '1' ? 'MEG_MAG' : 'MEG_GRAD'
 }
 
-/** For comparing units: "µV", "μV" and "u V" are all "uv". */
+/** For comparing units: "µV", "μV", "u V" and "Microvolt" are all "uv". */
 function unidadeNormalizada(unit: string | undefined): string {
-  return (unit ?? '').toLowerCase().replace(/[µμ]/g, 'u').replace(/\s+/g, '')
+  const plain = (unit ?? '').toLowerCase().replace(/[µμ]/g, 'u').replace(/\s+/g, '')
+  // EDF has room for eight letters: "Millivol".
+  const volts = /^(micro|mill?i|[num]?)v(ol(ts?)?)?$/.exec(plain)
+  return volts ? `${volts[1]!.replace('micro', 'u').replace(/^mill?i/, 'm')}v` : plain
 }
 
 export function unidadeDoCanal({ unit }: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): string {
