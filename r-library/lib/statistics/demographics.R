@@ -6,7 +6,7 @@ tv_demographic <- function(names) {
   key <- tv_column_key(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE))
   found <- rep(NA_character_, length(key))
   for (kind in names(CALLED)) {
-    only <- paste0("^(pt)?((", BESIDE, ")_)*(", CALLED[[kind]], ")(_(", BESIDE, "))*$")
+    only <- paste0("^(pt)?((", BESIDE, ")_)*(", CALLED[[kind]], ")(_(", BESIDE, ")|_?[tv]?[0-9]+)*$")
     found[is.na(found) & grepl(only, key)] <- kind
   }
   found
@@ -23,8 +23,8 @@ CALLED <- c(
   peso = "peso(_corporal)?|(body_)?weight", altura = "altura|estatura|talla|height"
 )
 
-# Units, the moment, and whose it is, which some registers write before the word, as in "PTEDUCAT".
+# Units, the moment, which may also be a number, and whose it is, which some registers write before the word, as in "PTEDUCAT".
 BESIDE <- paste0(
-  "nivel|level|anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|",
+  "nivel|level|anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|final|",
   "scan|mri|rm|exame|examen|exam|visit|visita|coleta|avaliacao|inclusao|entry|paciente|patient|participante|participant|subject|sujeito|ptid|pt"
 )
