@@ -10,7 +10,11 @@ import {
   type TableUse,
   tabelaPorParticipante,
 } from './participant-tables'
+import type { Doubt } from './session-labels'
 import { calledColumns } from './whose-row'
+
+/** That a warning names. */
+const SHOWN_VISITS = 20
 
 export async function readClinicalTable(
   path: string,
@@ -45,7 +49,7 @@ export function tableWarnings(
 ): string[] {
   const coluna = table.columns[owners.column]!
   const [called] = calledColumns(table.columns)
-  const overruled = calledColumns([coluna]).length === 0 && called !== undefined
+  const overruled = owners.doubted === null && calledColumns([coluna]).length === 0 && called !== undefined
   const [doubtful] = owners.alike
   const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
   const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)
@@ -55,6 +59,9 @@ export function tableWarnings(
       : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
   const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
   return [
+    ...(owners.doubted === null
+      ? []
+      : [t('aviso.coorte.id_pode_numerar', { arquivo, coluna, id: table.columns[owners.doubted]! })]),
     ...(overruled ? [t('aviso.coorte.id_preterido', { arquivo, coluna, id: table.columns[called]! })] : []),
     ...(doubtful
       ? [
@@ -67,14 +74,38 @@ export function tableWarnings(
       : []),
     ...(owners.below ? [tn('aviso.coorte.celulas_mescladas', owners.below, { arquivo, coluna })] : []),
     ...(untold.length ? [tn('aviso.coorte.visitas_sem_coluna', untold.length, { arquivo, primeira })] : []),
-    ...(visits?.byOrder
-      ? [t('aviso.coorte.visitas_pela_ordem', { arquivo, coluna: table.columns[visits.column]! })]
+    ...(visits?.doubt
+      ? [
+          t('aviso.coorte.visitas_pareadas', {
+            arquivo,
+            coluna: table.columns[visits.column]!,
+            pares: pairsIn(visits.doubt),
+          }),
+        ]
       : []),
     ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo })] : []),
     ...(namesakes.size
       ? [t('aviso.coorte.colunas_homonimas', { arquivo, colunas: [...namesakes].join(', ') })]
       : []),
   ]
+}
+
+function pairsIn(doubt: Doubt): string {
+  if (doubt === 'each person') return t('aviso.coorte.visitas_de_cada_pessoa')
+  const pairs = doubt.pairs.map(({ visit, session }) =>
+    t('aviso.coorte.visita_e_sessao', { visita: visit, sessao: session }),
+  )
+  const visitas = listed(doubt.visits.map((visit) => `"${visit}"`))
+  const sessoes = listed(doubt.sessions)
+  return [
+    ...(pairs.length ? [listed(pairs)] : []),
+    ...(visitas ? [t('aviso.coorte.visitas_sem_exame', { visitas })] : []),
+    ...(sessoes ? [t('aviso.coorte.sessoes_sem_linha', { sessoes })] : []),
+  ].join('; ')
+}
+
+function listed(names: string[]): string {
+  return names.slice(0, SHOWN_VISITS).join(', ') + (names.length > SHOWN_VISITS ? '…' : '')
 }
 
 /** Rows beside the first of a person, or of a person's session. */

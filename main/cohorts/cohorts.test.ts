@@ -214,8 +214,8 @@ describe('a cohort is built', () => {
     ['sujeito;peso\n1;70.5\n1;71.5\n2;64.5', /pela primeira linha/, [70.5, null, 64.5]],
     [
       'sujeito;quando;peso\n1;fim;71.5\n1;meio;72.5\n1;início;70.5\n2;início;64.5',
-      /pela primeira visita da coluna "quando"/,
-      [70.5, null, 64.5],
+      /coluna "quando".*sem exame: "fim", "meio", "início"; sem linha.*: ses-01, ses-02/,
+      [null, null, 64.5],
     ],
   ])('without guessing which visit a row is of: %j', async (content, said, weights) => {
     const { participantes, avisos } = dataOf(await buildStudy({ tabelaClinica: write('c.csv', content) }))

@@ -19,6 +19,12 @@ export interface KnownPeople {
   any: Map<string, number[]>
 }
 
+interface Claim {
+  text: string
+  spelling: string
+  hasSameLetters: boolean
+}
+
 export function knownPeople(ids: string[]): KnownPeople {
   return {
     ids,
@@ -29,36 +35,50 @@ export function knownPeople(ids: string[]): KnownPeople {
 }
 
 /**
- * An identifier fits with or without letters and zeros in front: "LMC 017", "P17" and "17" are sub-017, but C04 isn't sub-P04.
- * One that fits two people means neither.
+ * An identifier fits with or without letters and zeros in front: "LMC 017", "P17" and "17" are sub-017, but C04 isn't sub-P04. Who has
+ * the same letters comes before who fits without them. One that fits two people means neither.
  */
 export async function findMeant(texts: Iterable<string>, people: KnownPeople): Promise<Meant> {
-  const claims = new Map<number, Map<string, string[]>>()
+  const all = [...texts]
+  const haveZeros = all.some((text) => /^0\d/.test(text))
+  const claims = new Map<number, Claim[]>()
   const exact = new Set<number>()
-  for (const text of texts) {
+  for (const text of all) {
     await pause.ifDue()
-    const spelling = spellingOf(text)
-    const known = people.spelled.get(spelling)
-    const person = known ?? onlyFitting(text, people)
+    const spelling = spelledAmong(people.spelled, spellingOf(text))
+    const [whole = '', ...shorter] = formsOf(text)
+    const same = people.whole.get(spelledAmong(people.whole, whole)) ?? []
+    // Where numbers lost their zeros, 7 may be sub-07 as well as sub-7.
+    const isDoubtful = same.length > 1 && !haveZeros && /^\d+$/.test(text)
+    const known = isDoubtful ? undefined : people.spelled.get(spelling)
+    const fitting = same.length > 0 ? same : fittingWithout(whole, shorter, people)
+    const person = known ?? (fitting.length === 1 ? fitting[0] : undefined)
     if (person === undefined) continue
     if (known !== undefined && !/^[1-9]\d*$/.test(text)) exact.add(person)
-    const claim = claims.get(person) ?? new Map<string, string[]>()
-    claims.set(person, claim.set(spelling, [...(claim.get(spelling) ?? []), text]))
+    const claim = { text, spelling, hasSameLetters: same.length > 0 }
+    claims.set(person, [...(claims.get(person) ?? []), claim])
   }
   const person = new Map<string, number>()
   const alike: Meant['alike'] = []
-  for (const [one, claim] of claims) {
-    const texts = [...claim.values()]
-    if (texts.length > 1) alike.push({ person: one, texts: texts.map(([text]) => text!) })
-    else for (const text of texts[0]!) person.set(text, one)
+  for (const [one, some] of claims) {
+    const same = some.filter(({ hasSameLetters }) => hasSameLetters)
+    const closest = same.length > 0 ? same : some
+    const spelled = new Map(closest.map(({ spelling, text }) => [spelling, text]))
+    if (spelled.size > 1) alike.push({ person: one, texts: [...spelled.values()] })
+    else for (const { text } of closest) person.set(text, one)
   }
   return { person, alike, exact: exact.size }
 }
 
-function onlyFitting(text: string, { whole, any }: KnownPeople): number | undefined {
-  const [own = '', ...shorter] = formsOf(text)
-  const fitting = new Set([...(any.get(own) ?? []), ...shorter.flatMap((form) => whole.get(form) ?? [])])
-  return fitting.size === 1 ? [...fitting][0] : undefined
+/** "SubP4" is sub-P4. */
+function spelledAmong(people: Map<string, unknown>, spelling: string): string {
+  const bare = spelling.replace(/^sub/, '')
+  return !people.has(spelling) && people.has(bare) ? bare : spelling
+}
+
+/** Who is left without letters in front, of the identifier or of the person. */
+function fittingWithout(own: string, shorter: string[], { whole, any }: KnownPeople): number[] {
+  return [...new Set([...(any.get(own) ?? []), ...shorter.flatMap((form) => whole.get(form) ?? [])])]
 }
 
 function placesBy(people: string[], keysOf: (id: string) => string[]): Map<string, number[]> {

@@ -1,81 +1,208 @@
 import { spellingOf } from '../../shared/identifiers'
-import { dates, numbers, placesInTime, READINGS } from './moments'
+import { dates, type Moment, placesInTime, readMoments } from './moments'
 
-export interface SessionReading {
-  /** For each label the place of the session that it means; -1 for none. */
-  session: Int32Array
-  /** From 0 for the surest on. */
-  reading: number
-  byOrder: boolean
+export interface PairedVisits {
+  /** For each visit the place of the session that it is; -1 for none. */
+  session: number[]
+  /** The first step that found any. */
+  step: number
+  /** Where more than their names decided. */
+  doubt: Doubt | null
 }
+
+/** How visits and sessions were paired, and which were left; or each person's first visit in time is the first session. */
+export type Doubt =
+  { pairs: { visit: string; session: string }[]; visits: string[]; sessions: string[] } | 'each person'
+
+/** From this step on, mere numbers tell, and from the next one on the order. */
+export const NUMBERS = 5
+export const ORDER = 6
+
+type Keys = (string | number | null)[]
+interface Told extends Moment {
+  /** It was so long after something. Under a heading such as "meses" mere numbers are that, too. */
+  isTime: boolean
+}
+
+/** Nobody plans so many visits: more labels than these are dates, or each person's own. */
+export const MANY = 200
+/** Of a month, a week, a day and a year. */
+const DAYS = [30.4375, 7, 1, 365.25]
 
 /**
- * How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by
- * their order alone. `rowsOf` holds each person's rows, and with `isTime` numbers grow with time.
+ * What is written alike meets first, then what means the same, then equal numbers, and what is left meets in the order of time. Cards do
+ * it in the same steps: see which-visit.R and the cases of both.
  */
-export function readAsSessions(
-  labels: (string | null)[],
+export function pairVisits(
+  visits: string[],
   sessions: string[],
-  rowsOf: Map<number, number[]>,
-  isTime: boolean,
-): SessionReading[] {
-  const distinct = [...new Set(labels)].filter((label) => label !== null)
-  const told = labels.filter((label) => label !== null)
-  const isCount = told.length === distinct.length && rowsOf.size > 1
-  const found = [words, lastWords, ...READINGS].flatMap((reading, i) => {
-    const of: unknown[] = reading(sessions)
-    const means: unknown[] = reading(distinct)
-    if (of.includes(null) || new Set(of).size < of.length) return []
-    // Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
-    if (reading === numbers && (isCount || (means.includes(0) && Math.min(...(of as number[])) === 1)))
-      return []
-    const places = new Map(of.map((value, place) => [value, place]))
-    if (!means.some((value) => places.has(value))) return []
-    const sessionOf = new Map(distinct.map((label, i) => [label, places.get(means[i]) ?? -1]))
-    const session = Int32Array.from(labels, (label) => sessionOf.get(label ?? '') ?? -1)
-    return [{ session, reading: i, byOrder: false }]
-  })
-  const session = inOrderOfTime(labels, distinct, sessions, rowsOf, isTime)
-  return session ? [...found, { session, reading: READINGS.length + 2, byOrder: true }] : found
+  { isTime, isCount }: { isTime: boolean; isCount: boolean },
+): PairedVisits {
+  const names = sessions.map((session) => session.replace(/^ses-/, ''))
+  const areMany = visits.length > MANY
+  const told = areMany ? [] : readVisits(visits, isTime)
+  const scans = readVisits(names, false)
+  const steps: ([Keys, Keys] | null)[] = [
+    [visits.map(nameOfSession), sessions.map(nameOfSession)],
+    [visits.map(lastWord), names.map(lastWord)],
+    [dates(visits), dates(names)],
+    areMany ? null : [told.map(meaningOf), scans.map(meaningOf)],
+    areMany || isCount ? null : equalNumbers(told, scans),
+  ]
+  let session = visits.map(() => -1)
+  let step = ORDER
+  for (const [i, keys] of steps.entries()) {
+    if (!keys) continue
+    const [own, theirs] = keys
+    const free = theirs.map((key, place) =>
+      session.includes(place) || theirs.indexOf(key) !== theirs.lastIndexOf(key) ? null : key,
+    )
+    const found = own.map((key) => (key === null ? -1 : free.indexOf(key)))
+    if (session.some((place, visit) => place < 0 && found[visit]! >= 0)) step = Math.min(step, i + 1)
+    session = session.map((place, visit) => (place < 0 ? found[visit]! : place))
+  }
+  if (areMany) return { session, step, doubt: null }
+  const known = session
+  session = withRestInOrder(known, { visits, names, told, scans })
+  const isGuessed = session.some(
+    (place, visit) => known[visit]! < 0 && place >= 0 && (told[visit]!.number ?? -1) !== scans[place]!.number,
+  )
+  // Of four visits that are only counted, two scans needn't be the first two.
+  const isFirst = scans.every(({ number }) => number === 1)
+  const isPicked = step === NUMBERS && isCounted(scans) && visits.length > sessions.length && !isFirst
+  const isLeft = sessions.some((_, place) => !session.includes(place))
+  const doubt = isGuessed || isPicked || isLeft ? pairsOf(visits, sessions, session) : null
+  return { session, step, doubt }
 }
 
-/** As they are written, but for mere numbers: those are read as such. */
-function words(labels: string[]): (string | null)[] {
-  return labels.map((label) => {
-    const spelling = spellingOf(label).replace(/^ses(?=.)/, '')
-    return /^\d*$/.test(spelling) ? null : spelling
-  })
+function pairsOf(visits: string[], sessions: string[], session: number[]): Doubt {
+  const pairs = visits.flatMap((visit, i) => (session[i]! < 0 ? [] : [{ visit, place: session[i]! }]))
+  return {
+    pairs: pairs
+      .sort((a, b) => a.place - b.place)
+      .map(({ visit, place }) => ({ visit, session: sessions[place]! })),
+    visits: visits.filter((_, i) => session[i]! < 0),
+    sessions: sessions.filter((_, place) => !session.includes(place)),
+  }
+}
+
+function readVisits(labels: string[], isTime: boolean): Told[] {
+  const days = dates(labels)
+  return readMoments(labels).map((moment, i) => ({
+    ...moment,
+    // The 12 of "12/03/2024" counts nothing.
+    number: days[i] === null ? moment.number : null,
+    isTime: (isTime && /^\d+$/.test(labels[i]!)) || Boolean(moment.span),
+  }))
+}
+
+/** Words, but no mere numbers: "ses-01" and "baseline". */
+export function nameOfSession(label: string): string | null {
+  const words = spellingOf(label).replace(/(?<!\d)0+(?=\d)/g, '')
+  return /^\d*$/.test(words) ? null : `ses${words.replace(/^ses(?=.)/, '')}`
 }
 
 /** "d0129" in "S30001_MR_d0129" */
-function lastWords(labels: string[]): (string | null)[] {
-  return words(labels.map((label) => label.split(/[-_ ./]+/).at(-1)!))
+function lastWord(label: string): string | null {
+  return nameOfSession(label.replace(/^.*[-_ ./]/, ''))
 }
 
-/** As many moments as sessions, or for each person as many dates, ages or days: the first is the first. */
-function inOrderOfTime(
-  labels: (string | null)[],
-  distinct: string[],
-  sessions: string[],
-  rowsOf: Map<number, number[]>,
-  isTime: boolean,
-): Int32Array | null {
-  if (sessions.length < 2 || !placesInTime(sessions)) return null
-  const moments = distinct.length === sessions.length ? placesInTime(distinct) : null
-  if (moments) {
-    const of = new Map(distinct.map((label, i) => [label, moments[i]!]))
-    return Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
+/** Times since the baseline, or what was before, during and after. */
+function meaningOf({ span, phase, number }: Moment): string | null {
+  const days = span ?? (number === 0 ? 0 : null)
+  if (days !== null) return `span ${days.toPrecision(6)}`
+  return phase === null ? null : `phase ${phase} ${number ?? 0}`
+}
+
+/**
+ * The numbers of visits and of sessions, where they may meet. Sessions that are only counted do so where the visits are counted from the
+ * same number on. Others, such as 0, 6 and 12, are months or the like, which "1 ano" tells, too.
+ */
+function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
+  const ofScans = scans.map(({ number }) => number!)
+  if (isCounted(scans) && (Math.min(...ofScans) <= 1 || Math.max(...ofScans) <= told.length)) {
+    const from = Math.min(1, ...ofScans)
+    const numbers = told.map(({ isTime, number }) => (isTime ? null : number))
+    const areAll = isCountFrom(from, numbers)
+    const areSome =
+      told.length < scans.length &&
+      told.every(({ phase }, i) => phase === null && numbers[i] !== null && numbers[i]! >= from)
+    return areAll || areSome ? [numbers, ofScans] : null
   }
-  const times = isTime ? distinct.map(numberOrNull) : dates(distinct)
-  if (distinct.length === 0 || times.includes(null)) return null
-  const time = new Map(distinct.map((label, i) => [label, times[i]!]))
+  // The first, second and third visits may have been after any months, and the first follow-up is no first session.
+  const areFromEntry = told.some(({ number }) => number === 0) && !ofScans.includes(0)
+  if (isCounted(told) && (scans.some(({ isTime }) => isTime) || areFromEntry)) return null
+  const all = [...told, ...scans]
+  const inUnits = DAYS.flatMap((days): [Keys, Keys][] => {
+    const inUnit = ({ span, number }: Told) => (span ? Math.round((100 * span) / days) / 100 : number)
+    // "12 meses" is no 1, unless others are written in years.
+    const isWritten = all.some((one) => one.span && inUnit(one) === one.number)
+    return isWritten || !all.some(({ span }) => span) ? [[told.map(inUnit), scans.map(inUnit)]] : []
+  })
+  const meeting = inUnits.map(([a, b]) => a.filter((number) => number !== null && b.includes(number)).length)
+  return inUnits[meeting.indexOf(Math.max(...meeting))] ?? null
+}
+
+/** 1, 2 and 3, but neither 0, 6 and 12 nor months. */
+function isCounted(moments: Told[]): boolean {
+  const numbers = moments.map(({ number }) => number)
+  const from = Math.min(...numbers.map((number) => number ?? 0))
+  return !moments.some(({ isTime }) => isTime) && isCountFrom(from, numbers)
+}
+
+function isCountFrom(from: number, numbers: (number | null)[]): boolean {
+  const told = new Set(numbers)
+  return numbers.every((_, i) => told.has(from + i))
+}
+
+/** As many visits as sessions are left: one belongs to the other, and several meet in the order of time, unless their numbers tell otherwise. */
+function withRestInOrder(
+  session: number[],
+  { visits, names, told, scans }: { visits: string[]; names: string[]; told: Told[]; scans: Told[] },
+): number[] {
+  const left = told.filter((_, visit) => session[visit]! < 0)
+  const free = scans.filter((_, place) => !session.includes(place))
+  // Who was scanned once was so at the first visit.
+  if (left.length === visits.length && scans.length === 1 && (scans[0]!.number ?? 0) <= 1) {
+    return placesInTime(visits)?.map((place) => (place === 0 ? 0 : -1)) ?? session
+  }
+  if (left.length === 0 || left.length !== free.length) return session
+  const doMeet = told.some(({ number }, visit) => number && scans[session[visit]!]?.number === number)
+  const doNumbersTell = doMeet || (left.some(({ isTime }) => isTime) && !isCounted(scans))
+  if (doNumbersTell && left.some(({ number }) => number) && free.some(({ number }) => number)) return session
+  const places = placesInTime(names)
+  const found = places && placesInTime(visits)?.map((place) => places.indexOf(place))
+  if (found)
+    return found.every((place, visit) => session[visit]! < 0 || session[visit] === place) ? found : session
+  const isOne = left.length === 1 && visits.length > 1
+  return isOne ? session.map((place) => (place < 0 ? scans.indexOf(free[0]!) : place)) : session
+}
+
+/**
+ * For each person as many dates, ages or days as there are sessions, or as the person has: the first is the first. `people` holds the
+ * places of each person's sessions. Null where the labels are no such times.
+ */
+export function pairEachPerson(
+  labels: (string | null)[],
+  sessions: string[],
+  { rowsOf, people, isTime }: { rowsOf: Map<number, number[]>; people: number[][]; isTime: boolean },
+): Int32Array | null {
+  const visits = [...new Set(labels)].filter((label) => label !== null)
+  const places = placesInTime(sessions.map((session) => session.replace(/^ses-/, '')))
+  const numbers = isTime ? visits.map(numberOrNull) : [null]
+  const times = numbers.includes(null) ? dates(visits) : numbers
+  if (sessions.length < 2 || !places || visits.length === 0 || times.includes(null)) return null
+  const time = new Map(visits.map((label, i) => [label, times[i]!]))
   const timeOf = (row: number) => time.get(labels[row]!)!
+  const all = [...sessions.keys()]
   const session = new Int32Array(labels.length).fill(-1)
-  for (const rows of rowsOf.values()) {
+  for (const [person, rows] of rowsOf) {
     const told = rows.filter((row) => labels[row] !== null).sort((a, b) => timeOf(a) - timeOf(b))
+    const of = told.length === sessions.length ? all : people[person]!
     // A day of birth tells no visits apart.
-    if (told.length !== sessions.length || new Set(told.map(timeOf)).size < told.length) continue
-    for (const [place, row] of told.entries()) session[row] = place
+    if (told.length !== of.length || new Set(told.map(timeOf)).size < told.length) continue
+    const inTime = of.toSorted((a, b) => places[a]! - places[b]!)
+    for (const [i, row] of told.entries()) session[row] = inTime[i]!
   }
   return session
 }

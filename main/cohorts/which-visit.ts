@@ -1,8 +1,8 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { isMoment, placesInTime } from './moments'
-import { readAsSessions } from './session-labels'
+import { isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
+import { type Doubt, MANY, NUMBERS, nameOfSession, ORDER, pairEachPerson, pairVisits } from './session-labels'
 import { chanceOfApart, isTrait, keyOf } from './traits'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
@@ -15,20 +15,18 @@ export interface Visits {
   session: Int32Array
   /** For each row the place of its visit in time; null where that can't be told. */
   time: (number | null)[]
-  /** Nothing but the order tells that "pré" is ses-01 and "pós" ses-02. */
-  byOrder: boolean
+  /** How visits and sessions were paired, where more than their names decided. */
+  doubt: Doubt | null
 }
 
 interface Candidate extends Visits {
   /** So many scans have a row of their own. */
   placed: number
-  /** How the column was read, from 0 for the surest way on. */
-  reading: number
+  /** How the column was read, from 1 for the surest way on. */
+  step: number
 }
 
 const SUREST = 'session_id'
-/** From this reading on, mere numbers tell. */
-const NUMBERS = 5
 /** Numbers under such a heading grow with time. */
 const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
 const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
@@ -53,31 +51,91 @@ export async function findVisits(
   const oftenBack = back.length > FEW * rowsOf.size
   // Whoever has one row can't show what tells visits apart.
   const told = new Map(oftenBack ? back : rowsOf)
+  const placesOf = people.map((own) => own.flatMap((name) => (name === null ? [] : [sessions.indexOf(name)])))
   const scans = [...told.keys()].reduce((sum, person) => sum + people[person]!.length, 0)
   const rowsTold = [...told.values()].flat()
   const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, rowsTold.length))
   const found: Candidate[] = []
+  const unknown: Candidate[] = []
   for (let column = 0; column < columns.length && sessions.length > 0; column++) {
     const isIdentifier = column === owners.column
+    if (isIdentifier && !owners.visit) continue
     const key = keyOf(columns[column]!)
-    // Where nobody comes back, only its name tells a visit from a group.
-    const mayTell = isIdentifier ? owners.visit : oftenBack || CALLED.test(key)
-    if (!mayTell) continue
     const cells = isIdentifier ? owners.visit! : rows.map((row) => row[column] ?? null)
     const isTime = TIMES.test(key)
     // Of numbers with decimals only ages and the like tell visits.
     if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
-    const labels = cells.map(textOf)
+    const labels = labelsOf(cells)
     // What is told once of each person, such as their sex as 1 or 2, is no visit.
     const filled = rowsTold.filter((row) => labels[row] !== null).length
     if (!isIdentifier && filled <= HALF * rowsTold.length) continue
-    for (const read of readAsSessions(labels, sessions, rowsOf, isTime)) {
-      const placed = placedBy(read.session, told, people, sessions)
-      if (placed >= needed) found.push({ column, sessions, time: timesOf(labels), placed, ...read })
-      await pause.ifDue()
+    // Where nobody comes back, the sessions' own names tell a visit, and numbers may be anything.
+    const onlyNames = !oftenBack && !isIdentifier && key !== SUREST
+    const readings = onlyNames
+      ? [readNames(labels, sessions)]
+      : readAsSessions(labels, sessions, { rowsOf, people: placesOf, isTime })
+    const placed = readings.map(({ session }) => placedBy(session, told, people, sessions))
+    // Each label is one session, unless each person's own order places far more.
+    const best = placed.length > 1 && NEARLY_ALL * placed[1]! > placed[0]! ? 1 : 0
+    const isFound = placed[best]! >= needed
+    if (isFound || (oftenBack && areVisits(labels, rowsOf))) {
+      const read = { column, sessions, time: timesOf(labels), placed: placed[best]!, ...readings[best]! }
+      if (isFound) found.push(read)
+      else unknown.push(read)
     }
+    await pause.ifDue()
   }
-  return choose(columns, found)
+  if (found.length > 0) return choose(columns, found)
+  // Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
+  const [first] = unknown
+  for (const [person, [row, ...others]] of first ? rowsOf : []) {
+    const [only, ...more] = placesOf[person]!
+    if (others.length === 0 && more.length === 0 && only !== undefined) first!.session[row!] = only
+  }
+  return first ?? null
+}
+
+/** Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows. */
+function areVisits(labels: (string | null)[], rowsOf: Map<number, number[]>): boolean {
+  if (labels.includes(null)) return false
+  const distinct = [...new Set(labels)] as string[]
+  const own = [...rowsOf.values()]
+  const areFew = own.some((rows) => rows.length >= distinct.length)
+  return (
+    (areFew || isMoment(distinct)) &&
+    own.every((rows) => new Set(rows.map((row) => labels[row])).size === rows.length)
+  )
+}
+
+type Reading = Pick<Candidate, 'session' | 'step' | 'doubt'>
+
+/** How the labels of a column may mean sessions: each label one, or for each person the first date the first session. */
+function readAsSessions(
+  labels: (string | null)[],
+  sessions: string[],
+  use: { rowsOf: Map<number, number[]>; people: number[][]; isTime: boolean },
+): Reading[] {
+  const told = labels.filter((label) => label !== null)
+  const visits = [...new Set(told)]
+  const isCount = told.length === visits.length && use.rowsOf.size > 1
+  const paired = pairVisits(visits, sessions, { isTime: use.isTime, isCount })
+  const eachPerson = pairEachPerson(labels, sessions, use)
+  return [
+    { ...paired, session: inRows(labels, visits, paired.session) },
+    ...(eachPerson ? [{ session: eachPerson, step: ORDER, doubt: 'each person' as const }] : []),
+  ]
+}
+
+function readNames(labels: (string | null)[], sessions: string[]): Reading {
+  const visits = [...new Set(labels)].filter((label) => label !== null)
+  const names = sessions.map(nameOfSession)
+  const session = visits.map(nameOfSession).map((name) => (name === null ? -1 : names.indexOf(name)))
+  return { session: inRows(labels, visits, session), step: 1, doubt: null }
+}
+
+function inRows(labels: (string | null)[], visits: string[], session: number[]): Int32Array {
+  const of = new Map(visits.map((visit, i) => [visit, session[i]!]))
+  return Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
 }
 
 /**
@@ -90,7 +148,7 @@ export async function findTimes(
 ): Promise<{ column: number; time: Visits['time'] } | null> {
   const keys = [...person]
   for (const column of columns.keys()) {
-    const labels = rows.map((row) => textOf(row[column] ?? null))
+    const labels = labelsOf(rows.map((row) => row[column] ?? null))
     const told = labels.filter((label) => label !== null)
     const isTime = isMoment(told) || CALLED.test(keyOf(columns[column]!))
     const tells = isTime ? areApart(labels, keys) : chanceOfApart(labels, keys) < BY_CHANCE
@@ -109,8 +167,15 @@ function areApart(labels: (string | null)[], people: number[]): boolean {
   return new Set(told).size === told.length
 }
 
-function textOf(cell: CohortCell): string | null {
-  return cell === null ? null : String(cell)
+/** The moments that cells name, each in one spelling; null for none, and for reports. */
+function labelsOf(cells: CohortCell[]): (string | null)[] {
+  const texts = cells.map((cell) => (cell === null ? null : String(cell).trim()))
+  const distinct = [...new Set(texts)].filter(
+    (text) => text !== null && text.length <= LONGEST_MOMENT,
+  ) as string[]
+  const moments = distinct.length > MANY ? distinct : oneMoment(distinct)
+  const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
+  return texts.map((text) => of.get(text ?? '') ?? null)
 }
 
 function inOrder(sessions: string[]): string[] {
@@ -123,15 +188,15 @@ function inOrder(sessions: string[]): string[] {
  * get in turn, give way to any visits.
  */
 function choose(columns: string[], found: Candidate[]): Visits | Disagreement | null {
-  const uncoded = found.filter(({ column, reading }) => reading < NUMBERS || !isTrait(columns[column]!))
+  const uncoded = found.filter(({ column, step }) => step < NUMBERS || !isTrait(columns[column]!))
   const some = uncoded.length > 0 ? uncoded : found
-  const written = some.filter(({ byOrder }) => !byOrder)
+  const written = some.filter(({ step }) => step < ORDER)
   const told = written.length > 0 ? written : some
   const most = Math.max(...told.map(({ placed }) => placed))
   const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
-  const reading = Math.min(...fitting.map(({ reading }) => reading))
-  const rivals = fitting.filter((one) => one.reading === reading)
+  const step = Math.min(...fitting.map(({ step }) => step))
+  const rivals = fitting.filter((one) => one.step === step)
   return surest ?? disagreementOf(rivals, ({ session }) => session) ?? rivals[0] ?? null
 }
 

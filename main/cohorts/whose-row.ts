@@ -3,6 +3,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
+import { withMerged } from './merged-cells'
 import { dates } from './moments'
 import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
@@ -16,10 +17,12 @@ export interface Owners {
   alike: Meant['alike']
   /** So many rows without an identifier are of the person above them, as merged cells leave it. */
   below: number
+  /** A column that is called as people are but names none of these, where the one that does may only count the rows. */
+  doubted: number | null
 }
 
 /** A column that may name the people. */
-interface Candidate extends Owners {
+interface Candidate extends Omit<Owners, 'doubted'> {
   /** So many people have rows by it. */
   named: number
   /** So many rows hold an identifier. */
@@ -27,8 +30,11 @@ interface Candidate extends Owners {
   repeats: boolean
   /** Rows with one identifier agree in sex, birth and group, and differ in the visit, far beyond chance. */
   proven: boolean
-  /** It only counts the rows. */
+  /** Most people are written as their folders are, and not as mere numbers. */
+  exact: boolean
+  /** Each row's number is the one after that of the row before. */
   counts: boolean
+  dated: boolean
 }
 
 /** Two columns name different people, and nobody can know which one is right. */
@@ -43,6 +49,11 @@ const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
+/** What stands around a word for people in "Nº do participante" and "patient number". */
+const NUMBER_OF =
+  /^(n|no|nr|num|numero|number|id|cod|codigo|code)_((d[aeo]|del|of)_)?|_(n|no|nr|num|numero|number|id|cod|codigo|code)$/g
+/** Longer texts are written reports, and no people's codes. */
+const LONGEST = 128
 /** As people call the numbers of rows, and as programs leave them without a name. */
 const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
 /** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
@@ -60,37 +71,62 @@ const WITH_VISIT = [
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
   const traits = traitsOf(table)
-  const called = calledColumns(table.columns)
+  const hasSurest = table.columns.some(isSurest)
   const found: Candidate[] = []
   for (let column = 0; column < table.columns.length; column++) {
     const candidate = await candidateIn(table, column, people, traits)
-    // Numbers of rows fit people by chance: those that are called so, and any beside a column that is called as people are.
-    const isCalledSo = NUMBERS_OF_ROWS.test(table.columns[column]!)
-    const isChance = candidate?.counts && (isCalledSo || (called.length > 0 && !called.includes(column)))
+    const isChance = candidate?.counts && hasSurest && !isSurest(table.columns[column]!)
     if (candidate && !isChance) found.push(candidate)
     await pause.ifDue()
   }
-  return found.length > 0 ? choose(table.columns, found) : null
+  if (found.length === 0) return null
+  const chosen = choose(table.columns, found)
+  if ('rows' in chosen) return chosen
+  const fitsNobody = (column: number) => !found.some((one) => one.column === column && one.named > 0)
+  const mayCount = chosen.counts && !isSurest(table.columns[chosen.column]!)
+  const doubted = mayCount ? calledColumns(table.columns).find(fitsNobody) : undefined
+  return { ...chosen, doubted: doubted ?? null }
 }
 
 /**
- * Of columns that name about as many people, a count of the rows gives way, then a number of each exam to one of people who have
- * several, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+ * Dates name exams, and give way to any column of people, and mere numbers to what is written as the folders are. Of columns that name
+ * about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
+ * people are or names them several times, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
  */
-function choose(columns: string[], found: Candidate[]): Owners | Disagreement {
-  const most = Math.max(...found.map(({ named }) => named))
-  const surest = found.find(({ column, named }) => keyOf(columns[column]!) === SUREST && named >= HALF * most)
+function choose(columns: string[], candidates: Candidate[]): Candidate | Disagreement {
+  const undated = candidates.filter(({ dated }) => !dated)
+  const all = undated.length > 0 ? undated : candidates
+  const mostOf = (some: Candidate[], what: 'named' | 'filled') => Math.max(...some.map((one) => one[what]))
+  const most = mostOf(all, 'named')
+  const fitting = all.filter(({ named }) => named >= HALF * most)
+  const surest = fitting.find(({ column }) => isSurest(columns[column]!))
   if (surest) return surest
-  let rivals = found.filter(({ named }) => named >= NEARLY_ALL * most)
+  const fullest = mostOf(fitting, 'filled')
+  const exact = fitting.filter(
+    (one) => one.exact && !one.counts && one.named > HALF * most && one.filled >= NEARLY_ALL * fullest,
+  )
+  const found = exact.length > 0 ? exact : fitting
+  let rivals = found.filter(({ named }) => named >= NEARLY_ALL * mostOf(found, 'named'))
   const prefer = (test: (one: Candidate) => boolean) => {
     if (rivals.some(test)) rivals = rivals.filter(test)
   }
-  prefer(({ counts }) => !counts)
   prefer(({ proven }) => proven)
+  const isCalled = ({ column }: Candidate) => isCalledAsPeople(columns[column]!)
+  if (rivals.some((one) => !one.counts && (one.repeats || isCalled(one)))) prefer(({ counts }) => !counts)
+  else if (rivals.some(({ counts }) => counts)) prefer(isCalled)
   const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
-  const fullest = Math.max(...sure.map(({ filled }) => filled))
-  prefer(({ filled }) => filled >= NEARLY_ALL * fullest)
+  const filled = mostOf(sure, 'filled')
+  prefer((one) => one.filled >= NEARLY_ALL * filled)
   return disagreementOf(rivals, ({ person }) => person) ?? rivals[0]!
+}
+
+function isSurest(name: string): boolean {
+  return keyOf(name) === SUREST
+}
+
+function isCalledAsPeople(name: string): boolean {
+  const key = keyOf(name)
+  return CALLED.includes(key) || CALLED.includes(key.replace(NUMBER_OF, ''))
 }
 
 /** Where others tell something else of rows than the first does; null when all agree. They give -1 for rows of which they tell nothing. */
@@ -123,8 +159,10 @@ async function candidateIn(
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
   if (countOf(identifiers) < HALF * countOf(cells)) return null
+  if (NUMBERS_OF_ROWS.test(name) && identifiers.every((text) => text === null || /^\d+$/.test(text)))
+    return null
   const traits = allTraits.filter((trait) => trait.column !== column)
-  const { texts, below } = await withMerged(identifiers, traits)
+  const { texts, below } = await withMerged(identifiers, traits, table, column)
   await pause.ifDue()
   const { names, visits, meant } = await bestReading(texts, people)
   const named = new Set(meant.person.values()).size
@@ -135,8 +173,9 @@ async function candidateIn(
   const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
   const isExact = named === 0 || meant.exact >= HALF * named
   // Ages, scores and dates fit a few people by chance.
+  const dated = areDates(identifiers)
   const areNumbers = cells.every((cell) => typeof cell !== 'string')
-  if (fitting < HALF && ((areNumbers && !isExact) || areDates(identifiers))) return null
+  if (fitting < HALF && ((areNumbers && !isExact) || dated)) return null
   const filled = countOf(names)
   const repeats = distinct < NEARLY_ALL * filled
   await pause.ifDue()
@@ -147,39 +186,23 @@ async function candidateIn(
   if (!isExact && fitting < NEARLY_ALL && repeats && !proven && !isCalled) return null
   await pause.ifDue()
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
-  const counts = countsRows(cells, name)
-  return { column, person, visit: visits, alike: meant.alike, below, named, filled, repeats, proven, counts }
+  const counts = countsRows(cells)
+  const found = { column, person, visit: visits, alike: meant.alike, below, named, filled, repeats, proven }
+  return { ...found, exact: isExact, counts, dated }
 }
 
 function countOf(cells: CohortCell[]): number {
   return cells.reduce<number>((sum, cell) => (cell === null ? sum : sum + 1), 0)
 }
 
-/** As text; null for what is no identifier, such as 1.5. */
+/** As text; null for what is no identifier, such as 1.5 and a whole report. */
 function identifierIn(cell: CohortCell): string | null {
   if (typeof cell === 'number') return Number.isInteger(cell) && cell >= 0 ? String(cell) : null
-  return cell?.trim() || null
+  return cell && cell.length <= LONGEST ? cell.trim() || null : null
 }
 
 function areDates(identifiers: (string | null)[]): boolean {
   return !dates([...new Set(identifiers)].filter((text) => text !== null)).includes(null)
-}
-
-/** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
-async function withMerged(texts: (string | null)[], traits: Trait[]) {
-  const unmerged = { texts, below: 0 }
-  const filled = countOf(texts)
-  const gaps = texts.length - filled
-  // The gap is one of the different values.
-  if (gaps < 2 || texts[0] === null || new Set(texts).size <= filled) return unmerged
-  let last: string | null = null
-  const merged = texts.map((text) => {
-    last = text ?? last
-    return last
-  })
-  const kept = await keptWithin(traits, merged)
-  if (kept.differs || (gaps < texts.length / 4 && kept.chance >= FAR_BEYOND_CHANCE)) return unmerged
-  return { texts: merged, below: gaps }
 }
 
 /** The identifiers as they are, or without the visits that they hold, whichever fits more people. */
@@ -211,10 +234,7 @@ function withoutCommonEnd(names: string[]): string[] {
   return ends.size === 1 ? names.map((name) => name.replace(/[-_ ./]+[^-_ ./]+$/, '')) : names
 }
 
-/** Each row's number is the one after that of the row before; where they are called so they may have been put in another order. */
-function countsRows(cells: CohortCell[], name: string): boolean {
+function countsRows(cells: CohortCell[]): boolean {
   const numbers = cells.filter((cell) => cell !== null).map(Number)
-  if (!numbers.every(Number.isInteger)) return false
-  if (NUMBERS_OF_ROWS.test(name)) return new Set(numbers).size === numbers.length
-  return numbers.every((number, i) => number === numbers[0]! + i)
+  return numbers.every((number, i) => Number.isInteger(number) && number === numbers[0]! + i)
 }

@@ -24,7 +24,7 @@ import { rodarLeitor } from './run-reader'
 import { resolverAlvo, stateBeside, type Target } from './target'
 
 /** To be raised with a reader whose results differ: what was converted before is then made anew. */
-const CONVERTER_VERSION = 6
+const CONVERTER_VERSION = 7
 const SLOTS = 2
 
 /** What other capabilities of the back end may ask besides what the page may. */

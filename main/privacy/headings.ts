@@ -223,8 +223,13 @@ function wordsOf(heading: string): string[] {
   )
 }
 
+/** "numerodoprontuariodopaciente" has 28 letters. */
+const LONGEST = 40
+
 /** "nomecompleto" as its two words, "datanascimento" as its own; null for what isn't made of known ones. */
 function parted(word: string): string[] | null {
+  // Each further letter of "aaaa…" multiplies the ways of taking it apart.
+  if (word.length > LONGEST) return null
   for (let end = word.length - 2; end >= 2; end--) {
     const start = word.slice(0, end)
     const rest = word.slice(end)

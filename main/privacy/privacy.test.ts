@@ -160,7 +160,7 @@ test('headings identify people whatever stands beside the word, unless it is sai
   const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name|nome do teste
     |nome da escala|Indicator Name|expName|birth_rate|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
     |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id
-    |nombre de lésions|nom de la tâche|preterm birth|phone_model|país de nascimento|contact time`
+    |nombre de lésions|nom de la tâche|preterm birth|phone_model|país de nascimento|contact time|${'a'.repeat(101)}`
   const wrong = (headings: string, expected: boolean) =>
     headings
       .split('|')

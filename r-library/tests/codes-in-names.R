@@ -36,3 +36,10 @@ stopifnot(
   told("P05.nii", file.path(folder, "campo-direto.nii.gz")) == 1, told("P06.nii", file.path(folder, "campo-direto.nii.gz")) == 0,
   told(record("sinal.json", origem = "P05_rest.fif"), "P06_bads.tsv") == 1
 )
+
+# On copied discs the folder above "DICOM" says whose they are, if it is a code; where several patients lie on one, both do.
+discs <- file.path(tempfile("discos-"), c(
+  "P05/DICOM/PA000001/ST000001/SE000003", "P07/DICOM/PA000001/ST1/SE3", "P07/DICOM/PA000002/ST1/SE3", "Exames/DICOM/PA000001/ST1/SE3"
+))
+for (folder in discs) dir.create(folder, recursive = TRUE)
+stopifnot(tv_folder_codes(file.path(discs, "IM01")) == c("P05", "P07_PA000001", "P07_PA000002", "PA000001"))

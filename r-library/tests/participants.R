@@ -54,3 +54,8 @@ for (case in cases) {
     stop(toString(case[[2]]), "\nexpected ", toString(case$expected), "\n   found ", toString(found), call. = FALSE)
   }
 }
+
+# Where numbers name people only together with their centre, nobody is taken for the centre.
+centres <- c("centro\tnumero\tsexo\tn", paste(rep(1:2, each = 8), 1:8, rep(c("F", "M"), each = 8), 1:16 + 0.5, sep = "\t"))
+files <- sprintf("ABC-%02d-%03d.nii", rep(1:2, each = 8), 1:8)
+stopifnot(pair(centres, files, by_order = TRUE) == 1:16 + 0.5, is.na(tv_participants(by_order = TRUE)$person))

@@ -45,8 +45,35 @@ for (form in c("%Y-%m-%d", "%d-%m-%Y")) {
   stopifnot(rows_for(paste0("/RM/", exams$registro, "/", format(days, form), "/T1.nii"), exams) == 1:6)
 }
 
-# Codes of two equal numbers, and those behind the letters and the number that a program puts in front.
-people <- data.frame(id = c("01-001", "01-002", "02-001", "02-002"))
-stopifnot(rows_for(paste0("/T1/", people$id, "_T1.nii"), people) == 1:4)
+# Codes of several words stand whole in a name, whatever else of them all names share, and whatever a program writes around them: a
+# centre's number is nobody, nor is that of a visit.
+codes <- list(
+  "ADNI_%s_MR_S13408.nii" = c("002_S_0295", "002_S_0413", "011_S_0002"), "%s_mpr_n4.nii" = c("OAS1_0001_MR1", "OAS1_0002_MR1"),
+  "mwp1%s.nii" = c("ABC-01-001", "ABC-01-002", "ABC-02-001"), "%s-01.nii" = c("01-01", "01-02", "02-01", "02-02"),
+  "%s/anat/nii/serie_3/T1.nii" = c("P2023-001", "P2023-002", "P2024-001"), "%s_T1.nii" = c("01-001", "01-002", "02-001", "02-002")
+)
+for (name in names(codes)) {
+  people <- data.frame(centro = substr(codes[[name]], 1, 3), id = codes[[name]])
+  stopifnot(rows_for(rev(sprintf(paste0("/T1/", name), people$id)), people) == rev(seq_along(people$id)))
+}
+
+# The files may lack the project's letters.
+people <- data.frame(id = c("ABC-01-001", "ABC-01-002", "ABC-02-001", "ABC-02-002"))
+owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id)))
+stopifnot(owners$row == 1:4, owners$name == people$id)
+
+# An image's own number finds its row, and another column says whose it is.
+images <- data.frame(
+  imagem = paste0("I", 1501:1512), sujeito = rep(c("002_S_0295", "002_S_0413", "011_S_0002", "011_S_0005"), each = 3),
+  sexo = rep(c("F", "M"), each = 3), visita = 1:3
+)
+files <- sprintf("/T1/ADNI_%s_MR_%s.nii", images$sujeito, images$imagem)[12:1]
+owners <- tv_row_owners(images, tv_people_in_names(files))
+stopifnot(rows_for(files, images) == 12:1, owners$name == images$sujeito)
+once <- images[c(1, 4, 5, 7, 10), ]
+files <- sprintf("/T1/ADNI_%s_MR_%s.nii", once$sujeito, once$imagem)
+stopifnot(rows_for(files, once) == 1:5, tv_row_owners(once, tv_people_in_names(files))$name == once$sujeito)
+
+# And codes behind the letters and the number that a program puts in front.
 people <- data.frame(id = c("R01", "R02", "E01", "E02"))
 stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)

@@ -87,9 +87,11 @@ visit_folder <- function(files) {
   visit
 }
 
-# Texts without the words that tell by a number what lies within a person's folder, such as "V01" and "visita 2".
+# Texts without the words that tell by a number what lies within a person's folder, such as "V01" and "visita 2". A single letter that
+# stands apart, as in "002_S_0295", belongs to a code.
 tv_without_numbered_visits <- function(texts) {
-  numbered <- sub("\\d", "[-_ ]?\\d", NUMBERED$pattern[NUMBERED$tells %in% c(VISIT, "within")], fixed = TRUE)
+  apart <- "(?:(?<=\\p{L}{2})[-_ ])?\\d"
+  numbered <- sub("\\d", apart, NUMBERED$pattern[NUMBERED$tells %in% c(VISIT, "within")], fixed = TRUE)
   gsub(paste0("(?i)(?<![\\p{L}\\p{N}])(", paste(numbered, collapse = "|"), ")(?![\\p{L}\\p{N}])"), " ", texts, perl = TRUE)
 }
 
@@ -104,21 +106,28 @@ own_code <- function(files) {
 }
 
 # The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it. Whose
-# computer it is says nothing.
+# computer it is says nothing. On a copied disc, P05/DICOM/PA000001/ST000001/SE000003, whose it is stands above "DICOM"; only where several
+# patients lie there is it both.
 tv_folder_code <- function(files) {
-  code <- tv_named_people(dirname(files))
-  doubtful <- NA
-  for (level in 1:4) {
+  named <- tv_named_people(dirname(files))
+  nearest <- doubtful <- owner <- disc <- rep(NA_character_, length(files))
+  for (level in 1:5) {
     files <- dirname(files)
     folder <- basename(files)
     is_person <- tells("person", folder)
     is_account <- tolower(basename(dirname(files))) %in% c("home", "users")
     is_code <- (is_person | grepl("^\\p{L}{1,4}[-_ ]?\\d{2,}$", folder, perl = TRUE)) & !is.na(code_in(folder)) & !is_account
     is_sure <- is_person | !tells("within", folder) & !tells("file", folder)
-    code <- ifelse(is.na(code) & is_code & is_sure, folder, code)
+    owner <- ifelse(is.na(owner) & !is.na(disc) & is_code & is_sure, folder, owner)
+    if (level == 5) break
+    nearest <- ifelse(is.na(nearest) & is_code & is_sure, folder, nearest)
     doubtful <- ifelse(is_code & !is_sure, folder, doubtful)
+    disc <- ifelse(is.na(disc) & tolower(folder) == "dicom", files, disc)
   }
-  ifelse(is.na(code), doubtful, code)
+  patients <- vapply(disc, function(folder) length(list.files(folder, "^PA[0-9]+$")), 0L)
+  owner <- ifelse(patients > 1, paste(owner, nearest, sep = "_"), owner)
+  found <- ifelse(is.na(owner) | is.na(disc), nearest, owner)
+  ifelse(!is.na(named), named, ifelse(is.na(found), doubtful, found))
 }
 
 # The first number of each name that may be a person's, with the letters before it: no date, visit, sequence or the like.

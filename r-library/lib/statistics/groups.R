@@ -59,18 +59,40 @@ tv_split_groups <- function(values, label, column) {
   groups[order(codes)]
 }
 
-# The labels of groups as texts. Those of three letters or more that differ only in case, or in accents that were left out, are one, in
-# the spelling that most rows have: "Controle" and "controle", "Não" and "nao", but not the genotypes "Aa" and "AA", nor "avô" and "avó".
+# The labels of groups as texts, those that differ only in case, or in accents that were left out, as one, in the spelling that most rows
+# have: "Controle" and "controle", "Não" and "nao", but not "avô" and "avó". Labels of one or two letters are one where a spelling is rare
+# beside the other, or where all labels of the column come in both: n and N may be two groups. So are all labels beside genotypes, such as
+# "AA" and "Aa". Give the whole column: a part of its rows may not tell that.
 tv_labels <- function(values) {
-  label <- trimws(tv_as_text(values))
+  written <- tv_as_text(values)
+  each <- unique(written)
+  label <- trimws(gsub("\\h+", " ", each, perl = TRUE))[match(written, each)]
   found <- unique(label[!is.na(label)])
-  found <- found[order(-tabulate(match(label, found), length(found)))]
+  count <- tabulate(match(label, found), length(found))
+  found <- found[order(-count)]
+  if (any(are_genotypes(found))) return(label)
+  count <- sort(count, decreasing = TRUE)
   lower <- tolower(found)
   plain <- tv_without_accents(found)
   accented <- unique(lower[lower != plain])
   differ <- tv_without_accents(accented)[duplicated(tv_without_accents(accented))]
-  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) < 3, found, ifelse(plain %in% differ, lower, plain))
+  key <- ifelse(plain %in% differ, lower, plain)
+
+  letters <- nchar(gsub("\\P{L}", "", found, perl = TRUE))
+  first <- match(lower, lower)
+  in_both <- lower[letters > 0] %in% lower[duplicated(lower)]
+  one <- lower == "x" | count <= count[first] / 3 | first == seq_along(found) | all(in_both) && length(unique(lower)) > 1
+  key <- ifelse(letters > 2, key, ifelse(one, lower, paste0("\r", found)))
   found[match(key, key)][match(label, found)]
+}
+
+# "Aa", "AaBb" and "CcDee": a letter beside itself in the other case, and most letters twice, as they aren't in "Lleno". "AA" beside "aa"
+# tells it, too.
+are_genotypes <- function(labels) {
+  pure <- tolower(labels[grepl("^(\\p{L})\\1$", labels, perl = TRUE)])
+  if (anyDuplicated(pure)) return(TRUE)
+  labels <- labels[nchar(labels) < 20 & grepl("(\\p{L})(?!\\1)(?i:\\1)", labels, perl = TRUE)]
+  vapply(strsplit(tolower(labels), ""), function(letters) mean(table(letters) > 1) > 0.5, NA)
 }
 
 # The p of equal variances (Brown-Forsythe: analysis of variance of the distances from each group's median).

@@ -6,10 +6,33 @@
 tv_ordered_moments <- function(label) {
   label <- tv_one_moment(label)
   levels <- unique(label)
-  text <- tolower(levels)
+  found <- order_in_time(tolower(levels))
+  structure(factor(label, levels[order(found$place)]), by = found$by)
+}
+
+# The labels' places in time, from 1 on; NULL where nothing tells them.
+tv_places_in_time <- function(labels) {
+  label <- tv_one_moment(labels)
+  levels <- unique(label)
+  found <- order_in_time(tolower(levels))
+  place <- found$place
+  if (found$by == "tabela") place <- ifelse(grepl("\\d.*\\D\\d", levels), NA, whole_number(tolower(levels)))
+  if (!anyNA(place) && !anyDuplicated(place)) rank(place)[match(label, levels)]
+}
+
+# Where each text stands, the same for what nothing tells apart, and "by" what.
+order_in_time <- function(text) {
+  text <- gsub("_", " ", text, fixed = TRUE)
   span <- spans_of(text)
   phase <- phases_of(text)
-  first <- is.na(span) & phase %in% 1:2
+  first <- is.na(span) & phase %in% c(SCREENING, ENTRY)
+  # Beside times and follow-ups, the one visit that is neither comes first, and so do "pós" and a discharge after an entry.
+  others <- which(!first & is.na(span) & !phase %in% FOLLOW_UP)
+  if (length(others) && length(others) < sum(!first) && anyNA(phase) && !any(span %in% 0)) {
+    is_one <- length(others) == 1 && is.na(phase[others]) && !any(phase %in% ENTRY)
+    if (is_one) phase[others] <- ENTRY
+    if (is_one || all(phase[others] %in% c(AFTER, DISCHARGE))) first[others] <- TRUE
+  }
   # Of "sessão 1 pré" and "sessão 2 pré" the latter isn't before "sessão 1 pós".
   if (sum(first) > 1 && !anyNA(phase)) first[] <- FALSE
   if (any(span < 0, na.rm = TRUE)) {
@@ -19,9 +42,11 @@ tv_ordered_moments <- function(label) {
   rest <- which(!first)
   found <- list(data = dates_of(text[rest]), duração = span[rest], número = numbers_of(text[rest]))
   found$significado <- meanings_of(text[rest], phase[rest], span[rest])
-  by <- c(names(found)[!vapply(found, anyNA, NA)], "tabela")[1]
-  if (by != "tabela") rest <- rest[order(found[[by]], phase[rest])]
-  structure(factor(label, levels[c(which(first)[order(phase[first])], rest)]), by = by)
+  found$tabela <- seq_along(rest)
+  by <- names(found)[!vapply(found, anyNA, NA)][1]
+  place <- data.frame(!first, replace(phase, rest, found[[by]]), phase)
+  key <- do.call(paste, place)
+  list(by = by, place = match(key, unique(key[do.call(order, unname(place))])))
 }
 
 # Moments as each is first written: "Basal" and "basal" are one, and so are "12 meses", "12 m" and "1 ano".
@@ -40,7 +65,7 @@ tv_one_moment <- function(label) {
 
 # Whether each of these labels says when something was: "pré", "6 meses", "12/03/2024".
 tv_names_moments <- function(labels) {
-  all_do <- function(text) !anyNA(phases_of(text)) || !anyNA(spans_of(text)) || !anyNA(dates_of(text))
+  all_do <- function(text) !anyNA(phases_of(text)) || !anyNA(dates_of(text)) || !anyNA(spans_of(text))
   text <- tolower(labels)
   # Thousands of people's codes show with the first few that they don't.
   all_do(utils::head(text, 5)) && all_do(text)
@@ -50,6 +75,7 @@ tv_names_moments <- function(labels) {
 tv_visit_column <- function(data) {
   named <- tv_called(names(data), VISITS)
   found <- vapply(seq_along(data), function(i) {
+    if (!named[i] && !is.character(data[[i]])) return(FALSE)
     size <- tabulate(match(data[[i]], unique(data[[i]][!is.na(data[[i]])])))
     if (!length(size) %in% 2:20 || min(size) < 2) return(FALSE)
     labels <- unique(data[[i]][!is.na(data[[i]])])
@@ -68,6 +94,11 @@ VISITS <- c(
 # people, in their order, units of time and months. "Pré" and "pós" also stand before another word.
 WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
 PHASES <- paste0("(?<!\\p{L})(", WORDS$pattern[WORDS$kind == "phase"], ")")
+SCREENING <- 1
+ENTRY <- 2
+AFTER <- 4
+DISCHARGE <- 6
+FOLLOW_UP <- 7
 
 # Which of these each text speaks of, the last one where it names several; NA where none.
 phases_of <- function(text) {
@@ -95,6 +126,8 @@ MONTHS <- WORDS$pattern[WORDS$kind == "month"]
 
 # A number that grows with the date; NA for all when one of them is none.
 dates_of <- function(text) {
+  # Thousands of other texts show with the first few.
+  if (length(text) > 5 && anyNA(dates_of(text[1:5]))) return(rep(NA, length(text)))
   text <- sub("[t ]+\\d+:\\d\\d.*$", "", text)
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)
   text <- gsub("( del? |[-/., ])+", "-", text)
@@ -130,7 +163,7 @@ spans_of <- function(text) {
   }
   span <- ifelse(after > 0, after, before)
   earlier <- grepl("(^|[ (])[-\u2212]\\d|(?<!\\p{L})(antes|before|prior)(?!\\p{L})|\\d\\s*\\p{L}+ pr[eé](?!\\p{L})", text, perl = TRUE)
-  ifelse(span > 0 | grepl("(?<![\\d.,])0(?![\\d.,])", text, perl = TRUE), ifelse(earlier, -span, span), NA)
+  ifelse(span > 0 | grepl("(?<![\\d.,])0+(?![\\d.,])", text, perl = TRUE), ifelse(earlier, -span, span), NA)
 }
 
 # The number in which alone the labels differ.
@@ -146,34 +179,31 @@ first_number <- function(text) {
 
 # --- One moment in other words ---
 
-# What labels tell of the moments that they stand for, in several readings: numbers that are the same for "28/04/2024" and
-# "ses-20240428", "6 meses" and "M06", "pré" and "antes", "v1_arm_1" and "ses-01". NA where a label tells nothing. A list, from the
-# reading that can hardly be mistaken to the one that sees a number in anything.
+# What labels tell of the moments that they stand for, each NA where one tells nothing: the same "date" for "28/04/2024" and
+# "ses-20240428", "span" for "6 meses" and "M06", "phase" for "pré" and "antes", "number" for "v1_arm_1" and "ses-01".
 tv_read_moments <- function(labels) {
-  text <- gsub("_", " ", tolower(labels), fixed = TRUE)
-  date <- dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE))
+  text <- sub(" arm \\d+$", "", gsub("_", " ", tolower(labels), fixed = TRUE))
   phase <- phases_of(text)
-  span <- spans_of(gsub("(?<=\\p{L}) (?=\\d)", "", text, perl = TRUE))
-  span[grepl("(?<![\\p{L}\\d.,])m?0+(?![\\d.,])", text, perl = TRUE)] <- 0
   number <- ifelse(grepl("\\d[.,]\\d", text), NA, whole_number(text))
-  baseline <- phase %in% 2
   list(
-    date = date, span = ifelse(is.na(span) & baseline, 0, span), phase = 1000 * phase + ifelse(is.na(number), 0, number),
-    number = ifelse(is.na(number) & baseline, 0, number)
+    date = tv_dates(labels), span = spans_of(text), phase = phase, number = ifelse(is.na(number) & phase %in% ENTRY, 0, number)
   )
 }
 
-# The labels' places in time, from 1 on; NULL where no reading tells all of them apart.
-tv_places_in_time <- function(labels) {
-  for (values in tv_read_moments(labels)) if (!anyNA(values) && !anyDuplicated(values)) return(rank(values))
+# Numbers that grow with the dates, also of "ses-20240428"; NA for all where a label is none.
+tv_dates <- function(labels) {
+  text <- gsub("_", " ", tolower(labels), fixed = TRUE)
+  dates_of(sub("^(?:.*\\D)?((?:19|20)\\d\\d)\\D?(\\d\\d)\\D?(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE))
 }
 
-# The first one in each text, or the place of "b" among letters and of "III" among numerals.
+# The first one in each text, or what "segunda" counts, "b" among letters and "III" among numerals.
 whole_number <- function(text) {
   last <- sub("^.*?(\\p{L}*)\\W*$", "\\1", text, perl = TRUE)
   word <- ifelse(last %in% ROMAN, match(last, ROMAN), match(last, letters))
+  for (i in seq_along(ORDINALS)) word[grepl(ORDINALS[i], text, perl = TRUE)] <- i
   digits <- grepl("\\d", text)
   replace(word, digits, as.numeric(sub("^\\D*(\\d+).*$", "\\1", text[digits], perl = TRUE)))
 }
 
+ORDINALS <- paste0("(?<!\\p{L})(", WORDS$pattern[WORDS$kind == "ordinal"], ")(?!\\p{L})")
 ROMAN <- c("i", "ii", "iii", "iv", "v", "vi")

@@ -32,12 +32,13 @@ tv_people_in_names <- function(files) {
   named <- !is.na(own)
   people <- unique(own[named])
   words <- lapply(telling_words(files), `[`, !named)
+  whole_in <- texts_standing_whole(lapply(telling_words(files, folders = 6), `[`, !named))
   # In "paciente 07/visita 3" the 3 is nobody, unless nothing else names people.
   surest <- lapply(telling_words(files, tv_without_numbered_visits), `[`, !named)
   function(texts) {
     meant <- tv_meant_people(texts, people)
     file <- match(match(own, people), meant$person, incomparables = NA)
-    if (!all(named)) file[!named] <- texts_in(surest, words, texts)
+    if (!all(named)) file[!named] <- texts_in(surest, words, texts, whole_in(texts))
     loose <- texts[file[!named]]
     codes <- sum(!is.na(loose) & !grepl("^[1-9][0-9]*$", loose))
     first <- match(tv_spelling(texts), tv_spelling(texts))
@@ -55,11 +56,11 @@ tv_sessions_in_names <- function(files, person) {
   telling[[which.min(vapply(telling, function(word) length(unique(word)), 0))]]
 }
 
-# The words of each file's name, then of its folders' up to the third. A name that all files have, such as "con_0001.nii", tells
+# The words of each file's name, then of so many of its folders'. A name that all files have, such as "con_0001.nii", tells
 # nobody apart, and the 2 of "run-2" is nobody's. "without" takes more out of the names.
-telling_words <- function(files, without = identity) {
-  parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
-  lapply(1:4, function(level) {
+telling_words <- function(files, without = identity, folders = 3) {
+  parts <- lapply(strsplit(files, "[/\\\\]+"), rev)
+  lapply(seq_len(folders + 1), function(level) {
     name <- vapply(parts, function(part) part[level], "")
     name[is.na(name) | length(unique(name)) == 1 & (level > 1 | length(files) > 1)] <- ""
     name <- gsub("(?<![[:alnum:]])(ses|task|acq|run|echo|dir|rec|space|res|desc)-[[:alnum:]]+", " ", name, perl = TRUE)
@@ -76,9 +77,51 @@ places_in <- function(levels) {
   }), recursive = FALSE)
 }
 
+# Finds texts of letters or several words that stand whole in the names: "002_S_0295" in "ADNI_002_S_0295_MR". The function that it gives
+# tells which of some texts is each name's, the longest in the nearest level; NA for none. In "01-02-01" both 01-02 and 02-01 stand: there
+# it is the one at the place where most names have one.
+texts_standing_whole <- function(levels) {
+  runs <- list()
+  function(texts) {
+    keys <- replace(tv_person_keys(texts), grepl("^[0-9]+$", texts), NA)
+    # "002S0295" is written in three words, too.
+    counts <- paste(union(2:5, setdiff(lengths(strsplit(words_of(texts), " ")), 0:1)))
+    for (count in setdiff(counts, names(runs))) runs[[count]] <<- list(runs_of(levels, as.integer(count)))
+    of_names <- do.call(rbind, unlist(unname(runs[counts]), recursive = FALSE))
+    # Files may lack the project's letters: "01-001" is ABC-01-001, unless XYZ-01-001 is somebody, too.
+    if (!any(of_names$key %in% keys)) {
+      keys <- sub("^[^0-9]+", "", keys)
+      keys[!grepl("-", keys, fixed = TRUE) | keys %in% keys[duplicated(keys)]] <- NA
+    }
+    hits <- of_names[of_names$key %in% keys[!is.na(keys)], ]
+    if (NROW(hits) == 0) return(rep(NA_integer_, length(levels[[1]])))
+    often <- stats::ave(hits$file, hits$level, hits$count, hits$place, FUN = length)
+    hits <- hits[order(hits$level, -hits$count, -often), ]
+    match(hits$key[match(seq_along(levels[[1]]), hits$file)], keys, incomparables = NA)
+  }
+}
+
+# The runs of so many words in each name, by the key of a person who is called so. At the first word programs put letters in front, as in
+# "mwp1ABC-01-001": of what all names begin with, any part may be theirs.
+runs_of <- function(levels, count) {
+  run_at <- function(from, level, without = 0) {
+    words <- levels[[level]]
+    file <- which(lengths(words) >= from + count - 1)
+    text <- vapply(words[file], function(own) substring(paste(own[from + seq_len(count) - 1], collapse = " "), without + 1), "")
+    if (length(file)) data.frame(file, level, count, place = paste(from, without), key = tv_person_keys(text))
+  }
+  own <- lapply(seq_along(levels), function(level) {
+    lapply(seq_len(max(0, lengths(levels[[level]]) - count + 1)), run_at, level)
+  })
+  shared <- nchar(shared_beginning(vapply(levels[[1]], `[`, "", 1)))
+  do.call(rbind, c(unlist(own, recursive = FALSE), lapply(seq_len(shared), run_at, from = 1, level = 1)))
+}
+
 # Which of the texts each name holds as words; NA for none, and where it holds several. "P17" doesn't hold 17: where that tells more
-# people apart, they are sought at one place of all names. The "surest" words count before all others.
-texts_in <- function(surest, levels, texts) {
+# people apart, they are sought at one place of all names. The "surest" words count before all others, and what stands "whole" before
+# these.
+texts_in <- function(surest, levels, texts, whole) {
+  if (!anyNA(whole)) return(whole)
   found <- held_by(surest, texts)
   if (all(is.na(found))) found <- held_by(levels, texts)
   # One name alone shows no places.
@@ -87,7 +130,7 @@ texts_in <- function(surest, levels, texts) {
     people <- unique(words[!is.na(words)])
     match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
   })
-  ways <- c(list(found), at_place)
+  ways <- lapply(c(list(found), at_place), function(text) ifelse(is.na(whole), text, whole))
   ways[[which.max(vapply(ways, function(text) length(unique(text[!is.na(text)])), 0))]]
 }
 
@@ -109,12 +152,18 @@ held_by <- function(levels, texts) {
 without_beginning <- function(words) {
   some <- unique(words[!is.na(words)])
   if (length(some) < 2) return(rep(NA_character_, length(words)))
-  letters <- strsplit(some, "")
-  same <- vapply(seq_len(min(lengths(letters))), function(at) length(unique(vapply(letters, `[`, "", at))) == 1, NA)
-  beginning <- substr(some[1], 1, match(FALSE, same, length(same) + 1) - 1)
+  beginning <- shared_beginning(some)
   # The 1 of "smwc1P01" and "smwc1C01" is no part of the code.
   if (any(grepl("^([0-9]|$)", substring(some, nchar(beginning) + 1)))) beginning <- sub("[0-9]+$", "", beginning)
   substring(words, nchar(beginning) + 1)
+}
+
+shared_beginning <- function(words) {
+  some <- unique(words[!is.na(words)])
+  if (length(some) == 0) return("")
+  letters <- strsplit(some, "")
+  same <- vapply(seq_len(min(lengths(letters))), function(at) length(unique(vapply(letters, `[`, "", at))) == 1, NA)
+  substr(some[1], 1, match(FALSE, same, length(same) + 1) - 1)
 }
 
 # The longest run of words that is one of the wanted: "A 1" holds "1" too. 0 where several are there.

@@ -29,6 +29,12 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       "ficam as células mescladas."
     )
   }
+  if (!is.null(owners$doubted)) {
+    tv_warn(
+      "Em “", basename(path), "”, “", owners$doubted, "” não identifica ninguém dos arquivos, e a coluna “", owners$column, "” disse de ",
+      "quem é cada linha. Confira: ela pode só numerar as linhas."
+    )
+  }
   person <- owners$name[rows]
   own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
   own[[owners$column]] <- person
@@ -66,8 +72,10 @@ paired_in_order <- function(files, data, path, column) {
     "Os nomes dos arquivos não trazem identificadores que estejam na tabela: o primeiro arquivo ficou com a primeira linha de “",
     basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
   )
-  column <- c(column, tv_person_column(data), names(data))[1]
-  list(path = path, column = column, data = data, person = tv_people_names(data, column), by_order = TRUE)
+  column <- c(column, tv_person_column(data))[1]
+  # The column that stands first may be the centre.
+  person <- if (is.null(column)) rep(NA_character_, nrow(data)) else tv_people_names(data, column)
+  list(path = path, column = c(column, names(data))[1], data = data, person = person, by_order = TRUE)
 }
 
 stop_at_lost <- function(files, owners, path, column) {
@@ -129,7 +137,8 @@ tv_participants_path <- function(files) {
 # "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
 tv_rows_of_files <- function(files, data, owners) {
   session <- tv_sessions_in_names(files, owners$file)
-  visits <- tv_row_visits(data, owners, session)
+  others <- tv_sessions_beside(files)
+  visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others)
   visit <- if (!is.null(visits)) match(session, visits$sessions)
   group <- paste(owners$file, visit)
   of_group <- lapply(which(!duplicated(group)), function(i) {
@@ -151,7 +160,8 @@ rows_of <- function(files, data, owners, shared, path) {
     if (length(own) == 0) {
       tv_fail(
         "“", basename(path), "” não tem a linha da visita de ", some_names(tv_file_names(files)[group]), " (coluna “", found$visits$column,
-        "”). Complete a tabela ou deixe esses arquivos de fora."
+        "”). Complete a tabela ou deixe esses arquivos de fora. Se a linha está lá, inclua uma coluna session_id que dê às visitas os ",
+        "nomes das sessões."
       )
     }
     if (shared && length(own) == 1) own <- rep(own, length(group))
@@ -172,10 +182,10 @@ rows_of <- function(files, data, owners, shared, path) {
       "como nos nomes dos arquivos."
     )
   }
-  if (isTRUE(found$visits$by_order)) {
+  if (!is.null(found$visits$doubt)) {
     tv_warn(
-      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos: a primeira no tempo ficou com a ",
-      "primeira sessão, e assim por diante. Confira na tabela dos volumes."
+      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos, e ficaram assim: ", found$visits$doubt,
+      ". Se não é isso, inclua na tabela uma coluna session_id com as sessões como nos nomes dos arquivos."
     )
   }
   list(rows = rows, visit = found$visits$column)

@@ -2,14 +2,15 @@
 # The application's cohorts know it by the same rule (main/cohorts/which-visit.ts), and both are tried with the same cases.
 
 # The column that tells the visits is the one whose values are the sessions, however they are written. "owners" is what
-# tv_row_owners() gives, and "session" what each file says of its session, NA for nothing. Gives NULL when none does, or
+# tv_row_owners() gives, and "session" what each file says of its session, NA for nothing; "others" are sessions of which no file was
+# chosen. Gives NULL when none does, or
 #
 #   column   its name
 #   row      for each row the number of its session in "sessions", NA for a visit without one
 #   sessions the files' sessions
-#   by_order whether only the order in time tells that "pré" is ses-01 and "pós" ses-02
-tv_row_visits <- function(data, owners, session) {
-  sessions <- unique(session[!is.na(session)])
+#   doubt    how visits and sessions were paired, in words, where more than their names decided; else NULL
+tv_row_visits <- function(data, owners, session, others = NULL) {
+  sessions <- unique(c(session[!is.na(session)], others))
   known <- !is.na(owners$row)
   if (length(sessions) == 0 || !any(known)) return(NULL)
   back <- unique(owners$row[known & duplicated(owners$row)])
@@ -17,48 +18,76 @@ tv_row_visits <- function(data, owners, session) {
   # Whoever has one row can't show what tells visits apart.
   told <- if (often_back) back else unique(owners$row[known])
   scans <- unique(data.frame(person = owners$file, session = match(session, sessions)))
-  scans <- scans[!is.na(scans$session) & scans$person %in% told, ]
-  needed <- max(if (often_back) 2 else 1, min(nrow(scans), sum(owners$row %in% told)) / 2)
-  found <- list()
+  of_told <- scans[!is.na(scans$session) & scans$person %in% told, ]
+  needed <- max(if (often_back) 2 else 1, min(nrow(of_told), sum(owners$row %in% told)) / 2)
+  found <- unknown <- list()
   for (column in names(data)) {
     is_identifier <- column == owners$column
-    # Where nobody comes back, only its name tells a visit from a group.
-    if (!(if (is_identifier) !all(is.na(owners$visit)) else often_back || grepl(VISITS, tv_column_key(column)))) next
+    if (is_identifier && all(is.na(owners$visit))) next
     cells <- if (is_identifier) owners$visit else data[[column]]
     is_time <- grepl(TIMES, tv_column_key(column))
     # Of numbers with decimals only ages and the like tell visits.
     if (is.numeric(cells) && !is_time && any(cells != trunc(cells), na.rm = TRUE)) next
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
+    labels[nchar(labels) > LONGEST] <- NA
     # What is told once of each person, such as their sex as 1 or 2, is no visit.
     if (!is_identifier && mean(!is.na(labels[owners$row %in% told])) <= 0.5) next
-    for (reading in as_sessions(labels, sessions, owners$row, is_time)) {
-      placed <- placed_by(reading$row, owners$row, scans)
-      if (placed >= needed) found <- c(found, list(c(reading, list(column = column, sessions = sessions, placed = placed))))
+    # Where nobody comes back, the sessions' own names tell a visit, and numbers may be anything.
+    only_names <- !often_back && !is_identifier && tv_column_key(column) != SUREST
+    readings <- as_sessions(labels, sessions, owners$row, scans, is_time, only_names)
+    placed <- vapply(readings, function(reading) placed_by(reading$row, owners$row, of_told), 0)
+    # Each label is one session, unless each person's own order places far more.
+    best <- which.max(placed * c(1, 0.9)[seq_along(placed)])
+    if (length(best) == 0) next
+    reading <- c(readings[[best]], list(column = column, sessions = sessions, placed = placed[best]))
+    if (placed[best] >= needed) {
+      found <- c(found, list(reading))
+    } else if (often_back && tells_apart(labels[known], owners$row[known])) {
+      unknown <- c(unknown, list(reading))
     }
   }
-  if (length(found)) choose_visits(found)
+  if (length(found)) return(choose_visits(found))
+  # Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
+  if (length(unknown) == 0) return(NULL)
+  if (!all(seq_along(sessions) %in% scans$session)) return(unknown[[1]])
+  once <- function(person) setdiff(person, c(NA, person[duplicated(person)]))
+  only <- which(owners$row %in% intersect(once(owners$row), once(scans$person)))
+  unknown[[1]]$row[only] <- scans$session[match(owners$row[only], scans$person)]
+  unknown[[1]]
+}
+
+# Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows.
+tells_apart <- function(labels, person) {
+  !anyNA(labels) && (length(unique(labels)) <= max(table(person)) || tv_names_moments(unique(labels))) &&
+    !anyDuplicated(data.frame(person, labels))
+}
+
+# The sessions in the folders of these files, also those of which no file was chosen: "ses-02" alone doesn't tell that it is the last one.
+tv_sessions_beside <- function(files) {
+  folder <- ifelse(grepl("[/\\\\]ses-", files), sub("[/\\\\]ses-.*$", "", files), dirname(files))
+  session <- tv_bids_entities(list.files(unique(folder), "ses-"))$ses
+  unique(session[!is.na(session)])
 }
 
 SUREST <- "session_id"
-# From this reading of as_sessions() on, mere numbers tell.
-NUMBERS <- 6
+# Longer texts are reports.
+LONGEST <- 80
 # Numbers under such a heading grow with time.
 TIMES <- "(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)"
-VISITS <- "^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)"
 
 # The surest reading of the column that gives most scans a row. Others that do as well have to agree. Treatments 1 and 2, which people
 # get in turn, give way to any visits.
 choose_visits <- function(found) {
-  coded <- vapply(found, function(one) tv_names_group(one$column) && one$reading >= NUMBERS, NA)
+  coded <- vapply(found, function(one) tv_names_group(one$column) && one$step >= NUMBERS, NA)
   if (!all(coded)) found <- found[!coded]
-  by_order <- vapply(found, `[[`, NA, "by_order")
+  by_order <- vapply(found, `[[`, 0, "step") >= ORDER
   if (!all(by_order)) found <- found[!by_order]
   placed <- vapply(found, `[[`, 0, "placed")
   found <- found[placed >= 0.9 * max(placed)]
   surest <- which(tv_column_key(vapply(found, `[[`, "", "column")) == SUREST)
   if (length(surest)) return(found[[surest[1]]])
-  reading <- vapply(found, `[[`, 0, "reading")
-  rivals <- found[reading == min(reading)]
+  step <- vapply(found, `[[`, 0, "step")
+  rivals <- found[step == min(step)]
   first <- rivals[[1]]
   for (other in rivals[-1]) {
     apart <- which(first$row != other$row)
@@ -71,44 +100,161 @@ choose_visits <- function(found) {
   first
 }
 
-# How the labels of a column may mean sessions, from the surest reading on: as they are written, by what they tell of time, or else by
-# their order alone.
-as_sessions <- function(labels, sessions, person, is_time) {
-  distinct <- unique(labels[!is.na(labels)])
-  if (length(distinct) == 0) return(NULL)
-  is_count <- sum(!is.na(labels)) == length(distinct) && length(unique(person[!is.na(person)])) > 1
-  read <- function(labels) c(list(words = words_of(labels), last = words_of(sub("^.*[-_ ./]", "", labels))), tv_read_moments(labels))
-  means <- read(distinct)
-  of <- read(sessions)
-  found <- lapply(names(of), function(reading) {
-    if (anyNA(of[[reading]]) || anyDuplicated(of[[reading]])) return(NULL)
-    # Visits that are counted from 0 aren't sessions that are counted from 1, and a count of the rows isn't one of visits.
-    if (reading == "number" && (is_count || 0 %in% means$number && min(of$number) == 1)) return(NULL)
-    list(row = match(means[[reading]], of[[reading]])[match(labels, distinct)], reading = match(reading, names(of)), by_order = FALSE)
+# How the labels of a column may mean sessions: each label one, or for each person the first date the first session.
+as_sessions <- function(labels, sessions, person, scans, is_time, only_names) {
+  if (length(unique(labels)) <= MANY) labels <- tv_one_moment(labels)
+  visits <- unique(labels[!is.na(labels)])
+  if (length(visits) == 0) return(NULL)
+  if (only_names) {
+    session <- match(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions)), incomparables = NA)
+    return(list(list(row = session[match(labels, visits)], step = 1)))
+  }
+  is_count <- sum(!is.na(labels)) == length(visits) && length(unique(person[!is.na(person)])) > 1
+  paired <- pair_visits(visits, sessions, is_time, is_count)
+  by_label <- list(row = paired$session[match(labels, visits)], step = paired$step, doubt = paired$doubt)
+  c(list(by_label), in_own_order(labels, visits, sessions, person, scans, is_time))
+}
+
+# Nobody plans so many visits: more labels than these are dates, or each person's own.
+MANY <- 200
+
+# From this step of pair_visits() on, mere numbers tell, and from the next one on the order.
+NUMBERS <- 5
+ORDER <- 6
+
+# For each visit the number of its "session". What is written alike meets first, then what means the same, then equal numbers, and what is
+# left meets in the order of time. "step" is the first of these that found any, and "doubt" says how they were paired where that is no
+# matter of course.
+pair_visits <- function(visits, sessions, is_time, is_count) {
+  are_many <- length(visits) > MANY
+  visit <- if (are_many) list(date = tv_dates(visits)) else read_visits(visits, is_time)
+  scan <- read_visits(sessions)
+  last_word <- function(labels) names_of_sessions(sub("^.*[-_ ./]", "", labels))
+  steps <- list(
+    list(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
+    list(visit$date, scan$date), if (!are_many) list(meaning_of(visit), meaning_of(scan)),
+    if (!are_many && !is_count) equal_numbers(visit, scan)
+  )
+  session <- rep(NA_integer_, length(visits))
+  first <- ORDER
+  for (step in which(lengths(steps) > 0)) {
+    theirs <- steps[[step]][[2]]
+    theirs[theirs %in% theirs[duplicated(theirs)] | seq_along(sessions) %in% session] <- NA
+    found <- match(steps[[step]][[1]], theirs, incomparables = NA)
+    if (any(is.na(session) & !is.na(found))) first <- min(first, step)
+    session <- ifelse(is.na(session), found, session)
+  }
+  if (are_many) return(list(session = session, step = first))
+  known <- session
+  session <- with_rest_in_order(known, visits, sessions, visit, scan)
+  guessed <- is.na(known) & !is.na(session) & !(visit$number == scan$number[session]) %in% TRUE
+  # Of four visits that are only counted, two scans needn't be the first two.
+  picked <- first == NUMBERS && is_counted(scan) && length(visits) > length(sessions) && !all(scan$number == 1)
+  doubt <- any(guessed) || picked || !all(seq_along(sessions) %in% session)
+  list(session = session, step = first, doubt = if (doubt) told_pairs(visits, sessions, session))
+}
+
+# As tv_read_moments() does, with what is a "time" since something. Under a heading such as "meses" mere numbers are.
+read_visits <- function(labels, is_time = FALSE) {
+  moment <- tv_read_moments(labels)
+  # The 12 of "12/03/2024" counts nothing.
+  moment$number[!is.na(moment$date)] <- NA
+  c(moment, list(time = is_time & grepl("^[0-9]+$", labels) | !moment$span %in% c(NA, 0)))
+}
+
+# Words, but no mere numbers: "ses-01" and "baseline".
+names_of_sessions <- function(labels) {
+  words <- gsub("(?<![0-9])0+(?=[0-9])", "", tv_spelling(labels), perl = TRUE)
+  ifelse(grepl("^[0-9]*$", words), NA, paste0("ses", sub("^ses(?=.)", "", words, perl = TRUE)))
+}
+
+# Times since the baseline, or what was before, during and after.
+meaning_of <- function(moment) {
+  span <- ifelse(is.na(moment$span) & moment$number %in% 0, 0, moment$span)
+  number <- ifelse(is.na(moment$number), 0, moment$number)
+  ifelse(is.na(span), ifelse(is.na(moment$phase), NA, paste("phase", moment$phase, number)), paste("span", signif(span, 6)))
+}
+
+# The numbers of visits and of sessions, where they may meet. Sessions that are only counted do so where the visits are counted from the
+# same number on. Others, such as 0, 6 and 12, are months or the like, which "1 ano" tells, too.
+equal_numbers <- function(visit, scan) {
+  count <- length(visit$number)
+  if (is_counted(scan) && (min(scan$number) <= 1 || max(scan$number) <= count)) {
+    from <- min(1, scan$number)
+    number <- ifelse(visit$time, NA, visit$number)
+    are_all <- setequal(number, from - 1 + seq_len(count))
+    are_some <- count < length(scan$number) && all(is.na(visit$phase) & number >= from) %in% TRUE
+    return(if (are_all || are_some) list(number, scan$number))
+  }
+  # The first, second and third visits may have been after any months, and the first follow-up is no first session.
+  if (is_counted(visit) && (any(scan$time) || min(visit$number) == 0 && !0 %in% scan$number)) return(NULL)
+  all <- Map(c, visit, scan)
+  are_spans <- !all$span %in% c(NA, 0)
+  in_units <- lapply(DAYS, function(days) {
+    in_unit <- ifelse(are_spans, round(all$span / days, 2), all$number)
+    # "12 meses" is no 1, unless others are written in years.
+    is_written <- any(are_spans & in_unit == all$number, na.rm = TRUE)
+    if (is_written || !any(are_spans)) list(utils::head(in_unit, count), utils::tail(in_unit, -count))
   })
-  Filter(Negate(is.null), c(found, list(in_order(labels, distinct, sessions, person, is_time))))
+  meeting <- vapply(in_units, function(numbers) sum(numbers[[1]] %in% stats::na.omit(numbers[[2]])), 0)
+  in_units[[which.max(meeting)]]
 }
 
-# As they are written, but for mere numbers: those are read as such.
-words_of <- function(labels) {
-  words <- sub("^ses(?=.)", "", tv_spelling(labels), perl = TRUE)
-  ifelse(grepl("^[0-9]*$", words), NA, words)
+# Of a month, a week, a day and a year.
+DAYS <- c(30.4375, 7, 1, 365.25)
+
+# 1, 2 and 3, but neither 0, 6 and 12 nor months.
+is_counted <- function(moment) {
+  !anyNA(moment$number) && !any(moment$time) && setequal(moment$number, min(moment$number) - 1 + seq_along(moment$number))
 }
 
-# As many moments as sessions, or for each person as many dates, ages or days: the first is the first.
-in_order <- function(labels, distinct, sessions, person, is_time) {
+# As many visits as sessions are left: one belongs to the other, and several meet in the order of time, unless their numbers tell otherwise.
+with_rest_in_order <- function(session, visits, sessions, visit, scan) {
+  left <- is.na(session)
+  free <- !seq_along(sessions) %in% session
+  # Who was scanned once was so at the first visit.
+  if (all(left) && length(sessions) == 1 && scan$number %in% c(NA, 0, 1)) {
+    return(replace(session, tv_places_in_time(visits) == 1, 1))
+  }
+  if (!any(left) || sum(left) != sum(free)) return(session)
+  numbers_tell <- any(visit$number == scan$number[session] & visit$number > 0, na.rm = TRUE) || any(visit$time[left]) && !is_counted(scan)
+  if (numbers_tell && any(visit$number[left] > 0, na.rm = TRUE) && any(scan$number[free] > 0, na.rm = TRUE)) return(session)
   place <- tv_places_in_time(sessions)
-  if (length(sessions) < 2 || is.null(place)) return(NULL)
-  moment <- if (length(distinct) == length(sessions)) tv_places_in_time(distinct)
-  if (!is.null(moment)) return(list(row = match(moment, place)[match(labels, distinct)], reading = Inf, by_order = TRUE))
-  time <- if (is_time) suppressWarnings(as.numeric(distinct)) else tv_read_moments(distinct)$date
-  if (anyNA(time)) return(NULL)
-  time <- ifelse(is.na(person), NA, time[match(labels, distinct)])
+  found <- match(tv_places_in_time(visits), place)
+  if (length(place) && length(found)) return(if (isTRUE(all(found[!left] == session[!left]))) found else session)
+  if (sum(left) == 1 && length(visits) > 1) replace(session, left, which(free)) else session
+}
+
+told_pairs <- function(visits, sessions, session) {
+  met <- !is.na(session)
+  left <- sessions[!seq_along(sessions) %in% session]
+  paste0(
+    tv_listed(paste0("“", visits[met], "” é a sessão ", sessions[session[met]])[order(sessions[session[met]])]),
+    if (!all(met)) paste0("; sem imagem: ", tv_listed(paste0("“", visits[!met], "”"))),
+    if (length(left)) paste0("; sem linha: ", tv_listed(paste("sessão", left)))
+  )
+}
+
+# For each person as many dates, ages or days as there are sessions, or as the person has: the first is the first.
+in_own_order <- function(labels, visits, sessions, person, scans, is_time) {
+  place <- tv_places_in_time(sessions)
+  time <- if (is_time) suppressWarnings(as.numeric(visits))
+  if (is.null(time) || anyNA(time)) time <- tv_dates(visits)
+  if (length(sessions) < 2 || is.null(place) || anyNA(time)) return(NULL)
+  rows <- data.frame(row = seq_along(labels), person, time = time[match(labels, visits)])
+  rows <- rows[!is.na(rows$person) & !is.na(rows$time), ]
   # A day of birth tells no visits apart.
-  row <- stats::ave(time, person, FUN = function(own) {
-    if (length(unique(own[!is.na(own)])) == length(sessions) && sum(!is.na(own)) == length(sessions)) rank(own, na.last = "keep") else NA
-  })
-  list(row = match(row, place), reading = Inf, by_order = TRUE)
+  rows <- rows[!rows$person %in% rows$person[duplicated(rows[-1])], ]
+  rows <- rows[order(rows$person, rows$time), ]
+  scans <- unique(scans[!is.na(scans$session), ])
+  scans <- scans[order(scans$person, place[scans$session]), ]
+  nth <- function(person) sequence(rle(person)$lengths)
+  count <- tabulate(rows$person)[rows$person]
+  own <- scans$session[match(paste(rows$person, nth(rows$person)), paste(scans$person, nth(scans$person)))]
+  row <- rep(NA_integer_, length(labels))
+  is_own <- all(seq_along(sessions) %in% scans$session) & count == tabulate(scans$person, max(rows$person, 0))[rows$person]
+  row[rows$row] <- ifelse(count == length(sessions), match(nth(rows$person), place), ifelse(is_own, own, NA))
+  list(list(row = row, step = ORDER, doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão"))
 }
 
 # How many scans have exactly one row; 0 where many have several, as by a column that doesn't tell a person's visits apart.

@@ -42,6 +42,11 @@ export default textos({
     'In "{arquivo}" some columns have the name of another one, of the same table or of the one that the cohort makes, and were left out: {colunas}.',
     'En "{arquivo}" hay columnas con el nombre de otra, de la misma tabla o de la que arma la cohorte, y quedaron fuera: {colunas}.',
   ],
+  'aviso.coorte.id_pode_numerar': [
+    'Em "{arquivo}", "{id}" não identifica ninguém do projeto, e a coluna "{coluna}" disse de quem é cada linha. Confira: ela pode só numerar as linhas.',
+    'In "{arquivo}", "{id}" identifies nobody in the project, and the column "{coluna}" said whom each row is about. Check it: it may only number the rows.',
+    'En "{arquivo}", "{id}" no identifica a nadie del proyecto, y la columna "{coluna}" dijo de quién es cada fila. Compruébelo: puede que solo numere las filas.',
+  ],
   'aviso.coorte.id_preterido': [
     'Em "{arquivo}", a coluna "{coluna}" diz de quem é cada linha, e não "{id}", que só numera as linhas ou não identifica ninguém do projeto.',
     'In "{arquivo}", the column "{coluna}" says whom each row is about, not "{id}", which only numbers the rows or identifies nobody in the project.',
@@ -79,10 +84,31 @@ export default textos({
     'from the first visit by the column "{coluna}"',
     'por la primera visita de la columna "{coluna}"',
   ],
-  'aviso.coorte.visitas_pela_ordem': [
-    'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e a ordem no tempo disse qual é qual: a primeira visita ficou com a primeira sessão. Confira na tabela da análise.',
-    'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and their order in time told which is which: the first visit went to the first session. Check the analysis table.',
-    'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y el orden en el tiempo dijo cuál es cuál: la primera visita quedó con la primera sesión. Revise la tabla del análisis.',
+  /** What stands in the place of {pares} in the next one. */
+  'aviso.coorte.visita_e_sessao': [
+    '"{visita}" é {sessao}',
+    '"{visita}" is {sessao}',
+    '"{visita}" es {sessao}',
+  ],
+  'aviso.coorte.visitas_sem_exame': [
+    'sem exame: {visitas}',
+    'without a scan: {visitas}',
+    'sin examen: {visitas}',
+  ],
+  'aviso.coorte.sessoes_sem_linha': [
+    'sem linha, e por isso sem valores: {sessoes}',
+    'without a row, and so without values: {sessoes}',
+    'sin fila, y por eso sin valores: {sessoes}',
+  ],
+  'aviso.coorte.visitas_de_cada_pessoa': [
+    'em cada pessoa, a primeira visita no tempo é a primeira sessão; quem tem mais visitas que sessões, ou menos, ficou sem valores',
+    "each person's first visit in time is the first session; those with more visits than sessions, or fewer, have no values",
+    'en cada persona, la primera visita en el tiempo es la primera sesión; quien tiene más visitas que sesiones, o menos, quedó sin valores',
+  ],
+  'aviso.coorte.visitas_pareadas': [
+    'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e ficaram assim: {pares}. Se não é isso, inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and were paired like this: {pares}. If that is wrong, add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y quedaron así: {pares}. Si no es eso, añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
   'aviso.coorte.visitas_sem_coluna.um': [
     'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
