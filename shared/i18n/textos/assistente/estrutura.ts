@@ -57,9 +57,9 @@ export default textos({
     'la primera línea no se envió, porque puede decir quién es alguien: sin nombres de columna',
   ],
   'assistente.estrutura.sem_cabecalho': [
-    'sem linha de cabeçalho reconhecida: os nomes de coluna não foram enviados',
-    'no header row was recognised: column names were not sent',
-    'sin fila de encabezado reconocida: no se enviaron los nombres de las columnas',
+    'sem linha de cabeçalho: os nomes de coluna não foram enviados',
+    'no header row: column names were not sent',
+    'sin fila de encabezado: no se enviaron los nombres de las columnas',
   ],
   'assistente.estrutura.taxas_distintas': ['taxas: {lista}', 'rates: {lista}', 'frecuencias: {lista}'],
   'assistente.estrutura.tipos_de_canal': ['tipos: {lista}', 'types: {lista}', 'tipos: {lista}'],
