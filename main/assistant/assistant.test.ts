@@ -120,6 +120,12 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “caso”: coluna que')
 })
 
+test('a title above the headings stays here', async () => {
+  write('exame.csv', 'Paciente: Jussara Prado;;\nhora;FC;SpO2\n1;70;97\n2;72;98\n')
+  const { tabelas } = await scan('completo')
+  expect(tabelas![0]!.amostra).toEqual(['hora;FC;SpO2', '1;70;97', '2;72;98'])
+})
+
 test('the reason for telling no headings is the true one', async () => {
   write('lista.csv', 'Jussara Prado;34\nOtávio Lins;40\nAna Lima;41\n')
   write('numeros.csv', '1,2,3\n4,5,6\n')
