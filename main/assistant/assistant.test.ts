@@ -120,10 +120,11 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “caso”: coluna que')
 })
 
-test('a title above the headings stays here', async () => {
+test('a title above the headings stays here, and so do first lines with remarks below none', async () => {
   write('exame.csv', 'Paciente: Jussara Prado;;\nhora;FC;SpO2\n1;70;97\n2;72;98\n')
+  write('notas.csv', 'dia;FC\n1;70\n2;72;avisar Jussara Prado\n3;71\n')
   const { tabelas } = await scan('completo')
-  expect(tabelas![0]!.amostra).toEqual(['hora;FC;SpO2', '1;70;97', '2;72;98'])
+  expect(tabelas!.map(({ amostra }) => amostra)).toEqual([['hora;FC;SpO2', '1;70;97', '2;72;98'], undefined])
 })
 
 test('the reason for telling no headings is the true one', async () => {

@@ -57,8 +57,8 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
 }
 
 /**
- * Unknown words that are written as names, above numbers: as many as there are names beside them, or one alone where most words
- * have no capital. Of more the table may count species.
+ * Unknown words that are written as names, above numbers: as many as there are usual names beside them, or one alone where most
+ * words have no capital. Of more the table may count species.
  */
 function strangersAmong(columns: Column[], people: Column[]): Column[] {
   const words = columns.filter(
@@ -70,7 +70,8 @@ function strangersAmong(columns: Column[], people: Column[]): Column[] {
     ({ heading, values }) => isUnknown(heading) && !/\p{Ll}\p{Lu}/u.test(heading) && values.every(isNumber),
   )
   const isAlone = strangers.length === 1 && (capitalized.length - 1) * 2 < words.length - 1
-  return isAlone || strangers.length <= people.length ? strangers : []
+  const named = people.filter(({ heading }) => hasUsualName(heading))
+  return isAlone || strangers.length <= named.length ? strangers : []
 }
 
 /** Whether a day or a code is a patient's: any beside somebody's name, and alone one that is written as "HC-3580". */
