@@ -46,7 +46,7 @@ export function hasUsualName(text: string): boolean {
 
 /** Whether a text names somebody in passing, as "ligar para Ana Prado" does. */
 export function speaksOfSomebody(text: string): boolean {
-  return pairsIn(text).some((pair) => pair.every(isName) || areStrange(pair))
+  return pairsIn(text).some((pair) => pair.every(isName) || pair.some(isUsualName) || areStrange(pair))
 }
 
 /** Two words in a row with capitals, as in "ligar para Ana do Prado". */
