@@ -24,6 +24,7 @@ cases <- list(
   list(c(`sem dor` = 9, `sem  dor` = 3, stats::setNames(2, "sem\u00a0dor")), c(`sem dor` = 14)),
   list(c(Não = 9, nao = 8, avô = 3, avó = 4), c(Não = 17, avô = 3, avó = 4)), list(c(Sí = 9, Si = 8, si = 2, No = 9), c(Sí = 19, No = 9)),
   list(c(`A/a` = 9, `a/a` = 2, `A/A` = 9), c(`A/a` = 9, `a/a` = 2, `A/A` = 9)), list(c(`CDe/cde` = 9, `cDE/cde` = 2), c(`CDe/cde` = 9, `cDE/cde` = 2)),
+  list(c(CDe = 9, cde = 8, cDE = 2), c(CDe = 9, cde = 8, cDE = 2)), list(c(Sim = 9, sim = 8, SIm = 2), c(Sim = 19)),
   list(c(D = 85, d = 15), c(D = 85, d = 15)), list(c(II = 9, ii = 2, III = 5), c(II = 11, III = 5)), list(c(IgG = 9, igg = 2), c(IgG = 11))
 )
 for (case in cases) {

@@ -97,7 +97,11 @@ same_label <- function(found, count, gaps) {
   in_both <- key[letters > 0] %in% key[duplicated(key)]
   several <- length(unique(key)) > 1
   slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | several && all(in_both)
-  ifelse(letters > 2 | slip, first, seq_along(found))
+  # Nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it.
+  often <- key[count > count[first] / 3]
+  odd <- found != lower & found != toupper(found) & found != paste0(toupper(substr(found, 1, 1)), substring(lower, 2))
+  meant <- letters > 2 & key %in% often[duplicated(often)] & key %in% key[odd & count > count[first] / 3]
+  ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
 }
 
 # Whether a column has labels such as "Aa", "A/a", "AaBb" and "CcDee", most of whose letters stand in pairs, one of them in both cases,
