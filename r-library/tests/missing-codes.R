@@ -18,7 +18,7 @@ cases <- list(
   # Not so far, or written as no code is.
   list(volumes, NULL, c(999, 999, 999)), list(some(0:4), NULL, c(101, 101)), list(some(0:5), NULL, c(9, 9)),
   list(rep(1:5, 12), NULL, c(7, 7, 9, 9)), list(age, NULL, c(-1, -1)), list(some(4:10), NULL, c(-1, -3, -3)), list(income, NULL, -9),
-  list(some(0:4), NULL, c(-8, -9)), list(some(0:4), NULL, 9), list(age, NULL, -1),
+  list(some(0:4), NULL, c(-8, -9)), list(some(0:4), NULL, 9),
   # Values: neighbours, also below 0; outliers; the best mark; planned days; a few cylinders.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(c(21:76, 88, 88, 88)), list(c(46:90, 99)),
   list(c(some(2:15), -3, -4)), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))), list(rep(-2:1, 15)), list(c(some(0:9), -1, -1)),

@@ -40,6 +40,7 @@ stopifnot(told(idade = ages) == "", grepl("“sexo”", told(idade = ages, sexo 
 kinds <- c(
   Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", brain_age = NA, `idade de início` = NA, age_group = NA, Sexo = "sexo",
   `Data de nascimento` = "nascimento", birth_year = "nascimento", `Peso (kg)` = "peso", height_cm = "altura", years_of_education = "escolaridade",
-  image = NA, estudo = NA
+  image = NA, estudo = NA, AgeAtVisit = "idade", PTEDUCAT = "escolaridade", PTGENDER = "sexo", `Peso corporal` = "peso", talla = "altura", ptau = NA, idade_t2 = "idade",
+  peso_final = "peso"
 )
 stopifnot(identical(tv_demographic(names(kinds)), unname(kinds)))

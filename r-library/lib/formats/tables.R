@@ -10,8 +10,8 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 
 # The same for a table of people and what was measured in them, as spreadsheets and registers write it: "ND" and "?" are missing,
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
-# left out, and merged cells resolved. What was no number is kept, with its row, for tv_without_codes(), which names it. Columns that say whose a row is, from where and
-# which visit stay as tv_read_table() gives them.
+# left out, merged cells resolved, and labels that differ in case by a slip are one. What was no number is kept, with its row, for
+# tv_without_codes(), which names it. Columns that say whose a row is, from where and which visit stay as tv_read_table() gives them.
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
@@ -30,7 +30,8 @@ tv_read_measures <- function(path) {
     said <- tv_said(data[[name]], name)
     numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark())
     if (is.null(numbers)) {
-      data[[name]][said$nothing] <- NA
+      texts <- replace(data[[name]], said$nothing, NA)
+      data[[name]] <- if (length(unique(texts)) <= length(texts) / 2) tv_labels(texts, whole = TRUE) else texts
     } else {
       unread[[name]] <- stats::setNames(data[[name]], rownames(data))[said$other]
       data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))

@@ -63,8 +63,8 @@ kind_above_zero <- function(far, others, distance, cells, share) {
   yes_and_no <- length(others) == 2 && all(others %in% 0:2)
   if (yes_and_no) return("codes")
   # What many have may be the best mark or a planned month.
-  maybe_values <- all(far < 100) && (all(cells == 1) && length(far) < 3 || share >= 1 / 3)
-  kind_of(distance, maybe_values)
+  many <- all(far < 100) && share >= 1 / 3
+  kind_of(if (many) distance / 4 else distance, all(far < 100) && all(cells == 1) && length(far) < 3)
 }
 
 # Neighbours are values there, and so is -1 next to 0.
@@ -74,5 +74,5 @@ kind_below_zero <- function(far, others, distance, apart, repeated) {
   if (any(abs(diff(far[far >= -10])) == 1)) return(if (nine && apart && alone) "doubtful")
   if (alone && all(far < -10 | far == -9 & repeated)) return("codes")
   kind <- if (apart && (alone || any(far <= -7))) kind_of(distance, !(repeated || nine || any(far < -10)))
-  if (is.null(kind) && alone && (nine || apart && repeated && distance >= 0.25)) "doubtful" else kind
+  if (is.null(kind) && alone && (nine || apart && (repeated && distance >= 0.25 || min(others) >= 10))) "doubtful" else kind
 }

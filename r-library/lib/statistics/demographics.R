@@ -3,10 +3,10 @@
 # What each heading alone tells: "idade", "sexo", "escolaridade", "nascimento", "peso" or "altura"; NA for all others. "age_years" and
 # "idade no exame" are ages, "brain_age" and "idade de início" aren't.
 tv_demographic <- function(names) {
-  key <- tv_column_key(names)
+  key <- tv_column_key(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE))
   found <- rep(NA_character_, length(key))
   for (kind in names(CALLED)) {
-    only <- paste0("^((", BESIDE, ")_)*(", CALLED[[kind]], ")(_(", BESIDE, "))*$")
+    only <- paste0("^(pt)?((", BESIDE, ")_)*(", CALLED[[kind]], ")(_(", BESIDE, ")|_?[tv]?[0-9]+)*$")
     found[is.na(found) & grepl(only, key)] <- kind
   }
   found
@@ -16,15 +16,15 @@ CALLED <- c(
   idade = "idade|edad|ages?",
   sexo = "sexo?|gender|genero",
   escolaridade = paste0(
-    "escolaridad|escolaridade|schooling|educ|educacao|educacion|education|educat|",
+    "escolaridade?|schooling|edu|educ[a-z]*|",
     "(anos|years|yrs|tempo|tiempo)(_(de|of))?_(estudos?|estudios?|escola|escuela|school|educ[a-z]*)"
   ),
   nascimento = "(data_(de_)?|ano_(de_)?)?(nascimento|nasc)|(fecha_(de_)?|ano_(de_)?)?nacimiento|(date_of_|year_of_)?birth(_?(date|day|year))?|dob|yob",
-  peso = "peso|weight", altura = "altura|estatura|height"
+  peso = "peso(_corporal)?|(body_)?weight", altura = "altura|estatura|talla|height"
 )
 
-# Units, the moment, and whose it is.
+# Units, the moment, which may also be a number, and whose it is, which some registers write before the word, as in "PTEDUCAT".
 BESIDE <- paste0(
-  "anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|",
+  "nivel|level|anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|final|",
   "scan|mri|rm|exame|examen|exam|visit|visita|coleta|avaliacao|inclusao|entry|paciente|patient|participante|participant|subject|sujeito|ptid|pt"
 )
