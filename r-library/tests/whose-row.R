@@ -62,6 +62,10 @@ people <- data.frame(id = c("ABC-01-001", "ABC-01-002", "ABC-02-001", "ABC-02-00
 owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id)))
 stopifnot(owners$row == 1:4, owners$name == people$id)
 
+# And the table the marks.
+people <- data.frame(id = c("ABC01001", "ABC01002", "ABC02001", "ABC02002"), ordem = c(2, 1, 1, 2))
+stopifnot(rows_for(c("/T1/ABC-01-001.nii", "/T1/ABC-01-002.nii", "/T1/ABC-02-001.nii", "/T1/ABC-02-002.nii"), people) == 1:4)
+
 # An image's own number finds its row, and another column says whose it is.
 images <- data.frame(
   imagem = paste0("I", 1501:1512), sujeito = rep(c("002_S_0295", "002_S_0413", "011_S_0002", "011_S_0005"), each = 3),
