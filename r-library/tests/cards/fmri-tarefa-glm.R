@@ -86,6 +86,8 @@ results <- run_card(
 )
 expect_near(table_named(results, "Contrastes")$Efeito[c(1, 3)], c(7, 7), 0.02)
 expect_near(table_named(results, "Contrastes")$Efeito[2], -7 * mean(trials$rt), 0.02)
+told <- strsplit(text_named(results), "\n")[[1]]
+stopifnot(grepl("“2-back:rt” dá .* no pico de um evento, por unidade de “rt”", told[3]), grepl("“2-back - 2\\*2” dá .* um evento\\.$", told[4]))
 
 # Volumes that were removed, as the table's numbers tell, leave the others at their times.
 kept <- setdiff(1:80, c(3, 30:41))
@@ -161,7 +163,8 @@ cases <- list(
   list("sub-01_bold.nii", "sub-02_events.tsv", "participantes diferentes"),
   list("sub-01_ses-1_bold.nii", "sub-1_ses-01_task-mao_events.tsv", 1),
   list(paste0("S01_run", 1:2, ".nii.gz"), c("S01_run2_log.tsv", "S01_run_01_log.tsv"), 2:1),
-  list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1)
+  list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1),
+  list(c("run1/bold.nii", "run2/bold.nii"), c("run2/log.tsv", "run1/log.tsv"), 2:1)
 )
 for (case in cases) {
   found <- tryCatch(match(paired(case[[1]], case[[2]], c("", "")), case[[2]]), tv_failure = conditionMessage)
