@@ -119,6 +119,12 @@ again <- run_card("fmri-tarefa-glm", c(bridged, text(trials)), modulador = "rt",
 stopifnot(table_named(again, "Corridas")[["Volumes censurados"]] == 12, !"trans_x" %in% names(table_named(again, "Desenho")))
 expect_near(table_named(again, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1, 1), 0.02)
 
+# People's series may lie together, each with the table that is called like it.
+together <- file.path(folder, "interpolado", c("P05_mao-preparo.nii", "P06_mao-preparo.nii"))
+stopifnot(file.copy(bridged, together), is.null(tv_volume_table_beside(together[1], 80, "Censurado")))
+stopifnot(file.copy(file.path(folder, "interpolado", "movimento.csv"), own <- sub("preparo.nii", "movimento.csv", together, fixed = TRUE)))
+stopifnot(vapply(together, tv_volume_table_beside, "", 80, "Censurado") == own)
+
 # A change of 1 % is told as such, however short the events are; conditions of unlike lengths have none in common.
 brief <- data.frame(onset = seq(6, 216, 14), duration = 0.5, trial_type = c("a", "b"))
 answer <- tv_response_columns(data.frame(brief[1:2], weight = 1), (0:79 + 0.5) * 3, "dupla_gama", 0.1)
