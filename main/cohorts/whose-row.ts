@@ -3,6 +3,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
+import { withMerged } from './merged-cells'
 import { dates } from './moments'
 import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
@@ -161,7 +162,7 @@ async function candidateIn(
   if (NUMBERS_OF_ROWS.test(name) && identifiers.every((text) => text === null || /^\d+$/.test(text)))
     return null
   const traits = allTraits.filter((trait) => trait.column !== column)
-  const { texts, below } = await withMerged(identifiers, traits)
+  const { texts, below } = await withMerged(identifiers, traits, table, column)
   await pause.ifDue()
   const { names, visits, meant } = await bestReading(texts, people)
   const named = new Set(meant.person.values()).size
@@ -202,23 +203,6 @@ function identifierIn(cell: CohortCell): string | null {
 
 function areDates(identifiers: (string | null)[]): boolean {
   return !dates([...new Set(identifiers)].filter((text) => text !== null)).includes(null)
-}
-
-/** Where only each person's first row holds the identifier, as merged cells leave it, the rows below are theirs. */
-async function withMerged(texts: (string | null)[], traits: Trait[]) {
-  const unmerged = { texts, below: 0 }
-  const filled = countOf(texts)
-  const gaps = texts.length - filled
-  // The gap is one of the different values.
-  if (gaps < 2 || texts[0] === null || new Set(texts).size <= filled) return unmerged
-  let last: string | null = null
-  const merged = texts.map((text) => {
-    last = text ?? last
-    return last
-  })
-  const kept = await keptWithin(traits, merged)
-  if (kept.differs || (gaps < texts.length / 4 && kept.chance >= FAR_BEYOND_CHANCE)) return unmerged
-  return { texts: merged, below: gaps }
 }
 
 /** The identifiers as they are, or without the visits that they hold, whichever fits more people. */

@@ -4,14 +4,50 @@ const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+
 /** Those that tell whether the first line is a row as well. */
 export const ROWS_BELOW = 1000
 
+/**
+ * How many lines stand above the headings: empty ones, and a title. Headings have more cells than a title, and are words above
+ * rows that are written in another way and hold numbers.
+ */
+export function linesAbove(lines: string[], told: string | null): number {
+  const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
+  const [first = 0, ...others] = full
+  for (const at of others) {
+    const separator = told ?? separatorOf(lines[at]!)
+    const cellsOf = (line: number) =>
+      lines[line]!.replaceAll('"', '')
+        .split(separator)
+        .map((cell) => cell.trim())
+    const headings = cellsOf(at)
+    const filled = headings.filter(Boolean).length
+    if (filled < 2) continue
+    if (cellsOf(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
+    const rows = full.filter((line) => line > at).map((line) => cellsOf(line).slice(0, headings.length))
+    const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
+    if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) return at
+  }
+  return first
+}
+
+const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
+
+/** What parts the cells of a line; tab before comma before semicolon where it has as many. R itself writes "a" "b". */
+export function separatorOf(line: string): string {
+  const numbers = betweenNumbers(line)
+  if (numbers) return numbers
+  const counts = ['\t', ',', ';'].map((mark) => ({ mark, count: line.split(mark).length - 1 }))
+  const [best] = counts.sort((a, b) => b.count - a.count)
+  if (best!.count > 0) return best!.mark
+  return line.includes('" "') ? ' ' : '\t'
+}
+
 /** The separator of a first line of numbers with decimal commas, as in "1,5;2"; null where they have none. */
-export function betweenNumbers(line: string): number | null {
+function betweenNumbers(line: string): string | null {
   for (const mark of ['\t', ';', ' ']) {
     const cells = line.trim().split(mark)
     const withComma = cells.map((cell) => cell.trim()).filter((cell) => cell.includes(','))
     const areNumbers = withComma.length > 0 && withComma.every((cell) => NUMBER.test(cell))
     // Lines that only blanks part are cut once they are read.
-    if (cells.length > 1 && areNumbers) return (mark === ' ' ? '\t' : mark).charCodeAt(0)
+    if (cells.length > 1 && areNumbers) return mark === ' ' ? '\t' : mark
   }
   return null
 }
@@ -34,9 +70,8 @@ export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
   const numbers = cells.filter((cell) => NUMBER.test(cell))
   if (numbers.length === 0) return false
-  const shape = (cell = '') => cell.trim().replace(/\d/g, '0')
   const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !MISSING.test(cells[i]!))
-  if (!words.every((i) => below.some((row) => shape(row[i]) === shape(cells[i])))) return false
+  if (!words.every((i) => below.some((row) => shapeOf(row[i]) === shapeOf(cells[i])))) return false
   return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
 }
 

@@ -5,15 +5,16 @@ import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import {
-  betweenNumbers,
   isRow,
+  linesAbove,
   MISSING,
   partedByBlanks,
   ROWS_BELOW,
+  separatorOf,
   withRowNames,
 } from './table-without-headings'
 import { utf8Of } from './utf16'
-import { decimalMark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
+import { decimalMark, type Mark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 const DEFAULT_ROWS = 2000
@@ -26,6 +27,7 @@ const BLANK = 32
 const QUOTE = 34
 const COMMA = 44
 const SEMICOLON = 59
+const UNDERSCORE = 95
 
 type Cell = string | number | null
 
@@ -51,7 +53,7 @@ export interface TableStart {
   /** Of the part that was read. */
   totalRows: number
   separator: string
-  /** The first lines, header included. */
+  /** The first lines from the header on: a title above it may name somebody. */
   lines: string[]
   isWhole: boolean
 }
@@ -68,8 +70,8 @@ export async function readTableStart(
   // What of its only line was read is no header.
   if (!isWhole && !start.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   const bytes = isWhole ? start : withoutPartialLine(start)
-  const { separator, ...cells } = await separateCells(bytes, maxRows)
-  return { ...cells, separator: String.fromCharCode(separator), lines: firstLines(bytes, maxLines), isWhole }
+  const { table, ...cells } = await separateCells(bytes, maxRows)
+  return { ...cells, lines: firstLines(table, maxLines), isWhole }
 }
 
 function firstLines(bytes: Buffer, count: number): string[] {
@@ -163,12 +165,13 @@ async function separateCells(file: Buffer, maxRows: number) {
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line that tells Excel the separator is no part of the table.
   const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
-  const bytes = told ? text.subarray(told[0].length) : text
-  const separator = told
-    ? told[1]!.charCodeAt(0)
-    : (betweenNumbers(firstLine(bytes)) ?? detectSeparator(bytes))
+  const whole = told ? text.subarray(told[0].length) : text
+  const { lines, starts } = startOf(whole)
+  const above = linesAbove(lines, told && told[1]!)
+  const bytes = whole.subarray(starts[above] ?? 0)
+  const separator = told?.[1] ?? separatorOf(lines[above] ?? '')
   const decode = decoderFor(bytes)
-  const scanner = new RecordScanner(bytes, separator)
+  const scanner = new RecordScanner(bytes, separator.charCodeAt(0))
 
   let header: string[] | null = null
   const rows: string[][] = []
@@ -177,9 +180,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (scanner.blank) continue
     if (!header || rows.length < maxRows) {
       const text = decode(bytes.subarray(scanner.start, scanner.end))
-      const cells = scanner.quoted
-        ? splitQuoted(text, String.fromCharCode(separator))
-        : text.split(String.fromCharCode(separator))
+      const cells = scanner.quoted ? splitQuoted(text, separator) : text.split(separator)
       if (!header) {
         header = cells
         continue
@@ -190,29 +191,28 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header: withRowNames(header, rows, String.fromCharCode(separator)), rows, totalRows, separator }
+  return { header: withRowNames(header, rows, separator), rows, totalRows, separator, table: bytes }
 }
 
-function firstLine(bytes: Buffer): string {
-  const end = bytes.findIndex((byte) => byte === LF || byte === CR)
-  return bytes.toString('latin1', 0, end < 0 ? bytes.length : end)
-}
-
-/** The separator that the first line holds most of; tab before comma before semicolon. R itself writes "a" "b". */
-function detectSeparator(bytes: Buffer): number {
-  const counts = new Map([TAB, COMMA, SEMICOLON].map((separator) => [separator, 0]))
+/** The first lines, with "_" for the separators and line ends inside quotes, and where they start. */
+function startOf(bytes: Buffer): { lines: string[]; starts: number[] } {
+  const starts = [0]
+  const hidden: number[] = []
   let quoted = false
-  for (const byte of bytes) {
+  let i = 0
+  // A quote that nothing closes would take the whole file.
+  for (; i < bytes.length && starts.length <= 20 && (i < 1e6 || starts.length === 1); i++) {
+    const byte = bytes[i]!
     if (byte === QUOTE) quoted = !quoted
-    else if (!quoted) {
-      if (byte === LF || byte === CR) break
-      const count = counts.get(byte)
-      if (count !== undefined) counts.set(byte, count + 1)
-    }
+    else if (quoted && [TAB, COMMA, SEMICOLON, LF, CR].includes(byte)) hidden.push(i)
+    else if (byte === LF || (byte === CR && bytes[i + 1] !== LF)) starts.push(i + 1)
   }
-  const [best] = [...counts].sort((a, b) => b[1] - a[1])
-  if (best![1] > 0) return best![0]
-  return firstLine(bytes).includes('" "') ? BLANK : TAB
+  const start = Buffer.from(bytes.subarray(0, i))
+  for (const place of hidden) start[place] = UNDERSCORE
+  const lines = starts.map((from, at) =>
+    start.toString('latin1', from, starts[at + 1]).replace(/[\r\n]+$/, ''),
+  )
+  return { lines: lines.slice(0, 20), starts }
 }
 
 /** Finds one record after the other without making text of them. */
@@ -329,21 +329,21 @@ function splitQuoted(record: string, separator: string): string[] {
   return cells
 }
 
+const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
+
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
 async function typedRows(
   texts: string[][],
   width: number,
-  separator: number,
+  separator: string,
   pointed: boolean,
 ): Promise<Cell[][]> {
   const rows: Cell[][] = []
-  let mayHaveCommas = separator === SEMICOLON
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = cells[column]?.trim() ?? ''
-      row[column] = text.length <= 4 && MISSING.test(text) ? null : text
-      if (!mayHaveCommas) mayHaveCommas = text.includes(',')
+      row[column] = isMissing(text) ? null : text
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
@@ -353,16 +353,26 @@ async function typedRows(
     for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
     return cells
   }
-  const mark = decimalMark(mayHaveCommas ? Array.from({ length: width }, (_, column) => cellsOf(column)) : [])
+  // Few tables need it, and only texts tell it.
+  let known: Mark | undefined
+  const mark = () => {
+    known ??= decimalMark(
+      Array.from({ length: width }, (_, column) =>
+        texts.map((cells) => withoutGaps(cells[column]?.trim() ?? '')).filter((text) => !isMissing(text)),
+      ),
+    )
+    return known
+  }
   for (let column = 0; column < width; column++) {
     const cells = cellsOf(column)
     const withPoint = pointWriter(cells, separator, mark)
-    const written = withPoint
-      ? cells.map((cell) => Number(withPoint(cell)))
-      : pointed && withPointedNumbers(cells, separator, mark)
+    const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    if (written)
-      for (const row of rows) if (row[column] !== null) row[column] = written[next++] ?? row[column]!
+    for (const row of withPoint || pointed ? rows : []) {
+      if (row[column] === null) continue
+      row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
+      next++
+    }
     await pause.ifDue()
   }
   return rows

@@ -1,8 +1,8 @@
 // Numbers as people and programs write them, with decimal commas and with thousands parted. Analyses read them alike, in
 // r-library/lib/formats/written-numbers.R.
 
-const TAB = 9
-const SEMICOLON = 59
+/** A table's decimal mark, '' where nothing shows it. */
+export type Mark = ',' | '.' | ''
 
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
@@ -10,8 +10,7 @@ const WHOLE = /^[+-]?\d+$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
 const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
-// "1,512" may also be a thousand and a half.
-const WITH_CLEAR_COMMA = /^[+-]?(\d+,(\d{1,2}|\d{4,})|0?,\d+|\d{1,3}(\.\d{3})+,\d+)$/
+const WITH_TWO_MARKS = /\..*[.,]/
 const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
 
 /** "1 485" and "8'158" without what parts their thousands. */
@@ -23,21 +22,29 @@ export function withoutGaps(cell: string): string {
 }
 
 /**
- * The decimal mark that most columns show. "1,512" shows none: it may be a thousand and a half. Commas count beside units, too, but a
- * point may well be part of a code ("G40.2") or of a device's name ("1.5T").
+ * The decimal mark that most columns show. Measures with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg"
+ * are names, and so are lists such as "1,2,4".
  */
-export function decimalMark(columns: string[][]): ',' | '.' | null {
-  const votes = columns.map((cells) => {
-    const values = [...new Set(cells)]
-    const plain = values.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
+export function decimalMark(columns: string[][]): Mark {
+  const votes = columns.map((column) => {
+    const cells = [...new Set(column)]
+    const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
     const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
-    if (numbers.length <= plain.length / 2) return 0
-    const commas = plain.filter((cell) => WITH_CLEAR_COMMA.test(cell)).length
-    const points = (cells: string[]) => cells.filter((cell) => WITH_CLEAR_COMMA.test(swapMarks(cell))).length
-    return Number(commas > points(plain)) - Number(commas < points(values))
+    const areNames =
+      (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) ||
+      cells.some((cell) => /^\d+(,\d{1,2}){2,}$/.test(cell))
+    if (areNames || numbers.length <= plain.length / 2) return 0
+    const commas = plain.filter(showsComma).length
+    return Math.sign(commas - plain.map(swapMarks).filter(showsComma).length)
   })
-  if (votes.every((vote) => vote === 0)) return null
-  return votes.reduce((sum, vote) => sum + vote, 0) >= 0 ? ',' : '.'
+  if (votes.every((vote) => vote === 0)) return ''
+  return votes.reduce((sum: number, vote) => sum + vote, 0) >= 0 ? ',' : '.'
+}
+
+/** Whether a number can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it. */
+function showsComma(cell: string): boolean {
+  if (WITH_COMMA.test(cell)) return !WITH_THOUSANDS.test(swapMarks(cell))
+  return WITH_THOUSANDS.test(cell) && WITH_TWO_MARKS.test(cell)
 }
 
 function isSomeNumber(cell: string): boolean {
@@ -47,70 +54,63 @@ function isSomeNumber(cell: string): boolean {
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
 export function pointWriter(
   cells: string[],
-  separator: number,
-  mark: ',' | '.' | null,
+  separator: string,
+  mark: () => Mark,
 ): ((cell: string) => string) | null {
-  const withoutThousands = (cell: string) => cell.replaceAll('.', '').replace(',', '.')
-  if (areThousands(cells, separator, mark)) return withoutThousands
+  if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
-  // English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
-  const mayBeEnglish = (separator !== SEMICOLON || mark !== ',') && cells.some((cell) => cell.includes(','))
-  if (mayBeEnglish && areThousands(cells.map(swapMarks), mark ? separator : TAB, mark && swapMarks(mark))) {
+  // English programs write 1,480.58.
+  if (areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
     return (cell) => cell.replaceAll(',', '')
-  }
-  if (!cells.every(isSomeNumber)) return null
-  const thousands = (cell: string) => WITH_THOUSANDS.test(cell)
-  if (cells.some((cell) => thousands(cell) && cell.includes(','))) {
-    return cells.every((cell) => thousands(cell) || !cell.includes('.')) ? withoutThousands : null
-  }
-  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where neither semicolons part the columns nor
-  // others have decimal commas: better a text than a number a thousand times too large.
-  const clear = separator === SEMICOLON || mark === ',' || cells.some((cell) => /,(?!\d{3}$)/.test(cell))
-  return clear && !cells.some(thousands) ? (cell) => cell.replace(',', '.') : null
+  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a
+  // thousand times too small.
+  if (cells.some((cell) => WITH_THOUSANDS.test(cell)) || !cells.every(isSomeNumber)) return null
+  const areClear = separator !== ',' || cells.some(showsComma) || mark() === ','
+  return areClear ? (cell) => cell.replace(',', '.') : null
 }
 
 /**
- * Whether the points of a column part thousands. They do where the table is known to have decimal commas, and no number has
- * two decimal marks. Beside 812 and 3520 "1.480" would be far too small, but not beside 999, which may stand for a missing
- * value. Elsewhere many cells have to look so: a few do by chance, and 0 always does, and means of three marks are "2.667", 3
- * and "3.333". Where semicolons part the columns "850" is enough, or a last 0, which programs leave out behind a decimal point.
+ * Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table
+ * has decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that
+ * brings them nearer to these: to 812, but not to 12.
  */
-function areThousands(cells: string[], separator: number, mark: string | null): boolean {
-  if (!cells.some((cell) => cell.includes('.')) || !cells.every(partsThousands)) return false
-  if (mark === ',' || cells.some((cell) => /\..*[.,]/.test(cell))) return true
+function areThousands(cells: string[], mark: () => Mark): boolean {
+  // Most columns end here, and long ones would take a while.
+  if (!cells.some((cell) => cell.includes('.')) || !cells.every(mayBeBeside)) return false
   const values = [...new Set(cells)]
-  const many = (least: number) => cells.length >= least && values.length >= least / 2
-  const size = (cell: string) => Math.abs(Number(cell.replace(',', '.')))
-  const digits = (cells: string[]) =>
-    cells.reduce((sum, cell) => sum + Math.log10(size(cell)), 0) / cells.length
-  const semicolons = separator === SEMICOLON && mark !== '.'
   const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
-  const others = values.filter((cell) => !WITH_THOUSANDS.test(cell) && !/^(-\d+|7+|8+|9+[5-8]?)$/.test(cell))
-  const whole = others.filter((cell) => cell !== '0')
-  // Which reading brings them nearer to the others?
-  if (whole.length > 0 && digits(whole) > digits(thousands) + 1.5) return semicolons || many(8)
-  if (whole.some((cell) => /^[+-]?\d{4}/.test(cell))) return false
-  const decimals = thousands.map(size)
-  const [least, most] = [Math.floor(Math.min(...decimals)), Math.ceil(Math.max(...decimals))]
-  const between = whole.filter((cell) => size(cell) >= least && size(cell) <= most)
-  if (between.length > whole.length / 2) return false
-  if (semicolons && others.length > 0) return true
-  const lastZero = separator === SEMICOLON && !mark && cells.some((cell) => cell.endsWith('0'))
-  return (lastZero || whole.length > 0) && many(20)
+  if (thousands.length === 0) return false
+  const haveTwo = thousands.some((cell) => WITH_TWO_MARKS.test(cell))
+  if (!haveTwo && values.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
+  if (haveTwo) return true
+  // 0 is near to all numbers, and 999 may stand for a missing value.
+  const whole = values.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
+  const others = whole.map((cell) => Math.abs(Number(cell)))
+  const standing = thousands.map((cell) => Math.abs(Number(cell)))
+  if (others.length === 0) return mark() === ','
+  // Thousands begin where the numbers below 1000 end. Where none is, programs have left out each last 0 behind a decimal point.
+  const below = others.filter((size) => size < 1000)
+  const goOn =
+    below.length > 0
+      ? 1000 * smallest(standing) <= 4 * largest(below)
+      : thousands.some((cell) => cell.endsWith('0'))
+  if (mark() === ',')
+    return goOn || smallest(standing) < smallest(others) || largest(standing) > largest(others)
+  return goOn && (below.length === others.length || meanDigits(others) > meanDigits(standing) + 1.5)
 }
 
-/** Whether the cell may stand in a column whose points part thousands. People leave out some. */
-function partsThousands(cell: string): boolean {
-  if (WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d*|0)$/.test(cell)) return true
-  return cell.includes(',') && WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
+/** Whether a cell may stand in a column whose points part thousands. */
+function mayBeBeside(cell: string): boolean {
+  return WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d*|0)$/.test(cell) || WITH_COMMA.test(cell)
 }
+
+const smallest = (numbers: number[]) => numbers.reduce((least, number) => Math.min(least, number))
+const largest = (numbers: number[]) => numbers.reduce((most, number) => Math.max(most, number))
+const meanDigits = (numbers: number[]) =>
+  numbers.reduce((sum, number) => sum + Math.log10(number), 0) / numbers.length
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
-export function withPointedNumbers(
-  cells: string[],
-  separator: number,
-  mark: ',' | '.' | null,
-): (string | null)[] {
+export function withPointedNumbers(cells: string[], separator: string, mark: () => Mark): (string | null)[] {
   const numbers = cells.filter(isSomeNumber)
   // Beside 007 the others are codes as well.
   const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))

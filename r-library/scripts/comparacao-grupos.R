@@ -67,7 +67,7 @@ analysis <- function() {
   tv_metric(result$effect_name, result$effect[["estimate"]], description = tv_interval(result$effect))
   tv_metric("Valor de p", result$p, description = result$name)
   used <- sum(lengths(groups)) / if (paired) 2 else 1
-  tv_tell_participants(used, if (paired) nrow(data) / 2 else nrow(data))
+  tv_tell_participants(used, if (paired) attr(groups, "pairs") else nrow(data))
   tv_text("Resultado", report(groups, variable, result, choice$reason, paired))
 
   tv_plot_groups(paste(variable, "por", group), groups, variable)
@@ -111,7 +111,7 @@ pairs_of <- function(data, variable, group) {
   if (sum(complete) < 3) {
     tv_fail("Só ", sum(complete), " pares têm as duas medidas; são precisos pelo menos 3.")
   }
-  structure(lapply(groups, `[`, complete), rows = lapply(rows, `[`, complete))
+  structure(lapply(groups, `[`, complete), rows = lapply(rows, `[`, complete), pairs = length(complete))
 }
 
 # Of the pair that alone decides the mean difference, the value that lies further from the others of its group is named.
@@ -178,13 +178,14 @@ suitable_test <- function(groups, paired) {
   # Welch's analysis of variance can't weigh a group whose values are all the same.
   constant <- !two && any(vapply(groups, stats::sd, 0) == 0)
   if (!normal || constant) {
-    reason <- "a medida não segue a normal em todos os grupos"
+    reason <- if (normal) "em um dos grupos os valores são todos iguais" else "a medida não segue a normal em todos os grupos"
     if (constant || error_ratio(ranks_of(groups)) < 1.2) return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
     return(list(test = "welch_ranks", reason = paste0(reason, ", e ", if (two) "o grupo menor varia" else "os grupos menores variam", " mais")))
   }
   reason <- "não se mostrou que a medida se afaste da normal"
-  if (abs(log(error_ratio(groups))) > log(1.2) || isTRUE(tv_equal_variances(groups) < 0.05)) {
-    return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
+  if (isTRUE(tv_equal_variances(groups) < 0.05)) return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
+  if (abs(log(error_ratio(groups))) > log(1.2)) {
+    return(list(test = "welch", reason = paste0(reason, ", e os grupos têm tamanhos diferentes: é mais seguro não supor variâncias iguais")))
   }
   list(test = if (two) "t_student" else "anova", reason = paste(reason, "nem que as variâncias difiram"))
 }

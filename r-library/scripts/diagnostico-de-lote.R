@@ -169,6 +169,7 @@ report <- function(study, confounding, found, answer) {
   percent <- function(share) paste0(tv_number(100 * share, 2), "%")
   effect <- study$columns$effect
   c(
+    study$note,
     switch(answer,
       recusada = paste0(
         "Não harmonize esta tabela: o sítio já explica ", percent(confounding$share), " de “", effect,
@@ -221,8 +222,7 @@ report <- function(study, confounding, found, answer) {
       paste0(
         "Só o nível foi comparado: para a dispersão são precisos dois sítios com pelo menos ", tv_least_for_spread, " linhas."
       )
-    },
-    study$note
+    }
   )
 }
 

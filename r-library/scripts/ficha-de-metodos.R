@@ -105,9 +105,12 @@ recorded <- function(path, name, items) {
     return(NULL)
   }
   values <- if (!is.null(content$pacotesR)) {
+    packages <- unlist(content$pacotesR)
+    # Older records only know what was installed.
+    if (!is.null(content$inUse)) packages <- c(packages[names(packages) %in% unlist(content$inUse)], base = content$r$versao)
     list(
       `@app` = content$app, `@r` = content$r$versao, `@python` = content$python$versao, `@sistema` = content$plataforma,
-      `@pacotes` = paste(names(content$pacotesR), unlist(content$pacotesR), collapse = ", ")
+      `@pacotes` = paste(names(packages), packages, collapse = ", ")
     )
   } else if (!is.null(content$arquivos) && !is.null(content$jobId)) {
     files <- vapply(content$arquivos, function(each) paste0(basename(each$arquivo), " (SHA-256 ", each$sha256, ")"), "")

@@ -69,8 +69,10 @@ analysis <- function() {
   data <- tv_with_categories(tv_without_codes(data, c(used, predictors)), predictors)
   outcome <- tv_columns(data, "desfecho")
   time <- tv_columns(data, "tempo")
-  timed <- tv_param("analise") %in% c("sobrevida", "escore_propensao") && length(outcome) && length(time)
-  if (timed) data <- tv_marked_events(data, outcome, time)
+  timed <- tv_param("analise") %in% c("sobrevida", "escore_propensao")
+  if (length(outcome) && (tv_param("analise") == "glmm_binario" || timed && length(time))) {
+    data <- tv_marked_events(data, outcome, if (timed) time, tv_read_table(tv_file())[[outcome]][as.integer(rownames(data))])
+  }
   switch(tv_param("analise"),
     glmm_binario = regress(data, "binomial"), glmm_contagem = regress(data, "poisson"),
     sobrevida = regress(data, "cox"), escore_propensao = compare_treatments(data)
@@ -306,7 +308,10 @@ regress <- function(data, kind) {
   tv_log("Analisando “", outcome$column, "” em ", nrow(data), " linhas.")
 
   if (is.null(predictors)) return(show_all_together(outcome, total))
-  design <- in_telling_units(tv_predictors(data, predictors))
+  design <- tv_predictors(data, predictors)
+  unit <- tv_telling_units(design$x)
+  design$x <- sweep(design$x, 2, unit, "/")
+  design$label <- tv_with_unit(design$label, unit)
   few <- if (kind == "poisson") Inf else min(sum(outcome$y), if (kind == "binomial") sum(!outcome$y) else Inf)
   if (few / ncol(design$x) < 10) {
     tv_warn(
@@ -370,16 +375,6 @@ regress <- function(data, kind) {
       curve_table(stats::setNames(each$curves, paste0(if (!all(coded)) paste0(each$name, ": "), names(each$curves))), outcome)
     })), of_curves)
   }
-}
-
-# Diffusivities in mm²/s differ by less than a thousandth: the ratio for a whole unit more would have no end, and is told for the power
-# of ten below their standard deviation.
-in_telling_units <- function(design) {
-  unit <- 10^floor(log10(apply(design$x, 2, stats::sd)))
-  small <- unit < 0.001
-  design$x[, small] <- t(t(design$x[, small, drop = FALSE]) / unit[small])
-  design$label[small] <- paste0(design$label[small], " (por ", tv_number(unit[small]), ")")
-  design
 }
 
 tell_deciding_row <- function(data, outcome, design, cluster, model) {

@@ -343,6 +343,7 @@ NAMES <- c(combat = "ComBat", covbat = "CovBat", longcombat = "longComBat")
 report <- function(study, confounding, before, after, by_fold) {
   effect <- study$columns$effect
   c(
+    study$note,
     paste0(
       "O ", NAMES[[tv_param("metodo")]], " harmonizou ", ncol(study$measures), " medidas: o efeito mediano do sítio ",
       "(eta² parcial) foi de ", tv_number(round(before, 3)), " para ",
@@ -365,7 +366,6 @@ report <- function(study, confounding, before, after, by_fold) {
         "vazamento: não treine nem teste com ele um modelo que preveja “", effect, "”."
       )
     },
-    study$note,
     # Tried on noise: with a fifth of the effect told by the site, 10 % of such tests fall below 5 %, and 6 % with it.
     paste0(
       "Ao testar “", effect, "” na tabela harmonizada, mantenha o sítio como covariável",

@@ -209,8 +209,11 @@ fit <- function(data, study, logistic) {
     variance <- diag(chol2inv(qr.R(found))) * sum(qr.resid(found, y)^2) / (nrow(x) - ncol(design))
     estimate <- qr.coef(found, y)
   }
+  # As observed, for all versions alike.
+  unit <- if (logistic) tv_telling_units(tv_design(study$data, study$predictors)) else rep(1, ncol(x))
+  spread <- spread / unit
   list(
-    terms = colnames(x), estimate = estimate / c(1, spread), variance = variance / c(1, spread)^2,
+    terms = tv_with_unit(colnames(x), unit), estimate = estimate / c(1, spread), variance = variance / c(1, spread)^2,
     df = nrow(x) - ncol(design), endless = logistic && any(variance[-1] > 50^2, variance[1] == Inf)
   )
 }

@@ -278,22 +278,25 @@ mixed_model <- function(visits) {
   # effect in 9% of studies of 40 people without one. F counts with how few tell of change.
   few <- nrow(data) <= 2.5 * people && !pairs
   error_df <- max(1, seen_again(data) - groups_in(visits))
-  likelihood <- function(fixed) stats::logLik(fit_mixed(data, fixed, random$formula, FALSE))
   compare <- function(effect, with, without) {
-    larger <- likelihood(with)
-    smaller <- likelihood(without)
-    df <- attr(larger, "df") - attr(smaller, "df")
-    statistic <- max(0, 2 * as.numeric(larger - smaller))
+    found <- lapply(c(with, without), function(fixed) fit_mixed(data, fixed, random$formula, FALSE))
+    # A search may end before the top. From where the other model's ended, the one with more effects can't stay below it.
+    again <- Map(function(fixed, other) {
+      fit_mixed(data, fixed, random$formula, FALSE, lme4::getME(other, "theta"))
+    }, c(with, without), rev(found))
+    likelihood <- pmax(vapply(found, stats::logLik, 0), vapply(again, stats::logLik, 0))
+    df <- length(lme4::fixef(found[[1]])) - length(lme4::fixef(found[[2]]))
+    # Equal ones may differ in their last digits.
+    statistic <- max(0, 2 * (likelihood[[1]] - likelihood[[2]]))
     f <- expm1(statistic / seen_again(data)) * error_df / df
-    data.frame(
-      Efeito = effect, `Qui-quadrado` = statistic, `Graus de liberdade` = df,
-      p = if (few) stats::pf(f, df, error_df, lower.tail = FALSE) else stats::pchisq(statistic, df, lower.tail = FALSE),
-      told = paste0(
-        "razão de verossimilhança, ",
-        if (few) paste0("F(", df, "; ", error_df, ") = ", tv_number(f)) else paste0("χ²(", df, ") = ", tv_number(statistic))
-      ),
-      check.names = FALSE
-    )
+    told <- if (few) paste0("F(", df, "; ", error_df, ") = ", tv_number(f)) else paste0("χ²(", df, ") = ", tv_number(statistic))
+    test <- if (few) {
+      data.frame(F = f, `Graus de liberdade` = df, `Graus de liberdade do erro` = error_df, check.names = FALSE)
+    } else {
+      data.frame(`Qui-quadrado` = statistic, `Graus de liberdade` = df, check.names = FALSE)
+    }
+    p <- if (few) stats::pf(f, df, error_df, lower.tail = FALSE) else stats::pchisq(statistic, df, lower.tail = FALSE)
+    cbind(Efeito = effect, test, p = p, told = paste("razão de verossimilhança,", told))
   }
   tests <- if (visits$grouped) {
     rbind(
@@ -332,7 +335,7 @@ random_part <- function(data, fixed) {
   if (!slopes_show(data)) parts <- parts[3]
   for (part in parts) {
     fit <- fit_mixed(data, fixed, part$formula, TRUE)
-    sound <- !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0
+    sound <- is_sound(fit)
     if (sound) break
   }
   if (!sound) {
@@ -357,13 +360,21 @@ slopes_show <- function(data) {
   mean(lengths(visits) > 2) >= 0.1 || isTRUE(stats::sd(apart) > 0.2 * mean(apart))
 }
 
-# What lme4 warns of is looked at in random_part(). It would refuse two visits each, also where their distances tell how people
-# differ in their change.
-fit_mixed <- function(data, fixed, random, reml) {
+# What lme4 warns of is looked at in random_part(), after a second search by another way. It would refuse two visits each, also where
+# their distances tell how people differ in their change.
+fit_mixed <- function(data, fixed, random, reml, start = NULL) {
   formula <- stats::as.formula(paste("value ~", fixed, "+", random))
-  control <- lme4::lmerControl(check.nobs.vs.nRE = "ignore")
-  suppressMessages(suppressWarnings(lme4::lmer(formula, data, REML = reml, control = control)))
+  search <- function(optimizer) {
+    control <- lme4::lmerControl(optimizer, check.nobs.vs.nRE = "ignore")
+    suppressMessages(suppressWarnings(lme4::lmer(formula, data, REML = reml, control = control, start = start)))
+  }
+  fit <- search("nloptwrap")
+  if (is_sound(fit)) return(fit)
+  other <- search("bobyqa")
+  if (stats::logLik(other) > stats::logLik(fit) + 1e-4) other else fit
 }
+
+is_sound <- function(fit) !lme4::isSingular(fit) && length(fit@optinfo$conv$lme4$messages) == 0
 
 groups_in <- function(visits) if (visits$grouped) nlevels(visits$data$group) else 1
 

@@ -151,7 +151,7 @@ spread <- function(files, read) {
 median_of <- function(volumes) {
   n <- length(volumes)
   for (pass in seq_len(n)) {
-    for (i in seq(1 + pass %% 2, n - 1, by = 2)[seq_len((n - pass %% 2) %/% 2)]) {
+    for (i in Filter(function(i) i %% 2 != pass %% 2, seq_len(n - 1))) {
       low <- pmin(volumes[[i]], volumes[[i + 1]])
       volumes[[i + 1]] <- pmax(volumes[[i]], volumes[[i + 1]])
       volumes[[i]] <- low

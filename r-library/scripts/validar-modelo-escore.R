@@ -124,6 +124,9 @@ measure_classes <- function(cases, yes, person) {
   }
   if (is.null(threshold)) tv_warn("Sem um limiar não há sensibilidade, precisão, F1 nem kappa. Declare-o e execute de novo.")
 
+  # What each of the thousands of resamples would find again.
+  cases$place <- match(cases$score, sort(unique(cases$score)))
+  cases$odds <- if (probable) stats::qlogis(cases$score) else NA
   found <- tv_bootstrap_of_cases(function(cases, ...) {
     case <- cases$case
     score <- cases$score
@@ -131,9 +134,9 @@ measure_classes <- function(cases, yes, person) {
     positive <- if (is.null(threshold)) NA else score >= threshold
     hits <- sum(positive & case)
     c(
-      auc = if (mixed) tv_auc(score, case)[["estimate"]] else NA,
+      auc = if (mixed) auc_of(cases$place, case) else NA,
       brier = if (probable) mean((score - case)^2) else NA,
-      if (probable && !certain && mixed) true_to_life(score, case) else c(calibracao_intercepto = NA, calibracao_inclinacao = NA),
+      if (probable && !certain && mixed) true_to_life(score, case, cases$odds) else c(calibracao_intercepto = NA, calibracao_inclinacao = NA),
       sensibilidade = hits / sum(case), precisao = hits / sum(positive), f1 = 2 * hits / (sum(positive) + sum(case)),
       kappa = if (is.null(threshold)) NA else tv_kappa(positive, case)
     )
@@ -168,9 +171,40 @@ measure_classes <- function(cases, yes, person) {
   )
 }
 
-true_to_life <- function(score, case) {
-  found <- tv_calibration(score, case)
-  c(calibracao_intercepto = found$intercept, calibracao_inclinacao = found$slope[["estimate"]])
+# How often a case has the higher score, by the scores' places from 1 on.
+auc_of <- function(place, case) {
+  cases <- tabulate(place[case], max(place))
+  others <- tabulate(place[!case], max(place))
+  sum(cases * (cumsum(others) - others / 2)) / sum(cases) / sum(others)
+}
+
+# tv_calibration()'s intercept and slope, which takes four times as long.
+true_to_life <- function(score, case, odds) {
+  intercept <- logistic(case, odds)
+  slope <- if (max(score[!case]) > min(score[case])) logistic(case, 0, odds)
+  if (is.null(intercept) || is.null(slope)) {
+    found <- tv_calibration(score, case)
+    return(c(calibracao_intercepto = found$intercept, calibracao_inclinacao = found$slope[["estimate"]]))
+  }
+  c(calibracao_intercepto = intercept[1], calibracao_inclinacao = slope[2])
+}
+
+# The intercept and slope that are likeliest, by Newton's steps from 0 and 1. Without "x" there is no slope. NULL where the steps lead
+# nowhere.
+logistic <- function(case, offset, x = 0) {
+  at <- c(0, 1)
+  for (step in 1:12) {
+    probability <- stats::plogis(offset + at[1] + at[2] * x)
+    weight <- probability * (1 - probability)
+    rest <- case - probability
+    known <- c(sum(weight), sum(weight * x), sum(weight * x^2))
+    spread <- if (length(x) > 1) known[1] * known[3] - known[2]^2 else known[1]
+    if (!is.finite(spread) || spread < 1e-8 * known[1]) return(NULL)
+    slope <- c(sum(rest), sum(rest * x))
+    change <- if (length(x) > 1) c(known[3] * slope[1] - known[2] * slope[2], known[1] * slope[2] - known[2] * slope[1]) else c(slope[1], 0)
+    at <- at + change / spread
+    if (max(abs(change / spread)) < 1e-9) return(at)
+  }
 }
 
 # --- Numbers ---

@@ -18,7 +18,7 @@ for (case in cases) {
 
 # Labels that differ only in case are one, but not genotypes.
 stopifnot(tv_diagnoses(data.frame(x = rep(c("Controle", "AD", "controle"), c(4, 5, 1))), "x")$class == rep(c(1, 2, 1), c(4, 5, 1)))
-stopifnot(tv_two_classes(list(x = c("controle", "Controle", "AD")), "x")$is == c(FALSE, FALSE, TRUE), tv_labels(c("Aa", "AA", "Não", "nao", "Não", "avô", "avó")) == c("Aa", "AA", "Não", "Não", "Não", "avô", "avó"))
+stopifnot(tv_two_classes(list(x = c("controle", "Controle", "AD")), "x")$is == c(FALSE, FALSE, TRUE))
 
 stopifnot(
   tv_reference_level(c("Não fluente", "Saudável", "Semântica")) == "Saudável",

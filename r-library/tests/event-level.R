@@ -33,3 +33,12 @@ stopifnot(
   anyNA(marked("status", "vivo", NA, "vivo", NA)), anyNA(marked("óbito", 0, NA, 0, 0)), anyNA(marked("vivo", "X", NA, "X", "X")),
   anyNA(marked("óbito", "sim", NA, "não", "não"))
 )
+
+# Without a time those who are empty in the file had no event, where most are.
+marks <- c("X", rep(NA, 5))
+answers <- function(...) tv_marked_events(list(recidiva = marks), "recidiva", ...)$recidiva
+stopifnot(
+  identical(answers(), c("X", rep("não", 5))), identical(answers(written = c("X", "Não informado", rep(NA, 4))), c("X", NA, rep("não", 4))),
+  anyNA(tv_marked_events(list(recidiva = c("Sim", "Sim", NA)), "recidiva")$recidiva),
+  !anyNA(tv_marked_events(list(recidiva = c("X", "X", NA)), "recidiva")$recidiva)
+)

@@ -16,7 +16,10 @@ cases <- list(
   list(paste0("P", twice, c("", "_2")), people = 12, visit = c(NA, "2")),
   list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
   list(paste0(c("V1", "V2"), "-", twice), grupo = c("caso", "caso", "controle", "controle"), people = 12, visit = c("V1", "V2")),
-  # Sites with people, and groups with a number each.
+  list(paste0("P", twice, "_", 1:2), people = 12, visit = c("1", "2")),
+  # People numbered anew each year, sites with people, and groups with a number each.
+  list(paste0(1:12, "/", rep(20:21, each = 12)), people = 24, visit = NA_character_),
+  list(paste0(1:12, "-", rep(2020:2021, each = 12)), people = 24, visit = NA_character_),
   list(paste0(1:3, "-", rep(1:8, each = 3)), people = 24, visit = NA_character_),
   list(paste0(c("C", "P"), "-", twice), people = 24, visit = NA_character_)
 )
@@ -24,11 +27,6 @@ for (case in cases) {
   found <- tv_named_rows(data.frame(code = case[[1]], grupo = if (is.null(case$grupo)) NA else case$grupo), "code")
   if (length(unique(found$person)) != case$people || !identical(unique(found$visit), case$visit)) stop(toString(head(case[[1]])))
 }
-
-# Merged cells: the rows below a code are that person's. A gap among codes is nobody's.
-merged <- tv_named_rows(data.frame(registro = c(7, NA, NA, 3, NA, 5)), "registro")
-stopifnot(merged$person == c("7", "7", "7", "3", "3", "5"), merged$below == 3)
-stopifnot(identical(tv_named_rows(data.frame(registro = c(7, NA, 3, 5, 9)), "registro")$person, c("7", NA, "3", "5", "9")))
 
 # The column that names people, among others that may look so.
 cases <- list(
@@ -70,6 +68,11 @@ stopifnot(
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
 stopifnot(is.null(tv_person_column(months)), tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))) == "xyz")
 
+# In a laboratory's list each day's examinations are as alike as somebody's visits, too, but they are of the people that it names.
+visit <- rep(1:60, each = 3)
+list <- data.frame(codigo = 1000 + visit %/% 3, dias = sample(400, 60)[visit], pedido = sample(1e5, 60)[visit], exame = c("hb", "sodio", "ureia"), valor = c(13, 140, 30) + rnorm(180))
+stopifnot(tv_person_column(list) == "codigo", is.null(tv_person_column(list[c("dias", "exame", "valor")])))
+
 # Places that each count from 1: their number alone names nobody.
 places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
 stopifnot(
@@ -98,7 +101,7 @@ for (case in cases) {
   found <- tv_without_codes(data.frame(x = case[[1]]), "x")$x
   if (!identical(found, case[[2]])) stop(toString(case[[1]]), ": found ", toString(found))
 }
-stopifnot(any(grepl("2 em “x” (\u221299 e 999)", tv_warnings(), fixed = TRUE)))
+stopifnot(any(grepl("2 em “x” (-99 e 999)", tv_warnings(), fixed = TRUE)))
 
 # Codes of sites and groups are categories; others count as numbers, and the result says so.
 coded <- data.frame(`Centro de coleta` = rep(1:3, 4), centro = rep(1:3, 4), escolaridade = rep(0:2, 4), x = rnorm(12), check.names = FALSE)

@@ -33,3 +33,10 @@ for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("
 }
 # Whoever alone has a "média" risk, or is the second with both of two rare findings, is somebody.
 stopifnot(nrow(read(c("Código;Risco;Erros;Quedas", "a1;média;0;", paste0(c("b2", "c3", "d4", "e5", "f6"), ";baixo;", c(0, 1, 0), ";0"), "g7;baixo;1;1"))) == 7)
+# Operations in the surgeon's words are no totals, even where something is missing; those of a group are.
+operations <- c("Total hip replacement", "Hip fracture, left", "Mean arterial line", "Total gastrectomy", "Spinal fusion", "Total knee, right", "Média lobectomia", "Arthroscopy")
+stopifnot(
+  nrow(read(c("cirurgia;lado;minutos", paste0(operations, ";", c("hip", "left"), ";", c(1:7, ""))))) == 8,
+  nrow(read(c("Código;Grupo;Idade", paste0("p", 1:8, ";", c("caso", "controle"), ";", 31:38), "Total controle;controle;", "p9;caso;40"))) == 9,
+  nrow(read(c("Nome;Idade;Peso", paste0(c("Ana", "Ivo", "Eva", "Gil", "Lia", "Davi"), ";", 31:36, ";", 61:66), "Média geral ± DP;33,5;63,5", "Rui;41;70"))) == 7
+)

@@ -39,9 +39,9 @@ stopifnot(
   which(is.na(data$sexo)) == 19:20
 )
 
-# However people say that nothing is known, it names no group, unless the others are what it denies.
-nothing <- c("não avaliado", "ñ informado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not completed]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
-groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "nicht operiert", "realizado", "não realizado", "resposta parcial", "sem resposta")
+# However people say that nothing is known, it names no group, unless the others are what it denies. What wasn't done, given or found does.
+nothing <- c("ñ informado", "Prefiro não responder", "s/ informação", "not recorded", "Don't know/not sure", "[not stated]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente")
+groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "nicht operiert", "realizado", "não realizado", "resposta parcial", "sem resposta", "não avaliado", "Unclassified", "not done")
 data <- read(c("id;grupo", paste0(101:(100 + 2 * length(groups) + length(nothing)), ";", c(groups, groups, nothing))))
 if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), length(nothing))))) stop("groups are ", toString(unique(data$grupo)))
 
@@ -65,3 +65,15 @@ for (case in cases) {
 # "DK" and "ND" are a country and a state among their like.
 country <- rep(c("BR", "PT", "DK", "NL", "FR", "ND", "ES"), c(6, 6, 2, 6, 6, 2, 6))
 stopifnot(identical(read(c("id;pais", paste0(1:34, ";", country)))$pais, country))
+
+# A letter behind small whole numbers is part of a label, unless most have the same or the heading names a time. So are lists. Those who
+# don't respond are a group where many don't.
+cases <- list(
+  list("bosniak", c("2F", 1:4), "2F"), list("birads", c("4B", "4A", 2:5), "4B"), list("drc", c("3a", "3b", 2, 4), "3a"), list("figo", c("1B2", "1B1", 2), "1B2"),
+  list("sono", c("7h", "8h", 6), 7), list("idade", c("3a", 4:8), 3), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
+  list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_)
+)
+for (case in cases) {
+  found <- read(c(paste0("id\t", case[[1]]), paste0(101:118, "\t", rep_len(case[[2]], 18))))[[2]]
+  if (!identical(found[1], case[[3]])) stop(case[[2]][1], " became ", found[1])
+}

@@ -20,8 +20,10 @@ tv_table_cells <- function(path, whole = FALSE) {
   told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
   separator <- if (told) rawToChar(bytes[5])
   if (told) bytes <- bytes[-(1:5)]
-  first <- first_line(bytes)
-  if (!told) separator <- c(between_numbers(first), find_separator(first))[1]
+  start <- start_of(bytes)
+  above <- lines_above(start$lines, separator)
+  if (!told) separator <- separator_of(start$lines[above + 1])
+  if (above > 0) bytes <- bytes[-seq_len(start$ends[above])]
   lines <- split_lines(bytes, separator)
   lines <- lines[nzchar(tv_trim(lines)) | grepl(separator, lines, fixed = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
@@ -57,12 +59,56 @@ cells_of <- function(line, separator) {
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
+# The first lines of a file, with "_" for the separators and line ends inside quotes, and the places where they end.
+start_of <- function(bytes) {
+  size <- 65536
+  repeat {
+    start <- utils::head(bytes, size)
+    quoted <- cumsum(start == 0x22) %% 2 == 1
+    end <- if (any(start == 0x0a & !quoted)) 0x0a else 0x0d
+    ends <- which(start == end & !quoted)
+    # A quote that nothing closes would take the whole file.
+    if (length(ends) > 3 || size > 1e6 && length(ends) > 0 || size >= length(bytes)) break
+    size <- size * 16
+  }
+  start[start == 0 | quoted & start %in% charToRaw("\t,;\r\n")] <- charToRaw("_")
+  lines <- strsplit(iconv(rawToChar(start), "UTF-8", "UTF-8", sub = "?"), if (end == 0x0a) "\r?\n" else "\r")[[1]]
+  list(lines = utils::head(lines, min(20, length(ends) + (size >= length(bytes)))), ends = ends)
+}
+
+# How many lines stand above the headings: empty ones, and a title. Headings have more cells than a title, and are words above rows that
+# are written in another way and hold numbers.
+lines_above <- function(lines, separator) {
+  full <- which(grepl("[^\t,; \u00a0]", lines))
+  cells <- function(line) tv_trim(gsub("\"", "", strsplit(line, separator, fixed = TRUE)[[1]], fixed = TRUE))
+  told <- separator
+  for (line in full[-1]) {
+    separator <- c(told, separator_of(lines[line]))[1]
+    headings <- cells(lines[line])
+    filled <- sum(nzchar(headings))
+    if (filled < 2) next
+    if (sum(nzchar(cells(lines[full[1]]))) >= filled || any(grepl(NUMBER, headings))) break
+    rows <- lapply(lines[full[full > line]], function(line) cells(line)[seq_along(headings)])
+    shape <- function(texts) gsub("[0-9]", "0", texts)
+    alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
+    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) return(line - 1)
+  }
+  full[1] - 1
+}
+
+# What parts the cells of a line. Tab wins a tie with comma, and comma one with semicolon. R itself writes "a" "b".
+separator_of <- function(line) {
+  numbers <- between_numbers(line)
+  if (!is.null(numbers)) return(numbers)
+  counts <- vapply(c("\t", ",", ";"), function(mark) sum(charToRaw(line) == charToRaw(mark)), 0)
+  if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", line, fixed = TRUE)) " " else "\t"
+}
+
 # What parts a first line of numbers with decimal commas, as in "1,5;2"; NULL where they have none. Where it is only blanks,
 # with_header() makes tabs of them.
-between_numbers <- function(first) {
-  line <- tv_trim(iconv(rawToChar(first), "UTF-8", "UTF-8", sub = "?"))
+between_numbers <- function(line) {
   for (mark in c("\t", ";", " ")) {
-    cells <- tv_trim(strsplit(line, paste0(mark, "+"))[[1]])
+    cells <- tv_trim(strsplit(tv_trim(line), paste0(mark, "+"))[[1]])
     comma <- grepl(",", cells, fixed = TRUE)
     if (length(cells) > 1 && any(comma) && all(grepl(NUMBER, cells[comma]))) return(sub(" ", "\t", mark))
   }
@@ -109,7 +155,7 @@ has_row_names <- function(below, separator, headings) {
 # Programs that write decimal commas without quotes between commas cut their own numbers.
 tell_cut_numbers <- function(lines, separator, headings, name) {
   cells <- strsplit(utils::head(lines, 1000), separator, fixed = TRUE)
-  more <- vapply(cells, function(line) any(nzchar(tv_trim(line[-seq_len(headings)]))), NA)
+  more <- vapply(cells, function(line) length(line) > headings && any(nzchar(tv_trim(line[-seq_len(headings)]))), NA)
   if (length(more) && mean(more) > 0.5) {
     tv_warn_first(
       "As linhas de “", name, "” têm mais células do que a primeira tem títulos, e o que sobra não foi lido. Se os números têm vírgula ",
@@ -134,25 +180,6 @@ without_mark <- function(bytes) {
   from <- if (begins(c(0xff, 0xfe))) "UTF-16LE" else if (begins(c(0xfe, 0xff))) "UTF-16BE"
   if (is.null(from)) return(bytes)
   iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
-}
-
-# The first line outside quotes.
-first_line <- function(bytes) {
-  size <- 65536
-  repeat {
-    start <- utils::head(bytes, size)
-    start <- start[cumsum(start == 0x22) %% 2 == 0]
-    end <- which(start == 0x0a | start == 0x0d)[1]
-    if (!is.na(end) || size >= length(bytes)) break
-    size <- size * 16
-  }
-  if (is.na(end)) start else start[seq_len(end)]
-}
-
-# Tab wins a tie with comma, and comma one with semicolon, in the first line outside quotes. R itself writes "a" "b".
-find_separator <- function(first) {
-  counts <- vapply(c("\t", ",", ";"), function(mark) sum(first == charToRaw(mark)), 0)
-  if (any(counts > 0)) names(which.max(counts)) else if (length(grepRaw("\" \"", first, fixed = TRUE))) " " else "\t"
 }
 
 # Inside quotes separators and line ends are text: they travel as these control characters until the cells are

@@ -10,8 +10,8 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 
 # The same for a table of people and what was measured in them, as spreadsheets and registers write it: "ND" and "?" are missing,
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
-# left out, and merged cells resolved. What was no number is kept, with its row, for tv_without_codes(), which names it. Columns that say whose a row is, from where and
-# which visit stay as tv_read_table() gives them.
+# left out, merged cells resolved, and labels that differ in case by a slip are one. What was no number is kept, with its row, for
+# tv_without_codes(), which names it. Columns that say whose a row is, from where and which visit stay as tv_read_table() gives them.
 tv_read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
@@ -28,9 +28,10 @@ tv_read_measures <- function(path) {
   unread <- list()
   for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
     said <- tv_said(data[[name]], name)
-    numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark)
+    numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark())
     if (is.null(numbers)) {
-      data[[name]][said$nothing] <- NA
+      texts <- replace(data[[name]], said$nothing, NA)
+      data[[name]] <- if (length(unique(texts)) <= length(texts) / 2) tv_labels(texts, whole = TRUE) else texts
     } else {
       unread[[name]] <- stats::setNames(data[[name]], rownames(data))[said$other]
       data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))
@@ -87,7 +88,7 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
   chosen
 }
 
-# The data frame of a table's cells, and the decimal "mark" of all its columns.
+# The data frame of a table's cells, and what tells the decimal "mark" of all its columns: few tables need it.
 written <- function(table) {
   # Long tables repeat themselves: each value is looked at once.
   columns <- lapply(seq_along(table$header), function(j) {
@@ -98,17 +99,17 @@ written <- function(table) {
     text[short[tolower(text[short]) %in% MISSING]] <- NA
     list(text = text, number = tv_join_thousands(text), place = match(cells, values))
   })
-  mark <- tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator)
+  delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number")))
   data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
-  list(data = data, mark = mark)
+  list(data = data, mark = function() mark)
 }
 
 typed <- function(column, separator, mark) {
   text <- column$text
   present <- which(!is.na(text))
   if (length(present) == 0) return(text)
-  numbers <- tv_with_point(column$number[present], separator, mark, function() sum(!is.na(text[column$place])))
+  numbers <- tv_with_point(column$number[present], separator, mark)
   if (is.null(numbers)) return(text)
   replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }

@@ -8,32 +8,21 @@ tv_join_thousands <- function(cells) {
   cells
 }
 
-# A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes
-# 1480.58 as 1480,58 or 1.480,58. "mark" is the decimal mark of the table, if known, and "count" tells how many cells there are.
-tv_with_point <- function(cells, separator, mark, count = function() length(cells)) {
+# A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or
+# 1.480,58. "mark" is the decimal mark of the table, if known.
+tv_with_point <- function(cells, separator, mark) {
   numbers <- tv_is_number(cells)
   # Most columns need no second look.
-  if (all(numbers) && (!any(grepl(".", cells, fixed = TRUE)) || !all(parts_thousands(utils::head(cells, 20))))) return(cells)
-  if (are_thousands(cells, separator, mark, count)) {
-    return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
-  }
-  # English programs write 1,480.58. Between semicolons the cells have to show it as clearly as between tabs.
-  parted <- if (mark == "") "\t" else separator
-  if ((separator != ";" || mark != ",") && are_thousands(chartr(".,", ",.", cells), parted, chartr(".,", ",.", mark), count)) {
-    return(gsub(",", "", cells, fixed = TRUE))
-  }
-  comma <- has_comma(cells)
-  thousands <- has_thousands(cells)
+  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
+  if (all(numbers) && (length(pointed) == 0 || !all(has_thousands(pointed)))) return(cells)
+  if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
-  if (!all(numbers | comma | thousands)) return(NULL)
-  if (any(thousands & grepl(",", cells, fixed = TRUE))) {
-    agree <- all(thousands | !grepl(".", cells, fixed = TRUE))
-    return(if (agree) sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
-  }
-  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where neither semicolons part the columns nor others have decimal
-  # commas: better a text than a number a thousand times too large.
-  clear <- separator == ";" || mark == "," || any(grepl(",(?![0-9]{3}$)", cells, perl = TRUE))
-  if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
+  # English programs write 1,480.58.
+  if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
+  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
+  # times too small.
+  if (!all(numbers | has_comma(cells)) || any(has_thousands(cells))) return(NULL)
+  if (separator != "," || any(shows_comma(cells)) || mark == ",") sub(",", ".", cells, fixed = TRUE)
 }
 
 # SPSS writes 0,47 as ",47".
@@ -41,49 +30,47 @@ has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]
 
 has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
 
-# Whether the points of a column part thousands. They do where the table is known to have decimal commas, and no number has two decimal
-# marks. Beside 812 and 3520 "1.480" would be far too small, but not beside 999, which may stand for a missing value. Elsewhere many cells
-# have to look so: a few do by chance, and 0 always does, and means of three marks are "2.667", 3 and "3.333". Where semicolons part the
-# columns "850" is enough, or a last 0, which programs leave out behind a decimal point.
-are_thousands <- function(cells, separator, mark, count) {
+swap_marks <- function(texts) chartr(".,", ",.", texts)
+
+# Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table has
+# decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that brings them
+# nearer to these: to 812, but not to 12.
+are_thousands <- function(cells, mark) {
   thousands <- has_thousands(cells)
-  if (!any(thousands) || !all(parts_thousands(cells))) return(FALSE)
-  if (mark == "," || any(grepl("\\..*[.,]", cells))) return(TRUE)
-  many <- function(least) count() >= least && length(unique(cells)) >= least / 2
-  size <- function(cells) abs(as.numeric(sub(",", ".", cells, fixed = TRUE)))
-  digits <- function(cells) mean(log10(size(cells)))
-  semicolons <- separator == ";" && mark != "."
-  others <- cells[!thousands & !grepl("^(-[0-9]+|7+|8+|9+[5-8]?)$", cells)]
-  whole <- others[others != "0"]
-  # Which reading brings them nearer to the others?
-  if (length(whole) && digits(whole) > digits(cells[thousands]) + 1.5) return(semicolons || many(8))
-  if (any(grepl("^[+-]?[0-9]{4}", whole))) return(FALSE)
-  decimals <- range(size(cells[thousands]))
-  if (length(whole) && mean(size(whole) >= floor(decimals[1]) & size(whole) <= ceiling(decimals[2])) > 0.5) return(FALSE)
-  if (semicolons && length(others)) return(TRUE)
-  (length(whole) > 0 || separator == ";" && mark == "" && any(grepl("0$", cells))) && many(20)
+  if (!any(thousands)) return(FALSE)
+  two <- any(grepl("[.].*[.,]", cells[thousands]))
+  whole <- grepl("^[+-]?([1-9][0-9]*|0)$", cells)
+  if (!all(thousands | whole | has_comma(cells) & (two | !grepl(",[0-9]{3}$", cells)))) return(FALSE)
+  if (two) return(TRUE)
+  # 0 is near to all numbers, and 999 may stand for a missing value.
+  others <- abs(as.numeric(cells[whole & !grepl("^(0|-[0-9]+|7+|8+|9+[5-8]?)$", cells)]))
+  standing <- abs(as.numeric(cells[thousands]))
+  if (length(others) == 0) return(mark == ",")
+  # Thousands begin where the numbers below 1000 end. Where none is, programs have left out each last 0 behind a decimal point.
+  below <- others[others < 1000]
+  go_on <- if (length(below)) 1000 * min(standing) <= 4 * max(below) else any(grepl("0$", cells[thousands]))
+  if (mark == ",") return(go_on || min(standing) < min(others) || max(standing) > max(others))
+  go_on && (length(below) == length(others) || mean(log10(others)) > mean(log10(standing)) + 1.5)
 }
 
-# Whether each cell may stand in a column whose points part thousands. People leave out some.
-parts_thousands <- function(cells) {
-  has_thousands(cells) | grepl("^[+-]?([1-9][0-9]*|0)$", cells) | has_comma(cells) & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
-}
-
-# The decimal mark that most columns show, where it may be the comma. "1,512" shows none: it may be a thousand and a half. Commas count
-# beside units, too, but a point may well be part of a code ("G40.2") or of a device's name ("1.5T").
-tv_decimal_mark <- function(columns, separator) {
-  if (separator != ";" && !any(vapply(columns, function(cells) any(grepl(",", cells, fixed = TRUE)), NA))) return("")
-  commas <- function(cells) sum(grepl("^[+-]?([0-9]+,([0-9]{1,2}|[0-9]{4,})|0?,[0-9]+|[0-9]{1,3}([.][0-9]{3})+,[0-9]+)$", cells))
-  points <- function(cells) commas(chartr(".,", ",.", cells))
+# The decimal mark that most columns show, "" where none does. Measures with a unit show it, too, but texts of a few kinds don't:
+# "1,5T" and "2,5 mg" are names, and so are lists such as "1,2,4".
+tv_decimal_mark <- function(columns) {
   votes <- vapply(columns, function(cells) {
-    plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells[!is.na(cells)], perl = TRUE)
-    if (sum(is_some_number(plain)) <= length(plain) / 2) return(0)
-    (commas(plain) > points(plain)) - (commas(plain) < points(cells))
+    cells <- cells[!is.na(cells)]
+    plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
+    numbers <- tv_is_number(plain) | has_comma(plain) | has_thousands(plain) | has_thousands(swap_marks(plain))
+    names <- length(cells) <= 5 && all(plain != cells) || any(grepl("^[0-9]+(,[0-9]{1,2}){2,}$", cells))
+    if (names || sum(numbers) <= length(plain) / 2) return(0)
+    sign(sum(shows_comma(plain)) - sum(shows_comma(swap_marks(plain))))
   }, 0)
   if (all(votes == 0)) "" else if (sum(votes) >= 0) "," else "."
 }
 
-is_some_number <- function(cells) tv_is_number(cells) | has_comma(cells) | has_thousands(cells) | has_thousands(chartr(".,", ",.", cells))
+# Whether numbers can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it.
+shows_comma <- function(cells) {
+  has_comma(cells) & !has_thousands(swap_marks(cells)) | has_thousands(cells) & grepl("[.].*[.,]", cells)
+}
 
 # A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
 # rounding would merge people.

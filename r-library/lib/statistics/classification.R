@@ -372,7 +372,7 @@ tv_shuffled_p <- function(observed, shuffled) {
 # The sentences on what tv_measure_predictions() found for a classifier, and on what shuffled diagnoses say of it. "nothing"
 # ends the one for a finding that chance explains. "unlike" tells whether the groups differ in more than the diagnosis, as
 # tv_warn_of_unlike_groups() found.
-tv_told_predictions <- function(found, people, model, shuffled, nothing, unlike) {
+tv_told_predictions <- function(found, people, model, shuffled, nothing, unlike = FALSE) {
   right <- tapply(found$predicted == people$class, people$class, mean)
   name <- c(
     ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear", floresta_aleatoria = "floresta aleatória"

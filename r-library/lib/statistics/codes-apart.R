@@ -1,115 +1,78 @@
-# Which numbers of a column may be codes by their place: those that stand apart from all others and look like codes.
+# Which numbers of a column are codes for missing data. A code is written as codes are, and lies at least as far from all others as these
+# span. One that lies half as far is doubtful, and so are several equal numbers, however written, that lie further than the others span.
 
-# The different numbers among these, from the smallest to the largest, and how often each is there.
-tv_answers <- function(values) {
+# 9, 99 and 999, 95 to 98 before them, 77 and 888, 99.9. Below 0 every digit is used, and -10.
+WRITTEN <- "^-?(7+|8+|9+[5-8]?|555+|99+[.]9*[5-9])$|^-([1-6]|10)$"
+
+tv_written_as_code <- function(values) grepl(WRITTEN, sprintf("%.15g", values))
+
+# The codes among these numbers, and the doubtful ones.
+tv_codes_apart <- function(values) {
   runs <- rle(sort(values[is.finite(values)]))
-  list(value = runs$values, count = runs$lengths)
-}
-
-# 7 to 9; 77, 88 and 95 to 99, and so on with more digits, also as 99.9; 555; below 0 every digit.
-tv_looks_like_code <- function(value) {
-  digits <- gsub("[^0-9]", "", written(abs(value)))
-  whole <- value == trunc(value)
-  ifelse(whole, grepl("^(5{3,}|7+|8+|9+|9+[5-8])$", digits) | value < 0 & nchar(digits) == 1, grepl("^(7{3,}|8{3,}|9{3,}[5-8]?)$", digits))
-}
-
-written <- function(values) sprintf("%.15g", values)
-only_nines <- function(values) all(grepl("^9+([.]9+)?$", written(values)))
-
-# The numbers at either end that look like codes and that the others have less chance than "limit" to reach.
-tv_codes_apart <- function(answers, limit) {
-  codes <- numeric(0)
+  value <- runs$values
+  count <- runs$lengths
+  found <- list(codes = numeric(0), doubtful = numeric(0))
+  if (length(value) < 3) return(found)
   repeat {
-    below <- list(value = -rev(answers$value), count = rev(answers$count))
-    found <- c(codes_above(answers, 1, limit), codes_above(below, -1, limit))
-    if (length(found) == 0) return(codes)
-    codes <- c(codes, found)
-    answers <- lapply(answers, `[`, !answers$value %in% found)
+    ends <- c(far_numbers(value, count), far_numbers(rev(value), rev(count)))
+    if (length(ends) == 0) break
+    furthest <- ends[[which.max(vapply(ends, `[[`, 0, "distance"))]]
+    found[[furthest$kind]] <- c(found[[furthest$kind]], furthest$numbers)
+    left <- !value %in% furthest$numbers
+    value <- value[left]
+    count <- count[left]
   }
+  # Measures hardly repeat: among thousands, 999 and -1 show by how many have them.
+  most <- which.max(count)
+  heap <- value[most]
+  if (count[most] > 2 * max(count[-most]) && tv_written_as_code(heap) && (heap > 99 || heap < 0 && all(value[-most] > 0))) {
+    found$doubtful <- c(found$doubtful, heap)
+  }
+  found
 }
 
-# Of the largest numbers the few that are codes: those that the others have least chance to reach. With "side" -1 all numbers have
-# changed their sign, and only those that were below 0 count: where there are but three, -10 may be a code, and so may what several have.
-codes_above <- function(answers, side, limit) {
-  ends <- rev(utils::tail(answers$value, max(0, min(10, length(answers$value) - 2))))
-  three <- side < 0 && sum(answers$value > 0) <= 3
-  whole <- ends == trunc(ends) & (ends <= 10 | answers$count[match(ends, answers$value)] > 1)
-  ends <- ends[cumsum(ends <= 0 | !(tv_looks_like_code(side * ends) | three & whole)) == 0]
-  chance <- vapply(ends, function(from) {
-    far <- lapply(answers, `[`, answers$value >= from)
-    others <- lapply(answers, `[`, answers$value < from)
-    if (goes_on(others, far)) return(1)
-    if (side < 0 && max(others$value) <= 0) chance_below_zero(others, far) else chance_beyond(others, far)
-  }, 0)
-  if (any(chance < limit)) side * ends[seq_len(which.min(chance))]
+# What lies before a gap, from this end of the column on, and is a code or doubtful.
+far_numbers <- function(value, count) {
+  first <- utils::head(value, 10)
+  # 7 and 8 are codes only beside 9.
+  written <- tv_written_as_code(first) & (9 %in% value | !first %in% 7:8)
+  if (!written[1] && count[1] == 1) return(NULL)
+  found <- lapply(seq_len(min(max(1, sum(cumsum(!written) == 0)), length(value) - 2)), function(last) {
+    far <- value[seq_len(last)]
+    others <- value[-seq_len(last)]
+    gap <- abs(others[1] - value[last])
+    # Few different answers may come from a scale of five.
+    distance <- gap / max(4, abs(others[1] - others[length(others)]))
+    apart <- gap > max(abs(diff(others)))
+    cells <- count[seq_len(last)]
+    kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, any(cells > 1))
+    else if (apart && written[1]) kind_above_zero(far, others, distance, cells, sum(cells) / sum(count))
+    # A plan has such numbers, too, but for as many people as the others.
+    else if (apart && far >= 0 && distance > 1 && sum(cells) <= sum(count) / 10) "doubtful"
+    if (length(kind)) list(numbers = far, distance = distance, kind = kind)
+  })
+  Filter(length, found)
 }
 
-# Whether the far numbers go on as the others do: -1 and -2 below 0; 7 or 8 with at most one place left out before it; 7 as the last of
-# planned days, which as many have as the others; or a plan gives every place the same number.
-goes_on <- function(others, far) {
-  steps <- diff(c(max(others$value), far$value))
-  counts <- c(others$count, far$count)
-  first <- far$value[1]
-  first == 1 && length(steps) > 1 && all(steps == 1) || first %in% 7:8 && sum(steps) <= length(steps) + 1 ||
-    first == 7 && steps[1] <= 1 + diff(range(others$value)) && far$count[1] > mean(others$count) / 2 ||
-    length(counts) > 3 && counts[1] > 1 && all(counts == counts[1])
+# What one or two people have has to lie further away: it may be an outlier.
+kind_of <- function(distance, few = FALSE) {
+  if (distance >= (if (few) 4 else 1)) "codes" else if (distance >= (if (few) 1 else 0.5)) "doubtful"
 }
 
-# The chance that the others reach these few numbers by themselves.
-chance_beyond <- function(others, far) {
-  gap <- far$value[1] - max(others$value)
-  # Codes are put where no value can be. A question that wasn't for all has more of them than answers; next to the others lies the
-  # best mark, which most may well have.
-  outside <- gap >= max(2, diff(range(others$value)))
-  most <- sum(far$count) > sum(others$count)
-  if (outside && most && (length(far$value) == 1 || far$value[1] > 100)) return(0)
-  if (most || gap <= max(widest_gap(others), 0.03 * max(others$value))) return(1)
-  # Somebody may well be 88 or 97 where others are 70.
-  if (far$value[1] %in% 11:98 && far$value[1] < 1.5 * max(others$value)) return(1)
-  usual <- if (!outside) 1 else if (far$value[1] > 10 && only_nines(far$value)) 0.02 else if (others$value[1] >= 0 && far$value[1] < 10) 0.1 else 1
-  chance_of_tail(others, far) * min(1, 7 / (far$value[1] - median_of(others))) * usual
+kind_above_zero <- function(far, others, distance, cells, share) {
+  yes_and_no <- length(others) == 2 && all(others %in% 0:2)
+  if (yes_and_no) return("codes")
+  # What many have may be the best mark or a planned month.
+  many <- all(far < 100) && share >= 1 / 3
+  kind_of(if (many) distance / 4 else distance, all(far < 100) && all(cells == 1) && length(far) < 3)
 }
 
-# The same below 0 where no other number is. All numbers have changed their sign.
-chance_below_zero <- function(others, far) {
-  gap <- far$value[1] - max(others$value)
-  if (gap >= 2 && (only_nines(far$value) || far$value[1] > 10 && only_nines(max(far$value)))) return(0)
-  places <- length(others$value)
-  two <- length(far$value) <= 2
-  # Measures thin out below 0: a heap there, of one number or two, is a code, unless a short scale begins with it.
-  next_to <- sum(utils::tail(others$count, length(far$value)))
-  heap <- if (two && places > 4) stats::pbinom(sum(far$count) - 1, sum(far$count) + next_to, 0.5, lower.tail = FALSE) / 20 else 1
-  few <- sum(far$count) <= sum(others$count) / 6
-  if (sum(far$count) > sum(others$count) || !few && gap <= widest_gap(others)) return(heap)
-  # Answers of yes and no don't go below 0.
-  if (few && two && places == 2 && !2 %in% far$value) return(0)
-  reach <- max(others$value) - min(median_of(others), max(others$value) - step_of(others))
-  chance_of_tail(others, far) * min(1, 7 / reach) * (if (few && two && places > 5 && far$value[1] == 1) 0.01 else 0.1)
-}
-
-# Among the higher half.
-widest_gap <- function(answers) max(0, diff(answers$value)[answers$value[-1] >= median_of(answers)])
-
-# The chance that nobody is between the others and the far ones, nor further away, if so many fewer are left from one place to the next
-# as between the middle and the edge; of skewed measures the logarithms tell it.
-chance_of_tail <- function(others, far) {
-  edge <- max(others$value)
-  lowest <- others$value[1]
-  middle <- median_of(others)
-  n_far <- sum(far$count)
-  step <- step_of(others)
-  skewed <- length(others$value) > 4 && edge - middle > 2 * (middle - lowest)
-  scale <- if (skewed) function(value) log1p(pmax(0, value - lowest)) else identity
-  reach <- scale(edge) - scale(min(middle, edge - step))
-  left <- function(from, to) (1 + sum(others$count) / 2 / n_far)^(-max(0, scale(to) - scale(from)) / reach)
-  nobody_further <- if (length(far$value) == 1) (1 - left(far$value, far$value + max(1, step)))^(n_far - 1) else 1
-  left(edge, far$value[1] - step)^n_far * nobody_further
-}
-
-step_of <- function(answers) stats::median(diff(answers$value))
-
-median_of <- function(answers) {
-  below <- cumsum(answers$count)
-  half <- sum(answers$count) / 2
-  mean(answers$value[c(which(below >= half)[1], which(below > half)[1])])
+# Neighbours are values there, and so is -1 next to 0.
+kind_below_zero <- function(far, others, distance, apart, repeated) {
+  alone <- all(others >= 0)
+  nine <- -9 %in% far
+  if (any(abs(diff(far[far >= -10])) == 1)) return(if (nine && apart && alone) "doubtful")
+  if (alone && all(far < -10 | far == -9 & repeated)) return("codes")
+  kind <- if (apart && (alone || any(far <= -7))) kind_of(distance, !(repeated || nine || any(far < -10)))
+  if (is.null(kind) && alone && (nine || apart && (repeated && distance >= 0.25 || min(others) >= 10))) "doubtful" else kind
 }

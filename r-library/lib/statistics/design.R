@@ -79,3 +79,12 @@ tv_predictors <- function(data, predictors) {
   }
   list(x = x, of = of, label = colnames(x))
 }
+
+# For each column the unit whose ratio can be read. Diffusivities in mm²/s differ by less than a thousandth: the ratio for a whole unit more
+# would have no end, and is told for the power of ten below their standard deviation.
+tv_telling_units <- function(x) {
+  unit <- 10^floor(log10(apply(x, 2, stats::sd, na.rm = TRUE)))
+  ifelse(unit < 0.001, unit, 1)
+}
+
+tv_with_unit <- function(labels, unit) ifelse(unit == 1, labels, paste0(labels, " (por ", tv_number(unit), ")"))

@@ -34,21 +34,28 @@ tv_event_level <- function(data, column) {
 }
 
 # The table with two values in a column that only marks the events, with an X, a "sim" or their dates: who has no mark but a time is
-# censored.
-tv_marked_events <- function(data, column, time) {
+# censored. Without a "time" who has none had no event, where an X marks them or most rows are empty. "written" are the cells as the file
+# has them: "Não informado" stays missing.
+tv_marked_events <- function(data, column, time = NULL, written = data[[column]]) {
   labels <- tv_labels(data[[column]])
   marked <- !is.na(labels)
   dates <- any(marked) && !anyNA(tv_read_moments(unique(labels[marked]))$date)
   if (dates) labels[marked] <- "data"
   mark <- unique(labels[marked])
-  censored <- !marked & !is.na(data[[time]])
+  censored <- !marked & is.na(written)
+  if (!is.null(time)) censored <- censored & !is.na(data[[time]])
   if (!any(censored) || length(mark) != 1 || FALSE %in% says_ended(c(mark, column)) || tv_reference_level(c("", mark)) == mark) return(data)
+  if (is.null(time) && tolower(mark) != "x" && mean(censored) <= 0.5) return(data)
   tv_warn_first(
     "“", column, "” só tem ", if (dates) "datas" else paste0("“", mark, "”"), ", e ",
-    tv_counted(sum(censored), "linha sem valor contou como censurada", "linhas sem valor contaram como censuradas"),
+    if (is.null(time)) {
+      tv_counted(sum(censored), "linha vazia contou como sem o evento", "linhas vazias contaram como sem o evento")
+    } else {
+      tv_counted(sum(censored), "linha sem valor contou como censurada", "linhas sem valor contaram como censuradas")
+    },
     ". Se nelas não se sabe se o evento aconteceu, tire-as da tabela e execute de novo."
   )
-  data[[column]] <- replace(labels, censored, "censurado")
+  data[[column]] <- replace(labels, censored, if (is.null(time)) "não" else "censurado")
   data
 }
 

@@ -59,18 +59,58 @@ tv_split_groups <- function(values, label, column) {
   groups[order(codes)]
 }
 
-# The labels of groups as texts. Those of three letters or more that differ only in case, or in accents that were left out, are one, in
-# the spelling that most rows have: "Controle" and "controle", "Não" and "nao", but not the genotypes "Aa" and "AA", nor "avô" and "avó".
-tv_labels <- function(values) {
-  label <- trimws(tv_as_text(values))
+# The labels of groups as texts, those that differ only in case, or in accents that were left out, as one, in the spelling that most rows
+# have: "Controle" and "controle", "Sí" and "si", but not "avô" and "avó". Labels of one or two letters that differ in case are one where a
+# spelling is rare beside the other, or where all labels of the column come in both: n and N may be two groups. So are D and d where each
+# row has one of them, and all labels beside genotypes, such as "AA" and "Aa".
+#
+# A "whole" column tells this once, since the rows that are left of it later may not.
+tv_labels <- function(values, whole = FALSE) {
+  written <- tv_as_text(values)
+  each <- unique(written)
+  label <- trimws(gsub("\\h+", " ", each, perl = TRUE))[match(written, each)]
   found <- unique(label[!is.na(label)])
-  found <- found[order(-tabulate(match(label, found), length(found)))]
+  if (!whole && any(vapply(told$apart, function(labels) all(found %in% labels), NA))) return(label)
+  if (!are_genotypes(found)) {
+    count <- tabulate(match(label, found), length(found))
+    found <- found[order(-count)]
+    label <- found[same_label(found, sort(count, decreasing = TRUE), anyNA(label))][match(label, found)]
+  }
+  left <- unique(label)
+  if (whole && anyDuplicated(tolower(left))) told$apart <- c(told$apart, list(left))
+  label
+}
+
+# The labels of whole columns in which some differ only in case.
+told <- new.env()
+
+# For each label the first that is the same. The most frequent come first.
+same_label <- function(found, count, gaps) {
   lower <- tolower(found)
   plain <- tv_without_accents(found)
   accented <- unique(lower[lower != plain])
   differ <- tv_without_accents(accented)[duplicated(tv_without_accents(accented))]
-  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) < 3, found, ifelse(plain %in% differ, lower, plain))
-  found[match(key, key)][match(label, found)]
+  key <- ifelse(plain %in% differ, lower, plain)
+
+  letters <- nchar(gsub("\\P{L}", "", found, perl = TRUE))
+  first <- match(key, key)
+  in_both <- key[letters > 0] %in% key[duplicated(key)]
+  several <- length(unique(key)) > 1
+  slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | several && all(in_both)
+  # Nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it.
+  often <- key[count > count[first] / 3]
+  odd <- found != lower & found != toupper(found) & found != paste0(toupper(substr(found, 1, 1)), substring(lower, 2))
+  meant <- letters > 2 & key %in% often[duplicated(often)] & key %in% key[odd & count > count[first] / 3]
+  ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
+}
+
+# Whether a column has labels such as "Aa", "A/a", "AaBb" and "CcDee", most of whose letters stand in pairs, one of them in both cases,
+# "CDe/cde", or nothing but "AA" and "aa". "Lleno" and "IgG" are none.
+are_genotypes <- function(labels) {
+  letters <- gsub("\\P{L}", "", labels, perl = TRUE)
+  single <- gsub("(\\p{L})(?i:\\1)", "", letters, perl = TRUE)
+  paired <- !grepl(" ", labels) & grepl("(\\p{L})(?!\\1)(?i:\\1)", letters, perl = TRUE) & 3 * nchar(single) < nchar(letters)
+  any(paired | grepl("^(\\p{L}+)/(?!\\1$)(?i:\\1)$", labels, perl = TRUE)) || all(grepl("^(\\p{L})\\1$", labels, perl = TRUE))
 }
 
 # The p of equal variances (Brown-Forsythe: analysis of variance of the distances from each group's median).

@@ -65,7 +65,7 @@ tv_one_moment <- function(label) {
 
 # Whether each of these labels says when something was: "pré", "6 meses", "12/03/2024".
 tv_names_moments <- function(labels) {
-  all_do <- function(text) !anyNA(phases_of(text)) || !anyNA(spans_of(text)) || !anyNA(dates_of(text))
+  all_do <- function(text) !anyNA(phases_of(text)) || !anyNA(dates_of(text)) || !anyNA(spans_of(text))
   text <- tolower(labels)
   # Thousands of people's codes show with the first few that they don't.
   all_do(utils::head(text, 5)) && all_do(text)
@@ -75,6 +75,7 @@ tv_names_moments <- function(labels) {
 tv_visit_column <- function(data) {
   named <- tv_called(names(data), VISITS)
   found <- vapply(seq_along(data), function(i) {
+    if (!named[i] && !is.character(data[[i]])) return(FALSE)
     size <- tabulate(match(data[[i]], unique(data[[i]][!is.na(data[[i]])])))
     if (!length(size) %in% 2:20 || min(size) < 2) return(FALSE)
     labels <- unique(data[[i]][!is.na(data[[i]])])

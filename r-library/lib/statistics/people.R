@@ -10,40 +10,35 @@
 # and besides
 #
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
+#   unsure the number of those that are people of their own, but may be that person's
 #   place  the column of the places that each number their own people from 1, so that only both together name one; else NULL
 #
 # Give the whole table: of a part of its rows nobody could tell that.
 tv_named_rows <- function(data, column) {
-  traits <- tv_traits(data[setdiff(names(data), column)])
   text <- trimws(tv_as_text(data[[column]]))
+  if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
+    return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0, place = NULL))
+  }
+  others <- data[setdiff(names(data), column)]
+  traits <- tv_traits(others)
   text[!nzchar(text)] <- NA
-  merged <- tv_with_merged(text, traits)
+  merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, traits)
   person <- tv_person_keys(parts$name)
   list(
     person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below,
-    place = numbering_place(data, column, person, traits)
+    unsure = merged$unsure, place = numbering_place(data, column, person, traits)
   )
-}
-
-# Where only each person's first row holds the code, as merged cells leave it, the rows below are theirs: "text" has it there, too, and
-# "below" counts them. A few gaps are somebody unknown, unless what hardly changes in a person tells otherwise.
-tv_with_merged <- function(text, traits) {
-  gap <- is.na(text)
-  unmerged <- list(text = text, below = 0)
-  if (sum(gap) < 2 || gap[1] || anyDuplicated(tv_person_keys(text[!gap]))) return(unmerged)
-  kept <- tv_kept_within(traits, cumsum(!gap))
-  if (any(kept$differs & !kept$in_turn) || mean(gap) < 0.25 && !tv_proven(kept$chance)) return(unmerged)
-  list(text = text[!gap][cumsum(!gap)], below = sum(gap))
 }
 
 # Identifiers parted into the person's name and the visit.
 parts_of <- function(text, traits) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
-  if (length(found) < 2) return(whole)
-  bids <- tv_bids_entities(found)
-  if (mean(!is.na(bids$sub)) >= 0.9) {
+  # Mere numbers hold no visit.
+  if (length(found) < 2 || all(grepl("^[0-9]+$", found))) return(whole)
+  bids <- if (mean(grepl("sub-", found, ignore.case = TRUE)) >= 0.9) tv_bids_entities(found)
+  if (!is.null(bids) && mean(!is.na(bids$sub)) >= 0.9) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
     return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
   }
@@ -81,14 +76,18 @@ without_common_end <- function(names) {
   if (length(ends) == 1) sub("[-_ ./]+[^-_ ./]+$", "", names) else names
 }
 
-# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people.
+# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
+# mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.
 are_visits <- function(parts, traits) {
   person <- tv_person_keys(parts$name)
   visits <- length(unique(tolower(parts$visit)))
   people <- length(unique(person))
   again <- length(unique(person[duplicated(person)]))
   dated <- all(grepl("\\d{4}", parts$visit))
-  again >= max(3, people / 10) && (dated || visits <= people / 2) && visits > 1 && !any(tv_kept_within(traits, person)$differs)
+  if (again < max(3, people / 10) || !dated && visits > people / 2 || visits < 2) return(FALSE)
+  kept <- tv_kept_within(traits, person)
+  years <- all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1
+  !any(kept$differs) && (!years || tv_proven(kept$chance))
 }
 
 # Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
@@ -117,6 +116,7 @@ numbering_place <- function(data, column, person, traits) {
 tv_person_keys <- function(identifiers) {
   found <- unique(identifiers)
   text <- trimws(tv_as_text(found))
+  if (all(grepl("^[1-9][0-9]*$", text))) return(text[match(identifiers, found)])
   key <- gsub("[^\\p{L}\\p{N}]+", "-", tv_without_accents(text), perl = TRUE)
   key <- sub("^sub(-|(?=[0-9]))(?=.)", "", key, perl = TRUE)
   key <- gsub("(?<![0-9])0+(?=[0-9])", "", key, perl = TRUE)
@@ -133,8 +133,15 @@ tv_one_spelling <- function(identifiers) {
 # A table of people as a card needs it before it leaves out any row: where only each person's first row holds the code, as merged
 # cells leave it, the rows below get it too, and the result says so.
 tv_with_people <- function(data, column = tv_person_column(data)) {
+  attr(data, "person") <- list(column)
   if (is.null(column) || !anyNA(data[[column]])) return(data)
   named <- tv_named_rows(data, column)
+  if (named$unsure > 0) {
+    tv_warn_first(
+      named$unsure, " linhas sem código em “", column, "” contaram cada uma como uma pessoa própria. Se forem da pessoa da linha acima, ",
+      "repita o código dela em cada linha e execute de novo."
+    )
+  }
   if (named$below == 0) return(data)
   tv_warn_first(
     named$below, " linhas sem código em “", column, "” contaram como da pessoa da linha acima, como células mescladas as deixam."
@@ -174,5 +181,7 @@ ROWS <- c("linha", "row", "index", "indice")
 tv_as_text <- function(values) {
   if (!is.numeric(values)) return(as.character(values))
   some <- unique(values[!is.na(values)])
-  format(some, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE)[match(values, some)]
+  whole <- all(some == trunc(some) & abs(some) < 1e15)
+  text <- if (whole) sprintf("%.0f", some) else format(some, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE)
+  text[match(values, some)]
 }

@@ -1,18 +1,30 @@
 # Which column of a table names its people. What the columns hold decides, because each source calls them otherwise.
 
 # The column that names people, or NULL. Where people come back, the rows of one value are as alike as only one person's are. What
-# columns are called decides between several such, and where nothing repeats.
+# columns are called decides between several such, and where nothing repeats. A table that tv_with_people() gave keeps its answer, also
+# where rows were left out.
 tv_person_column <- function(data) {
+  known <- attr(data, "person")
+  if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
-  clues <- list(traits = tv_traits(data), categories = categories_of(data), measures = measures_of(data))
-  # A few people may each have an age of their own, and the months of a year are as alike as somebody's visits.
-  tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
-    grepl("(^|_)(idade|edad|age|anos?|years?|tempo|tiempo|time)(_|$)", tv_column_key(names(data)))
-  holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
-  found <- surest_of(which(called > 1 | !tells_else & holds_codes), data, called, clues)
-  if (!is.null(found) || nrow(data) > MOST_WITH_PLACES) return(found)
-  # Small numbers may name people together with their family or cage.
-  surest_of(which(!tells_else & !holds_codes & vapply(data, counts_from_one, NA)), data, called, clues)
+  # Of a single column only the name can tell.
+  if (length(data) == 1) return(if (called > 1) names(data))
+  # Most tables need no look at what else they hold.
+  delayedAssign("clues", clues_in(data))
+  likeness <- likeness_of(which(called == 3), data, called, clues)
+  if (!any(likeness %in% SUREST_FIRST[1:2])) {
+    # A few people may each have an age of their own, and the months of a year or a day's examinations are as alike as somebody's visits.
+    tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
+      grepl("(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time)(_|$)", tv_column_key(names(data)))
+    holds_codes <- vapply(clues$some, are_codes, NA, USE.NAMES = FALSE)
+    likeness <- c(likeness, likeness_of(which(called == 2 | called < 2 & !tells_else & holds_codes), data, called, clues))
+    if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= MOST_WITH_PLACES) {
+      # Small numbers may name people together with their family or cage.
+      likeness <- likeness_of(which(!tells_else & !holds_codes & vapply(data, counts_from_one, NA)), data, called, clues)
+    }
+  }
+  surest <- which.min(match(likeness, SUREST_FIRST))
+  if (length(surest)) names(likeness)[surest]
 }
 
 # In larger tables it would take too long to try each column as the places of each other.
@@ -20,19 +32,13 @@ MOST_WITH_PLACES <- 5000
 
 # How alike the rows of one value are, as likeness_within() says it, and how surely the column's name speaks of people.
 SUREST_FIRST <- c(
-  "proven 3", "unique 3", "proven 2", "proven 1", "proven 0", "possible 3", "possible 2", "unique 2", "counted 3", "counted 2"
+  "proven 3", "unique 3", "proven 2", "proven 1", "possible 3", "possible 2", "proven 0", "unique 2", "counted 3", "counted 2"
 )
 
-# Of some columns, by their places, the one that names people most surely; NULL for none.
-surest_of <- function(places, data, called, clues) {
-  rank <- rep(NA, ncol(data))
-  # In long tables each look takes time, and nothing is surer than a column that is called so.
-  for (some in split(places, called[places] < 3)) {
-    likeness <- vapply(some, function(i) likeness_within(data, names(data)[i], called[i], clues), "")
-    rank[some] <- match(paste(likeness, called[some]), SUREST_FIRST)
-    if (any(rank <= 2, na.rm = TRUE)) break
-  }
-  if (!all(is.na(rank))) names(data)[which.min(rank)]
+# The same for some columns, by their places.
+likeness_of <- function(places, data, called, clues) {
+  names <- names(data)[places]
+  vapply(stats::setNames(places, names), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
 }
 
 # Whether a column is one of people by its name or by values such as "sub-01", and doesn't only count the rows.
@@ -66,10 +72,10 @@ looks_like_people <- function(values) {
 }
 
 # Codes and whole numbers, but no dates and moments, and no few categories.
-are_codes <- function(values) {
-  some <- unique(stats::na.omit(values[spread_over(values)]))
+are_codes <- function(some) {
+  some <- unique(some)
   if (length(some) < 9) return(FALSE)
-  if (is.numeric(values)) all(some == trunc(some)) else !tv_names_moments(some)
+  if (is.numeric(some)) all(some == trunc(some)) else !tv_names_moments(utils::head(some, 50))
 }
 
 counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %in% values && all(values %in% 1:8)
@@ -77,11 +83,12 @@ counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %i
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
 # no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
+  if (is.numeric(data[[name]]) && !anyDuplicated(data[[name]])) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   key <- people_by(data, name, called)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  clues <- lapply(clues, function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
+  clues <- lapply(clues[c("traits", "categories", "measures")], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
   kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit.
   if (any(kept$differs & !kept$in_turn & !(called == 3 & tv_names_group(rownames(kept))))) return("refused")
@@ -125,20 +132,21 @@ rows_of_some <- function(key) {
 
 spread_over <- function(values) unique(round(seq(1, length(values), length.out = min(1000, length(values)))))
 
-# The first columns that hold a few categories, as numbers from 1 on.
-categories_of <- function(data) {
-  few <- vapply(data, function(values) length(unique(stats::na.omit(values[spread_over(values)]))) %in% 2:20, NA)
-  lapply(data[utils::head(which(few), 40)], function(values) match(values, unique(values[!is.na(values)])))
-}
-
-# The first columns of numbers that are neither categories nor codes.
-measures_of <- function(data) {
-  measures <- vapply(data, function(values) {
-    if (!is.numeric(values)) return(FALSE)
-    some <- stats::na.omit(values[spread_over(values)])
-    length(unique(some)) > 6 && (anyDuplicated(some) > 0 || any(some != trunc(some)))
-  }, NA)
-  as.list(data[utils::head(which(measures), 20)])
+# What may tell whether rows are alike: sex, birth and group, the first columns that hold a few categories, as numbers from 1 on, and the
+# first ones of numbers that are neither categories nor codes. "some" are values of each column.
+clues_in <- function(data) {
+  rows <- spread_over(seq_len(nrow(data)))
+  some <- lapply(data, function(values) {
+    values <- values[rows]
+    values[!is.na(values)]
+  })
+  kinds <- vapply(some, function(values) length(unique(values)), 0L)
+  measures <- vapply(some, is.numeric, NA) & kinds > 6
+  measures[measures] <- vapply(some[measures], function(values) anyDuplicated(values) > 0 || any(values != trunc(values)), NA)
+  list(
+    traits = tv_traits(data), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
+    categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
+  )
 }
 
 # How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of

@@ -9,15 +9,21 @@ tv_bootstrap <- function(statistic, data, n, seed, level = 0.95, participant = N
   rows <- if (!is.null(participant)) split(seq_len(nrow(data)), match(participant, unique(participant)))
   count <- if (is.null(rows)) nrow(data) else length(rows)
   of <- function(people) {
-    if (is.null(rows)) return(statistic(data[people, , drop = FALSE]))
+    if (is.null(rows)) return(statistic(rows_of(data, people)))
     drawn <- rows[people]
-    statistic(data[unlist(drawn), , drop = FALSE], rep(seq_along(drawn), lengths(drawn)))
+    statistic(rows_of(data, unlist(drawn)), rep(seq_along(drawn), lengths(drawn)))
   }
   set.seed(seed)
   with_limits(
     of(seq_len(count)), function() of(sample.int(count, replace = TRUE)), function(i) of(seq_len(count)[-i]), count,
     n, level
   )
+}
+
+# As data[rows, ], which would take most of the time to give each row a name of its own.
+rows_of <- function(data, rows) {
+  if (!is.data.frame(data)) return(data[rows, , drop = FALSE])
+  structure(lapply(data, `[`, rows), class = "data.frame", row.names = .set_row_names(length(rows)))
 }
 
 # The same, much faster, for a statistic that needs only sums over the participants: "sums" has a row for each of them,
@@ -28,7 +34,7 @@ tv_bootstrap_sums <- function(statistic, sums, n, seed, level = 0.95) {
   if (count < 5) return(cbind(estimate = statistic(all), low = NA, high = NA))
   drawn <- function() statistic(drop(tabulate(sample.int(count, replace = TRUE), count) %*% sums))
   set.seed(seed)
-  with_limits(statistic(all), drawn, function(i) statistic(all - sums[i, ]), count, n, level)
+  with_limits(statistic(all), drawn, function(i) statistic(all - colSums(sums[i, , drop = FALSE])), count, n, level)
 }
 
 # How often data shuffled by "shuffle" give a statistic as great as the data as they are. These count as one
@@ -62,11 +68,13 @@ tv_folds <- function(outcome, k, seed, participant = seq_along(outcome), site = 
   folds[person]
 }
 
-# The estimates with the limits that n resamples and leaving out each of "count" participants give them.
+# The estimates with the limits that n resamples and leaving out each of "count" participants give them. Very many are left out in 200
+# parts made by chance, which show the same skewness.
 with_limits <- function(estimate, drawn, without, count, n, level) {
   each <- length(estimate)
   resampled <- matrix(vapply(seq_len(n), function(i) drawn(), estimate), each)
-  without_one <- matrix(vapply(seq_len(count), without, estimate), each)
+  left_out <- if (count <= 1000) seq_len(count) else split(sample.int(count), rep_len(1:200, count))
+  without_one <- matrix(vapply(left_out, without, estimate), each)
   limits <- vapply(seq_len(each), function(i) {
     accelerated(estimate[i], resampled[i, ], without_one[i, ], level)
   }, c(low = 0, high = 0))

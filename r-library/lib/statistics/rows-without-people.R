@@ -84,11 +84,28 @@ called_totals <- function(data) {
     if (length(found) == 0) next
     # Behind somebody's code "total" and "m\u00e9dia" are said of them.
     rows <- which(values %in% found & !before)
+    rows <- rows[are_alone(values[rows]) | of_group(data, rows, values[rows])]
     # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
     once <- length(rows) == 1 && anyNA(data[rows, ])
     if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
   }
   total
+}
+
+# "Total" and "M\u00e9dia geral \u00b1 DP", but not "Total hip replacement".
+are_alone <- function(texts) {
+  rest <- sub(TOTAL, "", tv_without_accents(texts), perl = TRUE)
+  grepl("^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$", rest, perl = TRUE)
+}
+
+# "Total Controle", where another cell says "Controle" and one is empty that (nearly) everybody has.
+of_group <- function(data, rows, texts) {
+  always <- colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1
+  rest <- trimws(sub(TOTAL, "", tv_without_accents(texts), perl = TRUE))
+  vapply(seq_along(rows), function(i) {
+    row <- vapply(data[rows[i], ], as.character, "")
+    anyNA(row[always]) && rest[i] %in% tv_without_accents(row)
+  }, NA)
 }
 
 TOTAL <- paste0(

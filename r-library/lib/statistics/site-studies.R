@@ -30,6 +30,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
   candidates <- if (is.null(chosen)) tv_numeric_cols(data) else chosen
   data <- tv_without_codes(data, setdiff(c(candidates, parts), c(identifier, also, beside)))
   data <- tv_with_categories(data, c(covariates, effect))
+  data[[site]] <- tv_labels(data[[site]], whole = TRUE)
   complete <- stats::complete.cases(data[parts])
   if (!any(complete)) {
     tv_fail(
@@ -70,7 +71,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
     total = total,
     site = factor(rep(names(places), lengths(places))[order(unlist(places))], names(places)),
     effect = if (!is.null(effect)) data[[effect]], person = people_of(data, identifier, !is.null(person)),
-    measures = measures, note = if (is.null(tv_param("medidas"))) note_of(colnames(measures)),
+    measures = measures, note = if (is.null(tv_param("medidas"))) note_of(measures, setdiff(tv_numeric_cols(data), parts)),
     covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
   )
   check_design(study)
@@ -207,7 +208,8 @@ recognised_site <- function(data) {
   found
 }
 
-# The chosen measures; without a choice every numeric column that is no part of the design and names nobody.
+# The chosen measures; without a choice every numeric column that is no part of the design, names nobody and isn't just an age, a
+# schooling, a birth, a weight or a height.
 measures_of <- function(data, parts) {
   chosen <- unique(tv_columns(data, "medidas", numeric = TRUE))
   twice <- intersect(chosen, parts)
@@ -216,6 +218,7 @@ measures_of <- function(data, parts) {
   }
   if (is.null(chosen)) {
     chosen <- tv_measures(data, parts)
+    chosen <- chosen[!are_about_people(chosen)]
     two <- vapply(data[chosen], function(values) length(unique(values[!is.na(values)])) == 2, NA)
     if (any(two)) tv_log("Não entraram por terem só dois valores: ", few(chosen[two]), ".")
     chosen <- chosen[!two]
@@ -232,10 +235,17 @@ measures_of <- function(data, parts) {
   measures[, vary, drop = FALSE]
 }
 
-note_of <- function(names) {
+are_about_people <- function(names) tv_demographic(names) %in% c("idade", "escolaridade", "nascimento", "peso", "altura")
+
+# What has few different values is least likely to be a scanner's measure.
+note_of <- function(measures, columns) {
+  names <- colnames(measures)[order(apply(measures, 2, function(values) length(unique(values))))]
+  aside <- columns[are_about_people(columns)]
   paste0(
-    "Nenhuma medida foi escolhida, e entraram as colunas numéricas: ", few(names), ". Confira se todas são medidas, e ",
-    "não idade ou escolaridade."
+    "Nenhuma medida foi escolhida, e contaram como medidas: ", few(names, 20), ". Se alguma não é medida do aparelho, como um teste, ",
+    "escolha as medidas e execute de novo.",
+    if (length(aside) == 1) paste0(" Não é medida e ficou como está: “", aside, "”."),
+    if (length(aside) > 1) paste0(" Não são medidas e ficaram como estão: ", few(aside), ".")
   )
 }
 
@@ -269,6 +279,6 @@ check_design <- function(study) {
   }
 }
 
-few <- function(names) {
-  tv_enumeration(c(paste0("“", utils::head(names, 8), "”"), if (length(names) > 8) paste("mais", length(names) - 8)))
+few <- function(names, most = 8) {
+  tv_enumeration(c(paste0("“", utils::head(names, most), "”"), if (length(names) > most) paste("mais", length(names) - most)))
 }

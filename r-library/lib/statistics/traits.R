@@ -4,7 +4,8 @@
 # "pós".
 tv_traits <- function(data) {
   keys <- tv_column_key(names(data))
-  group <- vapply(seq_along(data), function(i) tv_names_group(names(data)[i]) && !tv_names_moments(unique(stats::na.omit(data[[i]]))), NA)
+  group <- tv_names_group(names(data))
+  group[group] <- !vapply(data[group], function(values) tv_names_moments(unique(values[!is.na(values)])), NA)
   traits <- lapply(data[grepl("(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob", keys) | group], function(values) {
     match(tolower(values), unique(tolower(values[!is.na(values)])))
   })

@@ -56,7 +56,7 @@ tv_warn_of_unlike_groups <- function(people, kinds = list(), amounts = list()) {
 # "jovem" and "idoso" are of ages, is no other difference.
 told_of_people <- function(people, class) {
   kind <- tv_demographic(names(people$data))
-  columns <- names(people$data)[!is.na(kind) & !duplicated(kind)]
+  columns <- names(people$data)[kind %in% c("idade", "sexo", "escolaridade") & !duplicated(kind)]
   columns <- columns[!kind[match(columns, names(people$data))] %in% made_of(people, class)]
   lapply(stats::setNames(nm = columns), function(name) {
     values <- people$data[[name]]

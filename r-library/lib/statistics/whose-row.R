@@ -93,7 +93,7 @@ candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
   if (!is_chosen && tv_names_site(column)) return(NULL)
   if (!is_chosen && numbers_rows(column) && all(grepl("^[0-9]+$", identifiers[!is.na(identifiers)]))) return(NULL)
   traits <- traits[setdiff(names(traits), column)]
-  merged <- tv_with_merged(identifiers, traits)
+  merged <- tv_with_merged(identifiers, data[names(data) != column])
   read <- best_reading(merged$text, find)
   is_called <- tv_names_people(column)
   dated <- are_dates(identifiers)

@@ -10,7 +10,7 @@ tv_said <- function(cells, heading = "") {
   place <- match(cells, values)
   count <- tabulate(place, length(values))
   limit <- is_limit(values)
-  number <- without_unit(values, count, heading)
+  number <- if (!are_labels(values, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
@@ -33,46 +33,67 @@ LIMIT <- paste0(
   "^((por )?(debajo|encima)|abaixo|acima|below|above|under|over|(inf|sup)erior|menor|mayor|maior|menos|mas|mais|less|more|lower|greater) .*[0-9]"
 )
 
-# Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and texts that nothing was said, known or measured.
+# Whether letters behind small whole numbers are part of a label, as in 2 and 2F, or 4A to 4C: unless most have the same, as in 7h, 8h and
+# 6, or the heading names an age or a time. "1,3" is a label where "1,2,4" is another.
+are_labels <- function(values, heading) {
+  if (any(grepl("^[0-9](,[0-9]){2,}$", values))) return(any(grepl("^[0-9],[0-9]$", values)))
+  # "7h" are hours, "5 H" and "3 L" high and low, and "1O" is a slip.
+  letter <- sub("^[0-9] ?(?![hHoO]$|(?<= )L$)(\\p{L})[1-3]?$", "\\1", values, perl = TRUE)
+  lettered <- letter != values
+  if (!any(lettered) || any(grepl("^[+-]?[0-9.,]*[0-9]", values) & !lettered & !grepl("^[0-9]$", values))) return(FALSE)
+  max(table(letter[lettered])) <= sum(grepl("^[0-9]", values)) / 2 && !grepl(TIME, tv_column_key(heading))
+}
+
+TIME <- "(^|_)(idade|edad|age|alter|tiempo|tempo|time|dura[a-z]*|(dia|day|hora|hour|semana|week|mes|month|ano|year)(e?s)?)(_|$)"
+
+# Marks without a word, what spreadsheets write where they failed ("#N/D"), "s/d", and texts that nobody knew, answered or wrote down what
+# is asked. That something wasn't done, given or found is a result, though no number.
 says_nothing <- function(values, count, among_numbers) {
   text <- tv_without_accents(values)
-  mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=]", text)
+  mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=%]", text)
   # "-" is a result where "+" or "(+)" is another, and so are marks that most have, as "*" and "**".
   if (any(grepl("^\\(?\\++\\)?$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "(em branco)" say the same as the word.
-  text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[]|[)>\\]]$", "", text, perl = TRUE)
-  # "ND" may also be a group's name, and "recusou" a result: then many have it. "I" and "U" are one, too, but beside M and F, or yes and no.
+  text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank)|(?<!blank)[)>\\]]$", "", text, perl = TRUE)
+  # "ND" may also be a group's name, and "recusou" or "sem resposta" a result: then many have it. "I" and "U" are one, too, but beside M
+  # and F, or yes and no.
+  many <- !among_numbers & count >= 0.2 * sum(count)
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
     grepl("^[iu]$", text) & all(grepl("^[iumfsny]$", text))
   # "DK" is Denmark where others are "BR" and "PT".
-  few <- few & !(length(text) > 5 && all(grepl("^[a-z]{2}$", text)))
-  few <- few & (among_numbers | count < 0.2 * sum(count)) | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text)
-  denied <- grepl(paste0("^", DENIED, KNOWN, "+( ?/.*)?$"), text, perl = TRUE)
-  nothing <- mark | few | denied | grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
-  # Beside "realizado" or "resposta parcial" what wasn't is a result.
-  known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
+  few <- few & !many & !(length(text) > 5 && all(grepl("^[a-z]{2}$", text)))
+  told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
+  denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
+  nothing <- mark | few | denied | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
+    grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
+  # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
+  known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
   nothing[denied] <- !vapply(known, function(word) any(grepl(paste("", word), others, fixed = TRUE)), NA)
+  answer <- denied & grepl("^(?!prefer|prefi).*(respo|respue|repon|answer|antwort)", text, perl = TRUE)
+  nothing[answer] <- !many[answer] & !any(grepl(" (respo|respue|repon|answer|antwort|complet|parcia|partia|partie)", others))
   nothing
 }
 
 NOTHING <- paste0(
-  "^(na|blank|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|(se )?descon(hec|oc)[a-z]+|inconnue?|fehlt|wei(ss|\u00df) nicht|",
+  "^(na|\\(blank\\)|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|inconnue?|fehlt|wei(ss|\u00df) nicht|",
   "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
 
-# "n\u00e3o foi", "\u00f1", "prefer not to", "keine", "s/", and the words for what is asked, written down, known or measured.
+# "n\u00e3o foi", "\u00f1", "prefer not to", "keine", "s/", and the words for what is known, answered or written down, and for what is done.
 DENIED <- paste0(
-  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((n(ao|ot?|on)?|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4}))",
-  "((to|se|foi|fue|quis|quiso) )?"
+  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((n(ao|ot?|on)?|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4})|",
+  "(se )?des(?=con[ho]))((to|se|foi|fue|quis|quiso) )?"
 )
-KNOWN <- paste0(
-  "((dad[oa]s?|dat[ao]s?|daten|donnees?|info?|done|sa(y|id)|stated?|asked|dizer|decir|fez|feit[oa]|fait|sei|sure|consta|aplica|",
-  "(inform|angabe|regist|record|do[ck]ument|respost|respond|response|respuest|repons|antwort|answer|contest|declar|preench|especific|specifie|precis|definid|defined|",
-  "know|bekannt|connu|conhecid|conocid|sab[ei]|soube|lembr|recuerd|remember|avalia|evalu|assess|beurteil|testad|tested|applicab|aplica[bv]|zutreff|",
-  "dispon|availab|verfugb|colet|colhid|collect|erhob|erfass|medid|measur|gemess|mesur|realizad|solicit|reporte?[ad]|relatad|renseign|classifi|clasifi|result|complet)[a-z]*)",
-  "(\\.? ?$| (?=[a-z])| ?(?=/)))"
+TOLD <- paste0(
+  "dad[oa]s?|dat[ao]s?|daten|donnees?|info?|sa(y|id)|stated?|asked|dizer|decir|sei|sure|consta|",
+  "(inform|angabe|regist|record|do[ck]ument|respost|respond|response|respuest|repons|antwort|answer|contest|declar|preench|especific|specifie|precis|",
+  "know|bekannt|connu|con(he|o)c|sab[ei]|soube|lembr|recuerd|remember|dispon|availab|verfugb|reporte?[ad]|relatad|renseign)[a-z]*"
+)
+DONE <- paste0(
+  "done|fez|feit[oa]|fait|(aplica|applicab|zutreff|defin|avalia|evalu|assess|beurteil|test|colet|colhid|collect|erhob|erfass|medid|measur|gemess|mesur|",
+  "realizad|solicit|classifi|clasifi|result|complet)[a-z]*"
 )
 
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than the
@@ -146,7 +167,7 @@ size_of <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
   "\\s*(/[1-9][0-9]+|(?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/)?",
-  "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]+(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*)$"
+  "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]++(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*+)$"
 )
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.

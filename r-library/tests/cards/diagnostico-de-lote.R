@@ -44,7 +44,7 @@ set.seed(18)
 site <- c(rep("grande", 60), rep(letters[1:8], each = 4))
 skewed <- matrix(exp(rnorm(92 * 6)), 92)
 found <- diagnose(as_csv(data.frame(site, x = skewed)))
-stopifnot(found$metrics$Harmonização == "não indicada", grepl("^Não há indicação.*têm p baixo.*dos sorteios", text_named(found)))
+stopifnot(found$metrics$Harmonização == "não indicada", grepl("\nNão há indicação.*têm p baixo.*dos sorteios", text_named(found)))
 found <- diagnose(as_csv(data.frame(site, x = log(skewed) + 2 * (site %in% c("b", "f")))))
 stopifnot(found$metrics$Harmonização == "indicada", grepl("99 sorteios", text_named(found, "Para a seção de métodos")))
 
@@ -63,3 +63,14 @@ refuses("covariável “campo” não varia além", fields, covariaveis = "campo
 refuses("“grupo” tem um valor só", study(c(20, 20)), col_efeito = "grupo")
 refuses("dois papéis", "multicentrico.tsv", col_efeito = "sitio")
 refuses("precisa ser menor", "multicentrico.tsv", col_efeito = "sexo", limiar_aviso = 0.6)
+
+# Ages and schooling that differ from site to site are no measures of a scanner, where nobody chose them.
+several <- data.frame(
+  id = 1:60, centro = rep(c("A", "B", "C"), each = 20), idade = rep(c(40, 60, 70), each = 20) + 1:20, escolaridade = rep(c(4, 9, 12), each = 20) + 1:4,
+  brain_age = rnorm(60), moca = rep(20:29, 6)
+)
+told <- text_named(diagnose(as_csv(several)))
+stopifnot(
+  grepl("contaram como medidas: “moca” e “brain_age”.", told, fixed = TRUE), grepl("ficaram como estão: “idade” e “escolaridade”", told),
+  grepl("Não há indicação", told), grepl("Vale a pena", text_named(diagnose(as_csv(several), medidas = c("idade", "moca"))))
+)

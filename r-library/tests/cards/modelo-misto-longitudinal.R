@@ -52,7 +52,18 @@ likelihood <- function(fixed) {
 }
 statistic <- 2 * (likelihood(y ~ t * g) - likelihood(y ~ t + g))
 p <- stats::pf((exp(statistic / people) - 1) * (people - 2), 1, people - 2, lower.tail = FALSE)
-expect_near(model(as_csv(apart), grupo = "g")$metrics$`Valor de p (tempo × grupo)`, p, 1e-3)
+result <- model(as_csv(apart), grupo = "g")
+expect_near(result$metrics$`Valor de p (tempo × grupo)`, p, 1e-3)
+# The table shows the statistic that its p comes from.
+tests <- table_named(result, "Testes")
+expect_near(stats::pf(tests$F, tests$`Graus de liberdade`, tests$`Graus de liberdade do erro`, lower.tail = FALSE), tests$p, 1e-3)
+
+# Chicks grow, though a first search for the likeliest model ends where they seem not to.
+chicks <- stats::setNames(as.data.frame(datasets::ChickWeight)[1:3], c("y", "t", "id"))
+judge <- function(fixed) {
+  as.numeric(stats::logLik(nlme::lme(fixed, transform(chicks, t = t / 21, id = as.character(id)), ~ t | id, method = "ML", control = nlme::lmeControl(opt = "optim"))))
+}
+expect_near(table_named(model(as_csv(chicks)), "Testes")$`Qui-quadrado`, 2 * (judge(y ~ t) - judge(y ~ 1)), 1e-3)
 
 # Only those seen again tell of change; "1" and "001" are one person, and at two places at one moment perhaps two.
 again <- visits[visits$t == 0 | (visits$t == 12 & visits$id %% 2), ]

@@ -54,7 +54,7 @@ judges <- list(
 for (operation in names(judges)) expect_near(
   calculated(operation)[[1]] + 1, by_voxel(judges[[operation]]) + 1, 1e-5
 )
-expect_near(calculated("mediana", 3)[[1]], by_voxel(stats::median, 3), 1e-5)
+for (n in 2:3) expect_near(calculated("mediana", n)[[1]], by_voxel(stats::median, n), 1e-5)
 expect_near(
   calculated("dif_percentual", 2)[[1]] + 1, by_voxel(function(x) 100 * safely(x[2] - x[1], x[1]), 2) + 1, 1e-5
 )
