@@ -9,22 +9,25 @@ tv_demographic <- function(names) {
     only <- paste0("^(pt)?((", BESIDE, ")_)*(", CALLED[[kind]], ")(_(", BESIDE, ")|_?[tv]?[0-9]+)*$")
     found[is.na(found) & grepl(only, key)] <- kind
   }
+  # Beside it may stand its codes, as in "Sexo (M=1, F=2)".
+  found[is.na(found) & grepl("(^|_)(sexo?|gender|genero)(_|$)", key)] <- "sexo"
   found
 }
 
 CALLED <- c(
-  idade = "idade|edad|ages?",
+  idade = "idade|edad|ages?|etari[ao]",
   sexo = "sexo?|gender|genero",
   escolaridade = paste0(
-    "escolaridade?|schooling|edu|educ[a-z]*|",
+    "escolaridade?|schooling|edu|educ[a-z]*|instrucao|instruccion|",
     "(anos|years|yrs|tempo|tiempo)(_(de|of))?_(estudos?|estudios?|escola|escuela|school|educ[a-z]*)"
   ),
   nascimento = "(data_(de_)?|ano_(de_)?)?(nascimento|nasc)|(fecha_(de_)?|ano_(de_)?)?nacimiento|(date_of_|year_of_)?birth(_?(date|day|year))?|dob|yob",
   peso = "peso(_corporal)?|(body_)?weight", altura = "altura|estatura|talla|height"
 )
 
-# Units, the moment, which may also be a number, and whose it is, which some registers write before the word, as in "PTEDUCAT".
+# Units, steps, the moment, which may also be a number, and whose it is, which some registers write before the word, as in "PTEDUCAT".
 BESIDE <- paste0(
-  "nivel|level|anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|final|",
+  "nivel|level|grau|grado|faixa|rango|range|grupo|group|cronologica|chronological|demo|la|test|assessment|enroll?ment|",
+  "anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|final|",
   "scan|mri|rm|exame|examen|exam|visit|visita|coleta|avaliacao|inclusao|entry|paciente|patient|participante|participant|subject|sujeito|ptid|pt"
 )
