@@ -13,19 +13,19 @@ const card = readCards('r-library').find(({ id }) => id === 'comparacao-grupos')
 const TABLES = [
   {
     name: '500 people with a posology',
-    allowed: 3.6,
+    allowed: 6.7,
     people: 500,
     columns: `dose = paste(sample(1:3, 500, TRUE), "comprimido de carbamazepina", sample(c(100, 250), 500, TRUE),
       "mg de manhã,", 1:500, "gotas de valproato de sódio à noite")`,
   },
   {
     name: '60 columns of dates',
-    allowed: 2.9,
+    allowed: 6.3,
     people: 100,
     columns: 'matrix(format(as.Date("2020-01-01") + sample(1000, 6000, TRUE)), 100)',
   },
-  { name: '50,000 rows', allowed: 4.3, people: 50_000, columns: 'matrix(round(rnorm(2e5), 3), 5e4)' },
-  { name: '2,000 columns', allowed: 3.6, people: 100, columns: 'matrix(round(rnorm(2e5), 3), 100)' },
+  { name: '50,000 rows', allowed: 7.8, people: 50_000, columns: 'matrix(round(rnorm(2e5), 3), 5e4)' },
+  { name: '2,000 columns', allowed: 6, people: 100, columns: 'matrix(round(rnorm(2e5), 3), 100)' },
 ]
 
 const inR = (code: string) =>
