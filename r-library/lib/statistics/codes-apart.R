@@ -62,7 +62,8 @@ kind_of <- function(distance, few = FALSE) {
 
 kind_above_zero <- function(far, others, distance, cells, share) {
   yes_and_no <- length(others) == 2 && all(others %in% 0:2)
-  if (yes_and_no || any(far > 99)) return(if (yes_and_no) "codes" else kind_of(distance))
+  if (yes_and_no) return("codes")
+  if (any(far > 99)) return(kind_of(distance))
   # One or two people may be that old or stay that long, but not six times as old or long as all others.
   if (all(cells == 1) && length(far) < 3) {
     return(if (min(far) >= 6 * max(others) || min(others) >= 6 * max(far)) "codes" else if (distance >= 1) "doubtful")
@@ -84,5 +85,5 @@ kind_below_zero <- function(far, others, distance, apart, cells) {
   # Several stand for several reasons, and so may a whole number for one among decimals, or where all others begin well above 0.
   several <- length(far) > 1 && all(cells > 1)
   decimals <- others[1] > 0 && any(others %% 1 != 0)
-  if (nine || several || others[1] >= 10 || repeated && (decimals || others[1] >= 5 || apart && distance >= 0.25)) "doubtful"
+  if (nine || several || others[1] >= 10 || repeated && (decimals || others[1] >= 5)) "doubtful"
 }
