@@ -19,7 +19,7 @@ cases <- list(
   list(volumes, NULL, c(999, 999, 999)), list(some(0:4), NULL, c(101, 101)), list(some(0:5), NULL, c(9, 9)),
   list(rep(1:5, 12), NULL, c(7, 7, 9, 9)), list(age, NULL, c(-1, -1)), list(some(4:10), NULL, c(-1, -3, -3)), list(income, NULL, -9),
   list(some(0:4), NULL, c(-8, -9)), list(some(0:4), NULL, 9), list(some(18:24), NULL, 77), list(some(70:130), NULL, c(0, 0)),
-  list(round(rnorm(60, 1.68, 0.08), 2), NULL, c(0, 0)), list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(60:90), NULL, c(-1, -2)),
+  list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)), list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(60:90), NULL, c(-1, -2)),
   list(rep(c(0, 1, 5, 20), c(40, 5, 5, 10)), NULL, c(-10, -10, -3, -3, -1, -1)),
   # Values: neighbours, also below 0; outliers; the best mark; planned days; a few cylinders.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(c(21:76, 88, 88, 88)), list(c(46:90, 99)),
