@@ -65,6 +65,8 @@ for (case in cases) {
 # "DK" and "ND" are a country and a state among their like.
 country <- rep(c("BR", "PT", "DK", "NL", "FR", "ND", "ES"), c(6, 6, 2, 6, 6, 2, 6))
 stopifnot(identical(read(c("id;pais", paste0(1:34, ";", country)))$pais, country))
+nordic <- rep(c("SE", "NO", "DK"), c(9, 9, 2))
+stopifnot(identical(read(c("id;pais", paste0(1:20, ";", nordic)))$pais, nordic))
 
 # A letter behind small whole numbers is part of a label, unless most have the same or the heading names a time. So are lists. Those who
 # don't respond are a group where many don't.

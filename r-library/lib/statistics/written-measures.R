@@ -36,7 +36,7 @@ LIMIT <- paste0(
 # Whether letters behind small whole numbers are part of a label, as in 2 and 2F, or 4A to 4C: unless most have the same, as in 7h, 8h and
 # 6, or the heading names an age or a time. "1,3" is a label where "1,2,4" is another.
 are_labels <- function(values, heading) {
-  if (any(grepl("^[0-9](,[0-9]){2,}$", values))) return(any(grepl("^[0-9],[0-9]$", values)))
+  if (tv_holds_lists(values)) return(any(grepl("^[0-9],[0-9]$", values)))
   # "7h" are hours, "5 H" and "3 L" high and low, and "1O" is a slip.
   letter <- sub("^[0-9] ?(?![hHoO]$|(?<= )L$)(\\p{L})[1-3]?$", "\\1", values, perl = TRUE)
   lettered <- letter != values
@@ -61,11 +61,12 @@ says_nothing <- function(values, count, among_numbers) {
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
     grepl("^[iu]$", text) & all(grepl("^[iumfsny]$", text))
   # "DK" is Denmark where others are "BR" and "PT".
-  few <- few & !many & !(length(text) > 5 && all(grepl("^[a-z]{2}$", text)))
+  few <- few & !many & !(all(grepl("^[a-z]{2}$", text)) & length(text) > ifelse(text == "dk", 2, 5))
   told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
   denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
   nothing <- mark | few | denied | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
-    grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
+    grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
+    grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
   known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
