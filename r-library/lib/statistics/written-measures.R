@@ -70,6 +70,9 @@ says_nothing <- function(values, count, among_numbers) {
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
   known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
+  # So is a refusal beside what others accepted or had done.
+  refused <- few & grepl("^(refus|recus|rehus|declin|verweiger)[a-z]*$", text)
+  nothing[refused] <- !any(grepl(" (aceit|acept|accept|realizad|done|fez|hizo|hech|feit)", others))
   nothing[denied] <- !vapply(known, function(word) any(grepl(paste("", word), others, fixed = TRUE)), NA)
   answer <- denied & grepl("^(?!prefer|prefi).*(respo|respue|repon|answer|antwort)", text, perl = TRUE)
   nothing[answer] <- !many[answer] & !any(grepl(" (respo|respue|repon|answer|antwort|complet|parcia|partia|partie)", others))
