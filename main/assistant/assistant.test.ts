@@ -99,6 +99,7 @@ test('nothing is told of what stands below a heading that stays here, nor who is
 
 test('below a heading that asks who somebody is, codes and animals stay here without a word, and names are refused', async () => {
   write('bichos.csv', 'nome;sono\nOnça;10\nTatu;17\n')
+  write('escolas.csv', 'escola;alunos\nColégio Joaquim Prado;90\nDom Hélder;80\n')
   write('casos.csv', 'paciente;grupo;notas\nP001;A;dormiu\nP002;B;avisar Ana Prado\nP003;B;\nP004;A;saiu\n')
   const told = { tipo: 'fator', ausentes: 0 }
   const { tabelas } = await scan('completo')
@@ -110,12 +111,20 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
       { nome: 'notas', ...told, ausentes: 1 },
       undefined,
     ],
+    [{ nome: 'escola', ...told }, expect.objectContaining({ niveis: ['80', '90'] }), undefined],
   ])
   write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')
   const contexto = await scan('completo')
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect(refused).toMatchObject({ ok: false, code: 'identificador-encontrado' })
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “caso”: coluna que')
+})
+
+test('a title above the headings stays here, and so do first lines with remarks below none', async () => {
+  write('exame.csv', 'Paciente: Jussara Prado;;\nhora;FC;SpO2\n1;70;97\n2;72;98\n')
+  write('notas.csv', 'dia;FC\n1;70\n2;72;avisar Jussara Prado\n3;71\n')
+  const { tabelas } = await scan('completo')
+  expect(tabelas!.map(({ amostra }) => amostra)).toEqual([['hora;FC;SpO2', '1;70;97', '2;72;98'], undefined])
 })
 
 test('the reason for telling no headings is the true one', async () => {

@@ -72,6 +72,7 @@ test.each([
   // Tests and markers that are called after somebody.
   'id;Simon;Posner;Navon;Ki-67;MGMT;Gleason / 1;400;420;510;20;1;7 / 2;410;430;520;30;0;8',
   'caso;Harris;Oswestry / 1;60;20 / 2;70;30',
+  'site;Daphnia;Bosmina;Cyclops / 1;60;20;3 / 2;70;30;5',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
 /** Names above numbers leave a gap. */
@@ -100,6 +101,11 @@ test.each([
   ['caso;Rose;Inga;D. Kaplan / 1;3;4;3 / 2;5;5;4', 'caso;;;'],
   ['dia;Simon;Jussiara;Stroop / 1;70;71;72 / 2;71;72;73', 'dia;;;Stroop'],
   ['dia;Harris;Müjdat;Stroop;Navon / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;'],
+  // Two who are called as tests are.
+  ['dia;Simon;Eva;Stroop;Flanker / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;Flanker'],
+  // Names that no list has.
+  ['Unnamed: 0;idade;Broadnax;Total: / 0;34;70;1 / 1;40;72;2', 'Unnamed: 0;idade;;Total:'],
+  ['Peso;Güvercin Soylu;Altura de Güvercin Soylu / 70;1;160 / 80;2;170', 'Peso;;'],
   // A question may tell a day or an address.
   ['idade;Tomou a vacina depois de 01/03/2021?;peso / 34;1;70 / 40;0;80', 'idade;;peso'],
   // What several headings share says what is measured, the rest may say on whom.

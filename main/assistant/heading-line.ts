@@ -2,6 +2,8 @@ import {
   canBeName,
   hasUsualName,
   identifiesPeople,
+  isCapitalized,
+  isGivenName,
   isHeadingOfPeople,
   isUnknown,
   lettersOf,
@@ -47,9 +49,29 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   if (holdsRecord(columns, people.length > 0)) return null
   const steps = stepsAmong(columns)
   const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
-  const strangers = doubtful.length ? columns.filter(({ heading }) => isUnknown(heading)) : []
+  const strangers = doubtful.length
+    ? columns.filter(({ heading }) => isUnknown(heading))
+    : strangersAmong(columns, people)
   const held = new Set([...people, ...doubtful, ...strangers])
   return columns.map((column) => (held.has(column) ? null : column.heading))
+}
+
+/**
+ * Unknown words that are written as names, above numbers: as many as there are usual names beside them, or one alone where most
+ * words have no capital. Of more the table may count species.
+ */
+function strangersAmong(columns: Column[], people: Column[]): Column[] {
+  const words = columns.filter(
+    (column) => /^\p{L}+$/u.test(column.heading) && !people.includes(column) && !mayNameTest(column.heading),
+  )
+  const capitalized = words.filter(({ heading }) => isCapitalized(heading))
+  // "QoL" abbreviates.
+  const strangers = capitalized.filter(
+    ({ heading, values }) => isUnknown(heading) && !/\p{Ll}\p{Lu}/u.test(heading) && values.every(isNumber),
+  )
+  const isAlone = strangers.length === 1 && (capitalized.length - 1) * 2 < words.length - 1
+  const named = people.filter(({ heading }) => hasUsualName(heading))
+  return isAlone || strangers.length <= named.length ? strangers : []
 }
 
 /** Whether a day or a code is a patient's: any beside somebody's name, and alone one that is written as "HC-3580". */
@@ -143,8 +165,11 @@ function peopleAmong(columns: Column[]): Column[] {
   return [...named, ...company.flat()]
 }
 
-/** "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop" and without strangers. */
+/** "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop" and without strangers. "Simon" and "Eva" are two people. */
 function areOfTests(named: Column[], all: Column[]): boolean {
+  // "EVA" is a scale.
+  const given = named.filter(({ heading }) => isCapitalized(heading) && isGivenName(heading))
+  if (given.length > 1) return false
   const tests = all.filter(({ heading }) => mayNameTest(heading))
   const others = all.filter((column) => !tests.includes(column))
   const isStranger = ({ heading }: Column) => isUnknown(heading) && /\p{Lu}\p{Ll}/u.test(heading)

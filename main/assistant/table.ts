@@ -98,6 +98,9 @@ async function analisarTabela(
     await pause.ifDue()
   }
   if (!areAllTold) return { linhas, colunas: withoutPeople(colunas) }
+  // What stands below no heading, or too far to the right, is in the first lines too.
+  const others = rows.slice(0, MAX_AMOSTRA_LINHAS).flatMap((row) => row.filter((_, i) => !names[i]))
+  if (others.some(mayNameSomebody)) return { linhas, colunas }
   const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
   return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
 }

@@ -7,7 +7,7 @@ const list = (text: string) => text.trim().split(/\s+/)
 
 /** Their names are often people's, too: "Olinda". */
 const PLACES =
-  'city cidade ciudad municipio town country pais state estado province provincia county district distrito neighborhood bairro barrio'
+  'city cidade ciudad municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro barrio'
 
 /** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
 const TELLING = [
@@ -26,14 +26,16 @@ const TELLING = [
       clinic institution instituicao institucion device aparelho equipo scanner station manufacturer model modelo software protocol
       protocolo sequence sequencia secuencia series serie sample amostra muestra task tarefa tarea stimulus estimulo item object
       objeto event evento visit visita session sessao sesion condition condicao condicion group grupo arm braco brazo category
-      categoria class classe species especie gene protein proteina region regiao roi area structure estrutura struct estructura atlas
+      categoria class classe species especie gene protein proteina roi area structure estrutura struct estructura atlas
       label rotulo channel canal electrode eletrodo electrodo sensor network rede red disease doenca enfermedad
       school escola escuela company empresa bids image imagem imagen map mapa metric metrica measure medida
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
       target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
       experiment experimento exp run scan dataset
       team strain cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
-      indicator indicador index feature component cluster contrast pathway tract bundle ${PLACES}`),
+      indicator indicador index feature component cluster contrast pathway tract bundle song musica cancion film filme movie pelicula
+      book livro libro storm hurricane furacao huracan club clube ship navio barco river rio lake lago park parque airport aeroporto
+      aeropuerto ${PLACES}`),
   },
   {
     words:
@@ -134,6 +136,7 @@ const LINKS = new Set(
 const KINDS = TELLING.map(({ words, others }) => ({ words: new Set(words), others: new Set(others) }))
 const PERSONS = new Set(PEOPLE)
 const OF_PLACES = new Set(list(PLACES))
+const OF_THINGS = KINDS[0]!.others
 /** Also written for several: "PatientsName". */
 const ONES = new Set([...PEOPLE, ...TELLING.flatMap(({ words }) => words)])
 const KNOWN = new Set(
@@ -176,6 +179,11 @@ function tellsOfPeople(heading: string): boolean {
 /** Whether a column is about somebody, be it by a code. */
 export function speaksOfPeople(heading: string): boolean {
   return wordsOf(heading).some((word) => PERSONS.has(word))
+}
+
+/** Whether a column lists things that have names, as "hospital" and "song" do. */
+export function speaksOfThings(heading: string): boolean {
+  return wordsOf(heading).some((word) => OF_THINGS.has(word) || OF_THINGS.has(word.replace(/s$/, '')))
 }
 
 /** Whether a column names places, and nobody. */

@@ -1,6 +1,6 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { identifiesPeople, speaksOfPeople, speaksOfPlaces } from './headings'
+import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
 import { isPlaceholder } from './placeholders'
 import { hasUsualName, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
 import { readMap } from './pseudonyms'
@@ -254,8 +254,8 @@ function asksWho(
 const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d)/
 
 /**
- * Whether a column's values had better stay here, though they are hardly people's: animals below "nome", codes of patients, and
- * remarks of which few name somebody. What surely tells of people is found here later, and then nothing leaves.
+ * Whether a column's values had better stay here, though they are hardly people's: animals below "nome", codes of patients, schools
+ * called after somebody, and remarks of which few name one. What surely tells of people is found here later, and then nothing leaves.
  */
 export function hadBetterStay(
   column: { nome: string; tipo?: unknown; faixa?: unknown },
@@ -264,7 +264,9 @@ export function hadBetterStay(
   values: string[],
 ): boolean {
   if (!asksWho(column, names, linhas)) {
-    return values.some(speaksOfSomebody) && !speaksOfPlaces(column.nome) && !namePeople(column.nome, values)
+    if (speaksOfPlaces(column.nome)) return false
+    const areNamed = areNames(values, speaksOfPeople(column.nome))
+    return areNamed ? speaksOfThings(column.nome) : values.some(speaksOfSomebody)
   }
   return !areNames(values, true) && !values.some((value) => SOMEBODYS.test(value))
 }

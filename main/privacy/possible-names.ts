@@ -29,7 +29,14 @@ export function mayNameSomebody(text: string): boolean {
   if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
   // Who writes a sentence begins a name with a capital.
   const isOne = isSentence(text) ? (word: string) => isCapitalized(word) && mayBeName(word) : mayBeName
-  return hasUsualName(text) || hasWord(text.replace(GENE, ''), isOne) || hasTitle(text) || isFullName(text)
+  return (
+    hasUsualName(text) ||
+    hasWord(text.replace(GENE, ''), isOne) ||
+    hasTitle(text) ||
+    isFullName(text) ||
+    // In some headings every word has a capital.
+    areStrange(pairsIn(text).at(-1) ?? [])
+  )
 }
 
 /** Whether a text names somebody by a usual name, whatever else it says. */
@@ -39,8 +46,18 @@ export function hasUsualName(text: string): boolean {
 
 /** Whether a text names somebody in passing, as "ligar para Ana Prado" does. */
 export function speaksOfSomebody(text: string): boolean {
-  const pairs = text.matchAll(/(\p{Lu}\p{Ll}+)(?=\s+(?:d[aeo]s?\s+)?(\p{Lu}\p{Ll}+))/gu)
-  return [...pairs].some(([, given = '', family = '']) => isName(given) && isName(family))
+  return pairsIn(text).some((pair) => pair.every(isName) || pair.some(isUsualName) || areStrange(pair))
+}
+
+/** Two words in a row with capitals, as in "ligar para Ana do Prado". */
+function pairsIn(text: string): string[][] {
+  const pairs = text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}+)(?=\s+(?:d[aeo]s?\s+)?(\p{Lu}\p{Ll}+))/gu)
+  return Array.from(pairs, ([, ...pair]) => pair)
+}
+
+/** "Mareen Oyelaran": tables are headed with neither. */
+function areStrange(words: string[]): boolean {
+  return words.length > 1 && !words.some(isWordOfTables)
 }
 
 export function usualNamesIn(text: string): string[] {
@@ -56,8 +73,11 @@ function hasWord(text: string, isSome: (word: string) => boolean): boolean {
 /** Whether a text has no word that tables are headed with, as "JPR", "mchen" and "Varroa". */
 export function isUnknown(text: string): boolean {
   const words = wordsOf(text)
-  const isHeading = (word: string) => isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
-  return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isHeading)
+  return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isWordOfTables)
+}
+
+function isWordOfTables(word: string): boolean {
+  return isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
 }
 
 /** Whether a text is written as some people are who stand beside others: "Rose", "Green", "D. Kaplan". */

@@ -53,7 +53,7 @@ export interface TableStart {
   /** Of the part that was read. */
   totalRows: number
   separator: string
-  /** The first lines, header included. */
+  /** The first lines from the header on: a title above it may name somebody. */
   lines: string[]
   isWhole: boolean
 }
@@ -70,8 +70,8 @@ export async function readTableStart(
   // What of its only line was read is no header.
   if (!isWhole && !start.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   const bytes = isWhole ? start : withoutPartialLine(start)
-  const cells = await separateCells(bytes, maxRows)
-  return { ...cells, lines: firstLines(bytes, maxLines), isWhole }
+  const { table, ...cells } = await separateCells(bytes, maxRows)
+  return { ...cells, lines: firstLines(table, maxLines), isWhole }
 }
 
 function firstLines(bytes: Buffer, count: number): string[] {
@@ -191,7 +191,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header: withRowNames(header, rows, separator), rows, totalRows, separator }
+  return { header: withRowNames(header, rows, separator), rows, totalRows, separator, table: bytes }
 }
 
 /** The first lines, with "_" for the separators and line ends inside quotes, and where they start. */

@@ -107,7 +107,7 @@ chosen_class <- function(classes) {
 # Trains a small network on the volumes that the table tells of, without the one to explain, and leaves it in a file.
 quick_model <- function(out) {
   path <- tv_participants_path(tv_file())
-  data <- tv_read_table(path)
+  data <- tv_read_measures(path)
   known <- volumes_of(data, path)
   known <- known[normalizePath(known$path) != normalizePath(tv_file()), ]
   if (nrow(known) == 0) {

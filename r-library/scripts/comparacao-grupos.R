@@ -178,14 +178,14 @@ suitable_test <- function(groups, paired) {
   # Welch's analysis of variance can't weigh a group whose values are all the same.
   constant <- !two && any(vapply(groups, stats::sd, 0) == 0)
   if (!normal || constant) {
-    reason <- "a medida não segue a normal em todos os grupos"
+    reason <- if (normal) "em um dos grupos os valores são todos iguais" else "a medida não segue a normal em todos os grupos"
     if (constant || error_ratio(ranks_of(groups)) < 1.2) return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
     return(list(test = "welch_ranks", reason = paste0(reason, ", e ", if (two) "o grupo menor varia" else "os grupos menores variam", " mais")))
   }
   reason <- "não se mostrou que a medida se afaste da normal"
   if (isTRUE(tv_equal_variances(groups) < 0.05)) return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
   if (abs(log(error_ratio(groups))) > log(1.2)) {
-    return(list(test = "welch", reason = paste0(reason, ", e, com grupos de tamanhos diferentes, supor variâncias iguais mudaria o erro")))
+    return(list(test = "welch", reason = paste0(reason, ", e os grupos têm tamanhos diferentes: é mais seguro não supor variâncias iguais")))
   }
   list(test = if (two) "t_student" else "anova", reason = paste(reason, "nem que as variâncias difiram"))
 }

@@ -6,7 +6,7 @@
 #' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
 #' O registro desta execução, neste computador, guarda os nomes dos arquivos de origem, que podem identificar a pessoa. O pacote de proveniência e o relatório dão a cada um deles só um número e o começo do seu resumo SHA-256.
 #' Além de 71 atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Sai também o que se digita sobre a pessoa, o pedido, a visita e o procedimento, todo comentário, os endereços de rede e os códigos da equipe e do hospital. Onde um texto que fica traz o número da pessoa, o nome do hospital, uma data ou uma palavra de algum nome do cabeçalho, há X no lugar. O resultado lista os atributos em que ficaram textos.
-#' Em PET sem datas, o estudo passa a começar às 12:00:00 de 01/01/1900, e a série, as imagens e a injeção guardam a distância a ele: assim o SUV continua a poder ser calculado.
+#' Em PET sem datas, o estudo passa a começar às 12:00:00 de 01/01/1900, e a série, as imagens e a injeção guardam a distância a ele: assim o SUV continua a poder ser calculado. Anote antes o peso da pessoa, que sai do cabeçalho.
 #' category: preparacao
 #' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
 #'   por todos os dessa pessoa na pasta dele

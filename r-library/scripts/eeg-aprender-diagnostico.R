@@ -121,7 +121,7 @@ participants <- function() {
       tv_fail("Não achei um participants.tsv nas pastas acima de “", basename(path), "”. Escolha a tabela dos participantes como entrada.")
     })
   }
-  data <- tv_read_table(path)
+  data <- tv_read_measures(path)
   column <- tv_columns(data, "grupo")
   files <- recordings_in(dirname(path))
   id <- tv_row_names(data, files$path, tv_param("sujeito"))

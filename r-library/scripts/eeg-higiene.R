@@ -100,7 +100,9 @@ analysis <- function() {
   electrode <- kind %in% c("EEG", "SEEG", "ECOG")
   single <- electrode
   single[electrode] <- !tv_is_pair(channels$label[electrode])
-  plan$reference <- reference_for(plan$reference, sum(single), channels$label[electrode & !single])
+  # Some programs declare every channel of a night as EEG. The name of an electrode has a number or ends in z.
+  named <- single & grepl("[0-9]|z\\b", channels$label, ignore.case = TRUE)
+  plan$reference <- reference_for(plan$reference, sum(named), channels$label[electrode & !single])
   bad <- bad_channels(inputs$quality, recording, electrode)
   head <- tv_head(channels, tv_param("montagem") == "padrao_1020")
   head$places[!single, ] <- NA

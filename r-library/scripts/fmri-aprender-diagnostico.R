@@ -259,16 +259,20 @@ connections_in <- function(series, map, settings) {
   matrix <- tv_connectivity(rest$data[!odd, ], settings$kind, rest$left)
   connections <- matrix[upper.tri(matrix)]
   if (settings$kind == "pearson") connections <- atanh(pmax(-0.999999, pmin(0.999999, connections)))
-  c(list(connections = connections, odd = sum(odd), moved = moved_in(series)), jumps_in(read[, -regions], odd))
+  c(list(connections = connections, odd = sum(odd), moved = moved_in(series)), jumps_in(read[, -regions], courses[, map[some]], odd))
 }
 
 # How much the signal changes from a volume to the next, and how unsteadily, which tells more of movement; both in percent, the
 # first of the mean signal or, where the series has none, of its own variation. Volumes that count as censored are left out.
-jumps_in <- function(voxels, odd) {
+# "courses" holds for each voxel that of its region: jumps that all of it shares come and go with the connections themselves.
+jumps_in <- function(voxels, courses, odd) {
   centred <- abs(mean(voxels)) < 0.5 * mean(abs(voxels))
-  jumps <- tv_dvars(if (centred) voxels - mean(voxels) + stats::sd(voxels) else voxels)
-  jumps <- jumps[!odd & !c(TRUE, odd[-length(odd)])]
-  list(jumps = mean(jumps), unsteady = 100 * stats::sd(jumps) / mean(jumps), centred = as.numeric(centred))
+  jumps_of <- function(data) {
+    jumps <- tv_dvars(if (centred) data - mean(data) + stats::sd(data) else data)
+    jumps[!odd & !c(TRUE, odd[-length(odd)])]
+  }
+  within <- jumps_of(voxels - sweep(courses, 2, colMeans(courses)))
+  list(jumps = mean(jumps_of(voxels)), unsteady = 100 * stats::sd(within) / mean(within), centred = as.numeric(centred))
 }
 
 # The mean displacement that the preparation's table beside a series tells.

@@ -98,6 +98,7 @@ analysis <- function() {
   whole <- combined(runs, contrasts)
   peaks <- strongest(whole, contrasts)
   peaks$change <- peaks$effect * heights_of(contrasts, conditions$used, runs)
+  peaks$told <- told_changes(peaks$change, contrasts, conditions$used)
 
   tv_progress(90, "Desenhando")
   unit <- if (tv_param("escala") == "percentual") "%" else NULL
@@ -105,13 +106,14 @@ analysis <- function() {
     if (is.na(peaks$change[k])) {
       tv_metric(paste0("Maior t, ", peaks$Contraste[k]), peaks$t[k])
     } else {
-      tv_metric(paste0("Mudança no pico de um evento, ", peaks$Contraste[k]), peaks$change[k], unit, paste("t =", tv_number(peaks$t[k])))
+      what <- if (tv_param("base") == "fir") "Efeito onde o t é maior, " else "Mudança no pico de um evento, "
+      tv_metric(paste0(what, peaks$Contraste[k]), peaks$change[k], unit, paste("t =", tv_number(peaks$t[k])))
     }
   }
   tv_metric("Graus de liberdade", whole$left)
   tv_metric("Autocorrelação do ruído", mean(vapply(runs, `[[`, 0, "rho")))
   tv_metric("Corridas", length(runs))
-  tv_text("Resultado", verdict(runs, conditions, whole, peaks, unit))
+  tv_text("Resultado", verdict(runs, conditions, whole, peaks))
 
   for (k in seq_len(min(6, nrow(peaks)))) {
     map <- replace(whole$volume, "data", list(whole_map(whole, whole$effect[k, ] / whole$error[k, ])))
@@ -209,7 +211,14 @@ numbered <- function(series, chosen) {
 # beside it.
 censored_in <- function(series, chosen) {
   volume <- tv_read_nifti(series, data = FALSE)
-  if (!tv_has_bridged(volume) || !tv_param("picos_censura")) return(chosen)
+  if (!tv_has_bridged(volume)) return(chosen)
+  if (!tv_param("picos_censura")) {
+    tv_warn_first(
+      "Em “", basename(series), "” o preparo interpolou os volumes censurados, e eles contaram como dados, porque a opção de descontá-los ",
+      "está desligada: quem se moveu mais parece ativar menos."
+    )
+    return(chosen)
+  }
   if (!is.null(chosen) && "Censurado" %in% names(tv_read_volume_table(chosen, volume$volumes))) return(chosen)
   beside <- tv_volume_table_beside(series, volume$volumes, "Censurado")
   if (is.null(beside)) {
@@ -222,8 +231,8 @@ censored_in <- function(series, chosen) {
   beside
 }
 
-# The tables in the order of the series to which they belong: by the parts of their names, by other words that both have, and as they
-# were chosen where these don't tell. "what" calls one of them, and several.
+# The tables in the order of the series to which they belong: by the parts of their names, by other words that both have, by
+# their folder, and as they were chosen where these don't tell. "what" calls one of them, and several.
 paired <- function(series, tables, what) {
   if (length(tables) != length(series)) {
     tv_fail(
@@ -239,10 +248,11 @@ paired <- function(series, tables, what) {
   agreeing <- outer(all, all, Vectorize(function(i, j) sum(same(i, j), na.rm = TRUE)))
   agreeing[outer(all, all, Vectorize(function(i, j) any(!same(i, j), na.rm = TRUE)))] <- -1
   alike <- shared_words(series, tables)
+  apart <- outer(dirname(series), dirname(tables), "!=")
   # The surest pairs first. Who is left without a table takes one from a series that can have another.
   owner <- integer(length(tables))
   take <- function(i, tried) {
-    for (j in order(-agreeing[i, ], -alike[i, ], owner > 0, abs(all - i))) {
+    for (j in order(-agreeing[i, ], -alike[i, ], apart[i, ], owner > 0, abs(all - i))) {
       if (agreeing[i, j] < 0 || tried[j]) next
       tried[j] <- TRUE
       if (owner[j] == 0 || take(owner[j], tried)) {
@@ -731,7 +741,26 @@ save_maps <- function(fit, contrasts, name, run = NULL) {
 
 # --- What is shown ---
 
-verdict <- function(runs, conditions, whole, peaks, unit) {
+# The end of the sentence on each contrast's strongest voxel. Only a condition alone changes the signal itself: a sum of several is
+# nothing that an event does, and a modulator counts by its units. The parts of a FIR model are means and no peak.
+told_changes <- function(change, contrasts, conditions) {
+  size <- paste0(tv_number(change), if (tv_param("escala") == "percentual") "%")
+  if (tv_param("base") == "fir") return(paste0(", com efeito de ", size, if (tv_param("escala") == "percentual") " do sinal", "."))
+  sums <- attr(contrasts, "sums")
+  modulator <- tv_param("modulador")
+  by_unit <- apply(contrasts, 2, function(weights) {
+    !is.null(modulator) && all(endsWith(rownames(contrasts)[weights != 0], paste0(":", modulator)))
+  })
+  ifelse(
+    is.na(change), ". As condições têm eventos de durações diferentes, e não há uma mudança do sinal que valha para todas.",
+    paste0(
+      ", onde ", ifelse(sums %in% conditions, "o sinal muda ", paste0("“", sums, "” dá ")), size, " no pico de um evento",
+      ifelse(by_unit, paste0(", por unidade de “", modulator, "”"), ""), "."
+    )
+  )
+}
+
+verdict <- function(runs, conditions, whole, peaks) {
   first <- runs[[1]]
   rho <- vapply(runs, `[[`, 0, "rho")
   censored <- vapply(runs, `[[`, 0, "censored")
@@ -751,12 +780,7 @@ verdict <- function(runs, conditions, whole, peaks, unit) {
     "Restam ", whole$left, " graus de liberdade.\n\n",
     paste0(
       peaks$Contraste, ": o maior t é ", tv_number(peaks$t), ", em (", tv_number(peaks$x), ", ", tv_number(peaks$y), ", ",
-      tv_number(peaks$z), ") mm",
-      ifelse(
-        is.na(peaks$change), ". As condições têm eventos de durações diferentes, e não há uma mudança do sinal que valha para todas.",
-        paste0(", onde o sinal muda ", tv_number(peaks$change), if (!is.null(unit)) "%", " no pico de um evento.")
-      ),
-      collapse = "\n"
+      tv_number(peaks$z), ") mm", peaks$told, collapse = "\n"
     ),
     if (tv_param("base") != "fir") {
       paste0(

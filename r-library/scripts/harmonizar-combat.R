@@ -342,8 +342,8 @@ NAMES <- c(combat = "ComBat", covbat = "CovBat", longcombat = "longComBat")
 
 report <- function(study, confounding, before, after, by_fold) {
   effect <- study$columns$effect
-  c(    study$note,
-
+  c(
+    study$note,
     paste0(
       "O ", NAMES[[tv_param("metodo")]], " harmonizou ", ncol(study$measures), " medidas: o efeito mediano do sítio ",
       "(eta² parcial) foi de ", tv_number(round(before, 3)), " para ",

@@ -125,8 +125,10 @@ from_start_to_end <- function(events) {
 }
 
 # In plain letters and without a plural's s, as words_of() gives them.
-STARTS <- c("inicio", "comeco", "comienzo", "start", "begin", "beginning", "onset")
-ENDS <- c("fim", "final", "fin", "termino", "end", "ending", "offset", "stop")
+STARTS <- c(
+  "inicio", "inicia", "comeco", "comeca", "comienzo", "comienza", "empieza", "start", "started", "begin", "beginning", "began", "onset"
+)
+ENDS <- c("fim", "final", "fin", "termino", "termina", "end", "ending", "ended", "offset", "stop", "stopped")
 
 # Beside what a model looks for, a reference may hold other marks, such as closed eyes: only the kinds count that name what the
 # model's events name, or seizures. Where neither tells, all do. The person hears first which they are.

@@ -38,8 +38,12 @@ stopifnot(
 )
 
 # On copied discs the folder above "DICOM" says whose they are, if it is a code; where several patients lie on one, both do.
+# Elsewhere a folder "DICOM" holds whom a study examined.
 discs <- file.path(tempfile("discos-"), c(
-  "P05/DICOM/PA000001/ST000001/SE000003", "P07/DICOM/PA000001/ST1/SE3", "P07/DICOM/PA000002/ST1/SE3", "Exames/DICOM/PA000001/ST1/SE3"
+  "P05/DICOM/PA000001/ST000001/SE000003", "P07/DICOM/PA000001/ST1/SE3", "P07/DICOM/PA000002/ST1/SE3", "Exames/DICOM/PA000001/ST1/SE3",
+  "P05/V02/DICOM/PA000001/ST1/SE3", "dados/DICOM/PA05/T1", "dados/DICOM/PA06/T1", "TEA2024/DICOM/P05/T1"
 ))
 for (folder in discs) dir.create(folder, recursive = TRUE)
-stopifnot(tv_folder_codes(file.path(discs, "IM01")) == c("P05", "P07_PA000001", "P07_PA000002", "PA000001"))
+stopifnot(tv_folder_codes(file.path(discs, "IM01")) == c(
+  "P05", "P07_PA000001", "P07_PA000002", "PA000001", "P05_V02", "PA05", "PA06", "P05"
+))

@@ -39,5 +39,6 @@ marks <- c("X", rep(NA, 5))
 answers <- function(...) tv_marked_events(list(recidiva = marks), "recidiva", ...)$recidiva
 stopifnot(
   identical(answers(), c("X", rep("não", 5))), identical(answers(written = c("X", "Não informado", rep(NA, 4))), c("X", NA, rep("não", 4))),
-  anyNA(tv_marked_events(list(recidiva = c("X", "X", NA)), "recidiva")$recidiva)
+  anyNA(tv_marked_events(list(recidiva = c("Sim", "Sim", NA)), "recidiva")$recidiva),
+  !anyNA(tv_marked_events(list(recidiva = c("X", "X", NA)), "recidiva")$recidiva)
 )

@@ -32,6 +32,9 @@ stopifnot(
   all.equal(counted$onset[counted$label == "Stimulus/S  1"], 0.5 + 2 * 0:29), sum(counted$label == "Response/R  1") == 30,
   sum(counted$label == "Time 0") == 30
 )
+# Where epochs were cut at even distances, one of these falls on time 0 by chance.
+writeLines(c("[Marker Infos]", sprintf("Mk%d=%s,%d,1,0", 1:60, rep(c("Time 0,", "Stimulus,S  1"), each = 30), c(200 * 0:29 + 1, 190 * 0:29 + 191))), markers)
+stopifnot(sum(tv_read_markers(markers, 100)$label == "Stimulus/S  1") == 30)
 
 # Beside "good", "bad" is an answer; what is marked as bad stays a mark, and so do pauses and the joints of epochs.
 stopifnot(

@@ -1,4 +1,4 @@
-source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/run.R")
 
 a <- c(5.1, 4.9, 6.2, 5.8, 6.0, 5.5)
 b <- c(4.1, 5.0, 4.4, 4.9, 3.9, 4.6, 5.2)
@@ -22,9 +22,16 @@ cases <- list(
   list(c(AaBb = 4, aabb = 1, AABB = 1), c(AABB = 1, AaBb = 4, aabb = 1)), list(c(CcDee = 9, ccdee = 1), c(CcDee = 9, ccdee = 1)),
   list(c(Alta = 9, alta = 8, Baixa = 4), c(Alta = 17, Baixa = 4)), list(c(Lleno = 9, lleno = 8), c(Lleno = 17)),
   list(c(`sem dor` = 9, `sem  dor` = 3, stats::setNames(2, "sem\u00a0dor")), c(`sem dor` = 14)),
-  list(c(Não = 9, nao = 8, avô = 3, avó = 4), c(Não = 17, avô = 3, avó = 4))
+  list(c(Não = 9, nao = 8, avô = 3, avó = 4), c(Não = 17, avô = 3, avó = 4)), list(c(Sí = 9, Si = 8, si = 2, No = 9), c(Sí = 19, No = 9)),
+  list(c(`A/a` = 9, `a/a` = 2, `A/A` = 9), c(`A/a` = 9, `a/a` = 2, `A/A` = 9)), list(c(`CDe/cde` = 9, `cDE/cde` = 2), c(`CDe/cde` = 9, `cDE/cde` = 2)),
+  list(c(CDe = 9, cde = 8, cDE = 2), c(CDe = 9, cde = 8, cDE = 2)), list(c(Sim = 9, sim = 8, SIm = 2), c(Sim = 19)),
+  list(c(D = 85, d = 15), c(D = 85, d = 15)), list(c(II = 9, ii = 2, III = 5), c(II = 11, III = 5)), list(c(IgG = 9, igg = 2), c(IgG = 11))
 )
 for (case in cases) {
   found <- table(tv_labels(rep(names(case[[1]]), case[[1]])))
   stopifnot(setequal(names(found), names(case[[2]])), found[names(case[[2]])] == case[[2]])
 }
+
+# Groups that are two in the whole column stay so where few rows of one are left.
+tumours <- tv_read_measures(as_csv(data.frame(id = 1:60, tumor = rep(c("n", "N", "T"), 20), genotipo = rep(c("AABB", "aabb", "AaBb"), 20))))
+stopifnot(setequal(tv_labels(tumours$tumor[c(1, 2, 5, 8, 11)]), c("n", "N")), setequal(tv_labels(tumours$genotipo[1:2]), c("AABB", "aabb")))

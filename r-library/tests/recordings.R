@@ -74,10 +74,13 @@ stopifnot(
   of(inside$annotations, "label") == c("início", "boundary", "7"),
   identical(recording("beside.fdt")$data, inside$data)
 )
-# Where they overlap, a condition counts at time 0 and any other event once, where it has the most room.
+# Where they overlap, a condition counts at time 0 and any other event once, where it has room.
 overlapping <- recording("overlapping.set")$annotations
 onsets <- function(name) of(overlapping, "onset")[of(overlapping, "label") == name]
-stopifnot(all.equal(onsets("tone"), c(0.2, 1, 1.8)), all.equal(onsets("answer"), c(0.448, 1.248, 2.048)))
+stopifnot(
+  all.equal(onsets("tone"), c(0.2, 1, 1.8)), all.equal(onsets("answer"), c(0.448, 1.248, 2.048)),
+  all.equal(onsets("picture"), c(0.18, 0.98, 1.78))
+)
 bare <- recording("bare.set")
 stopifnot(of(bare$channels, "label")[1:2] == c("Canal 1", "Canal 2"), length(bare$annotations) == 0)
 expect_unreadable("an old name.fdt", "ler-eeglab", cut_copy(at("beside.set"), 1))

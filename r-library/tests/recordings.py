@@ -47,12 +47,13 @@ epochs = data[:, :600].reshape(count, 3, 200).transpose(0, 2, 1)
 nothing = np.zeros((0, 0))
 savemat(f'{folder}/bare.set', {'EEG': dict(eeg, chanlocs=nothing, event=nothing)}, appendmat=False)
 savemat(f'{folder}/epochs.set', {'EEG': dict(eeg, data=epochs, trials=3, pnts=200)}, appendmat=False)
-# Cut from -0.2 to 0.6 s around three tones, 0.4 s apart, each with an answer after 0.25 s; all events go into every epoch
+# Cut from -0.2 to 0.6 s around three tones, 0.4 s apart, each with a picture shortly before and an answer after 0.25 s; all events go
+# into every epoch
 tones = [('tone', 100 + 100 * i, i) for i in range(3)]
-answers = [('answer', at + 62, i + 3) for _, at, i in tones]
+others = [(name, at + later, i + count) for name, later, count in (('answer', 62, 3), ('picture', -5, 6)) for _, at, i in tones]
 inside = [
     (latency - start + 200 * epoch + 1, name, 0, original + 1)
-    for epoch, start in enumerate([50, 150, 250]) for name, latency, original in tones + answers if 0 <= latency - start < 200
+    for epoch, start in enumerate([50, 150, 250]) for name, latency, original in tones + others if 0 <= latency - start < 200
 ]
 overlapping = dict(eeg, data=epochs, trials=3, pnts=200, xmin=-0.2, event=np.array(inside, [*kinds, ('urevent', 'f8')]))
 savemat(f'{folder}/overlapping.set', {'EEG': overlapping}, appendmat=False)

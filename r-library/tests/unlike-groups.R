@@ -32,14 +32,21 @@ stopifnot(
   grepl("“sexo”: “F” vale para 1 de 12 em controle e 11 de 12 em paciente", told(sexo = ifelse(mostly == "paciente", "F", "M"))),
   grepl("“anos_de_estudo”", told(anos_de_estudo = ages - 30)), told(brain_age = ages) == ""
 )
-# Diagnoses that are made of them are no other difference.
-diagnosis <- rep(c("jovem", "idoso"), each = 12)
-stopifnot(told(idade = ages) == "", grepl("“sexo”", told(idade = ages, sexo = mostly)))
+# Diagnoses that are made of them are no other difference; codes and other words aren't made of anything.
+for (one in list(c("jovem", "idoso"), c("Young adults", "Older adults"), c("controle 20-35", "controle 60+"))) {
+  diagnosis <- rep(one, each = 12)
+  stopifnot(told(idade = ages) == "", grepl("“sexo”", told(idade = ages, sexo = mostly)))
+}
+for (one in list(c("0", "1"), c("HC", "MCI"), c("adulto saudável", "adulto com TDAH"))) {
+  diagnosis <- rep(one, each = 12)
+  stopifnot(grepl("“idade”", told(idade = ages)), grepl("“sexo”", told(sexo = rep(c("F", "M"), each = 12))))
+}
 
 # What headings tell alone.
 kinds <- c(
-  Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", brain_age = NA, `idade de início` = NA, age_group = NA, Sexo = "sexo",
+  Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", brain_age = NA, `idade de início` = NA, age_group = "idade", Sexo = "sexo",
   `Data de nascimento` = "nascimento", birth_year = "nascimento", `Peso (kg)` = "peso", height_cm = "altura", years_of_education = "escolaridade",
-  image = NA, estudo = NA
+  image = NA, estudo = NA, AgeAtVisit = "idade", PTEDUCAT = "escolaridade", PTGENDER = "sexo", `Peso corporal` = "peso", talla = "altura", ptau = NA, idade_t2 = "idade",
+  peso_final = "peso", `faixa etária` = "idade", `Sexo (M=1, F=2)` = "sexo", `Nível educativo` = "escolaridade", grupo = NA
 )
 stopifnot(identical(tv_demographic(names(kinds)), unname(kinds)))

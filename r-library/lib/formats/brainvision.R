@@ -76,8 +76,8 @@ tv_read_markers <- function(path, rate) {
     label = label[kept]
   )
   # Epochs mark the place that they were cut around.
-  epoch <- match(events$onset, events$onset[events$label == "Time 0"])
-  events <- events[tv_counts_in_epochs(events$label, epoch), ]
+  zeros <- events$onset[events$label == "Time 0"]
+  events <- events[tv_counts_in_epochs(events$label, match(events$onset, zeros), length(zeros)), ]
   events[order(events$onset), ]
 }
 

@@ -126,13 +126,14 @@ originals_of <- function(path) {
 }
 
 # Which events of epochs count, where these overlap and each lists all that falls into it: of the conditions those at time 0,
-# of each other event, told by its number in the whole recording ("original"), the copy with the most room around it.
+# of each other event, told by its number in the whole recording ("original"), the copy with the most room, of which a response asks
+# for about twice as much after it as before.
 count_in_epochs <- function(labels, latency, original, eeg) {
   from_zero <- latency - 1 + c(eeg$xmin, NA)[1] * eeg$srate
   epoch <- round(from_zero / eeg$pnts)
   # After a change of rate, events lie between samples.
   at_zero <- (abs(from_zero - epoch * eeg$pnts) < 1) %in% TRUE
-  counts <- tv_counts_in_epochs(labels, ifelse(at_zero, epoch, NA))
+  counts <- tv_counts_in_epochs(labels, ifelse(at_zero, epoch, NA), eeg$trials)
   # The numbers are only read where something else has to be counted.
   if (!any(at_zero) || all(at_zero[counts]) || length(original) != length(labels)) return(counts)
   # Somebody may have given an event a second name.
@@ -140,7 +141,8 @@ count_in_epochs <- function(labels, latency, original, eeg) {
   told <- which(counts & !is.na(original))
   # No event has two epochs of its own: such numbers come from several recordings.
   if (any(repeats(told[at_zero[told]]))) return(counts)
-  told <- told[order(abs((latency[told] - 1) %% eeg$pnts - (eeg$pnts - 1) / 2))]
+  before <- (latency[told] - 1) %% eeg$pnts
+  told <- told[order(-pmin(2 * before, eeg$pnts - before))]
   counts[told[repeats(told)]] <- FALSE
   counts
 }

@@ -31,7 +31,7 @@ tv_read_measures <- function(path) {
     numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark())
     if (is.null(numbers)) {
       texts <- replace(data[[name]], said$nothing, NA)
-      data[[name]] <- if (length(unique(texts)) <= length(texts) / 2) tv_labels(texts) else texts
+      data[[name]] <- if (length(unique(texts)) <= length(texts) / 2) tv_labels(texts, whole = TRUE) else texts
     } else {
       unread[[name]] <- stats::setNames(data[[name]], rownames(data))[said$other]
       data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))

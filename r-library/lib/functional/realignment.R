@@ -128,8 +128,11 @@ tv_volume_table_beside <- function(path, volumes, columns = "volume") {
   alone <- !any(grepl("\\.(nii|hdr)(\\.gz)?$", setdiff(basename(files), basename(path)), ignore.case = TRUE))
   keys <- function(paths) do.call(rbind, lapply(tv_bids_entities(paths)[c("sub", "ses", "task", "run")], tv_person_keys))
   if (length(tables)) same <- keys(tables) == as.vector(keys(path))
+  # As the preparation calls both: P05_mao-preparo.nii.gz and P05_mao-movimento.csv.
+  common <- sub("movimento\\.csv$", "", basename(tables))
+  namesake <- !common %in% c("", basename(tables)) & startsWith(basename(path), common)
   for (i in seq_along(tables)) {
-    if (any(!same[, i], na.rm = TRUE) || !alone && !isTRUE(same["sub", i])) next
+    if (any(!same[, i], na.rm = TRUE) || !alone && !namesake[i] && !isTRUE(same["sub", i])) next
     table <- tryCatch(tv_read_table(tables[i]), error = function(problem) NULL)
     if (NROW(table) == volumes && any(columns %in% names(table))) return(tables[i])
   }

@@ -73,12 +73,14 @@ tv_without_rare_marks <- function(recording, typed = NULL) {
   recording
 }
 
-# Which marks of epochs count. Where epochs overlap, the event of one also stands in its neighbours: a condition, which is what
-# epochs were cut around, counts at time 0 alone. "epoch" tells at whose time 0 each mark stands, and is NA elsewhere.
-tv_counts_in_epochs <- function(labels, epoch) {
+# Which marks of so many epochs count. Where epochs overlap, the event of one also stands in its neighbours: a condition, which is
+# what epochs were cut around, counts at time 0 alone. "epoch" tells at whose time 0 each mark stands, and is NA elsewhere.
+tv_counts_in_epochs <- function(labels, epoch, epochs) {
   at_zero <- !is.na(epoch) & !tv_is_remark(labels)
-  if (!any(at_zero)) return(!at_zero)
-  alone <- at_zero & !epoch %in% epoch[at_zero & duplicated(epoch)]
+  own <- epoch[at_zero]
+  # What was cut at even distances has a mark there now and then.
+  if (length(unique(own)) <= epochs / 2) return(rep(TRUE, length(labels)))
+  alone <- at_zero & !epoch %in% own[duplicated(own)]
   # Now and then an answer falls on the next event.
   often <- stats::ave(as.numeric(at_zero), labels) > 0.05
   at_zero | !labels %in% labels[at_zero & (alone | often)]

@@ -76,6 +76,7 @@ tv_folder_codes <- function(files) {
 # The nearest folder within the person's that tells a visit, by a number or a word such as "antes". NA where none does: above the
 # person "v2" may be any version, and a date says more about somebody than a name should.
 visit_folder <- function(files) {
+  files <- disc_of(files)
   person <- tv_folder_code(files)
   folders <- lapply(Reduce(function(path, level) dirname(path), 1:4, files, accumulate = TRUE)[-1], basename)
   visit <- rep(NA_character_, length(files))
@@ -105,29 +106,40 @@ own_code <- function(files) {
   ifelse(tells("visit", code) & !is.na(tv_folder_code(files)), NA, code)
 }
 
-# The code of the folder that is called by one: the nearest that can't be a visit, a series or a scan of the person above it. Whose
-# computer it is says nothing. On a copied disc, P05/DICOM/PA000001/ST000001/SE000003, whose it is stands above "DICOM"; only where several
-# patients lie there is it both.
+# The code of the folder that tells whose each file is. On a copied disc that stands above "DICOM"; only where several patients lie there is
+# it both.
 tv_folder_code <- function(files) {
-  named <- tv_named_people(dirname(files))
-  nearest <- doubtful <- owner <- disc <- rep(NA_character_, length(files))
-  for (level in 1:5) {
+  disc <- disc_of(files)
+  nearest <- nearest_code(files)
+  owner <- nearest_code(disc)
+  copied <- which(disc != files & !is.na(owner))
+  for (one in unique(disc[copied])) {
+    if (length(list.files(one, "^PA[0-9]+$")) < 2) next
+    some <- copied[disc[copied] == one]
+    owner[some] <- paste0(owner[some], "_", sub("/.*", "", substring(files[some], nchar(one) + 2)))
+  }
+  ifelse(is.na(owner), nearest, owner)
+}
+
+# The folder "DICOM" of a copied disc for each file in it, P05/DICOM/PA000001/ST000001/SE000003/IM000001, and all other files themselves.
+disc_of <- function(files) sub("(?i)(/dicom)/(PA|ST|SE)[0-9]+/.*$", "\\1", files, perl = TRUE)
+
+# The nearest folder that is called by a code and can't be a visit, a series or a scan of the person above it. Whose computer it is says
+# nothing.
+nearest_code <- function(files) {
+  code <- tv_named_people(dirname(files))
+  doubtful <- NA
+  for (level in 1:4) {
     files <- dirname(files)
     folder <- basename(files)
     is_person <- tells("person", folder)
     is_account <- tolower(basename(dirname(files))) %in% c("home", "users")
     is_code <- (is_person | grepl("^\\p{L}{1,4}[-_ ]?\\d{2,}$", folder, perl = TRUE)) & !is.na(code_in(folder)) & !is_account
     is_sure <- is_person | !tells("within", folder) & !tells("file", folder)
-    owner <- ifelse(is.na(owner) & !is.na(disc) & is_code & is_sure, folder, owner)
-    if (level == 5) break
-    nearest <- ifelse(is.na(nearest) & is_code & is_sure, folder, nearest)
+    code <- ifelse(is.na(code) & is_code & is_sure, folder, code)
     doubtful <- ifelse(is_code & !is_sure, folder, doubtful)
-    disc <- ifelse(is.na(disc) & tolower(folder) == "dicom", files, disc)
   }
-  patients <- vapply(disc, function(folder) length(list.files(folder, "^PA[0-9]+$")), 0L)
-  owner <- ifelse(patients > 1, paste(owner, nearest, sep = "_"), owner)
-  found <- ifelse(is.na(owner) | is.na(disc), nearest, owner)
-  ifelse(!is.na(named), named, ifelse(is.na(found), doubtful, found))
+  ifelse(is.na(code), doubtful, code)
 }
 
 # The first number of each name that may be a person's, with the letters before it: no date, visit, sequence or the like.

@@ -60,18 +60,32 @@ tv_split_groups <- function(values, label, column) {
 }
 
 # The labels of groups as texts, those that differ only in case, or in accents that were left out, as one, in the spelling that most rows
-# have: "Controle" and "controle", "Não" and "nao", but not "avô" and "avó". Labels of one or two letters are one where a spelling is rare
-# beside the other, or where all labels of the column come in both: n and N may be two groups. So are all labels beside genotypes, such as
-# "AA" and "Aa". Give the whole column: a part of its rows may not tell that.
-tv_labels <- function(values) {
+# have: "Controle" and "controle", "Sí" and "si", but not "avô" and "avó". Labels of one or two letters that differ in case are one where a
+# spelling is rare beside the other, or where all labels of the column come in both: n and N may be two groups. So are D and d where each
+# row has one of them, and all labels beside genotypes, such as "AA" and "Aa".
+#
+# A "whole" column tells this once, since the rows that are left of it later may not.
+tv_labels <- function(values, whole = FALSE) {
   written <- tv_as_text(values)
   each <- unique(written)
   label <- trimws(gsub("\\h+", " ", each, perl = TRUE))[match(written, each)]
   found <- unique(label[!is.na(label)])
-  count <- tabulate(match(label, found), length(found))
-  found <- found[order(-count)]
-  if (any(are_genotypes(found))) return(label)
-  count <- sort(count, decreasing = TRUE)
+  if (!whole && any(vapply(told$apart, function(labels) all(found %in% labels), NA))) return(label)
+  if (!are_genotypes(found)) {
+    count <- tabulate(match(label, found), length(found))
+    found <- found[order(-count)]
+    label <- found[same_label(found, sort(count, decreasing = TRUE), anyNA(label))][match(label, found)]
+  }
+  left <- unique(label)
+  if (whole && anyDuplicated(tolower(left))) told$apart <- c(told$apart, list(left))
+  label
+}
+
+# The labels of whole columns in which some differ only in case.
+told <- new.env()
+
+# For each label the first that is the same. The most frequent come first.
+same_label <- function(found, count, gaps) {
   lower <- tolower(found)
   plain <- tv_without_accents(found)
   accented <- unique(lower[lower != plain])
@@ -79,20 +93,24 @@ tv_labels <- function(values) {
   key <- ifelse(plain %in% differ, lower, plain)
 
   letters <- nchar(gsub("\\P{L}", "", found, perl = TRUE))
-  first <- match(lower, lower)
-  in_both <- lower[letters > 0] %in% lower[duplicated(lower)]
-  one <- lower == "x" | count <= count[first] / 3 | first == seq_along(found) | all(in_both) && length(unique(lower)) > 1
-  key <- ifelse(letters > 2, key, ifelse(one, lower, paste0("\r", found)))
-  found[match(key, key)][match(label, found)]
+  first <- match(key, key)
+  in_both <- key[letters > 0] %in% key[duplicated(key)]
+  several <- length(unique(key)) > 1
+  slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | several && all(in_both)
+  # Nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it.
+  often <- key[count > count[first] / 3]
+  odd <- found != lower & found != toupper(found) & found != paste0(toupper(substr(found, 1, 1)), substring(lower, 2))
+  meant <- letters > 2 & key %in% often[duplicated(often)] & key %in% key[odd & count > count[first] / 3]
+  ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
 }
 
-# "Aa", "AaBb" and "CcDee": a letter beside itself in the other case, and most letters twice, as they aren't in "Lleno". "AA" beside "aa"
-# tells it, too.
+# Whether a column has labels such as "Aa", "A/a", "AaBb" and "CcDee", most of whose letters stand in pairs, one of them in both cases,
+# "CDe/cde", or nothing but "AA" and "aa". "Lleno" and "IgG" are none.
 are_genotypes <- function(labels) {
-  pure <- tolower(labels[grepl("^(\\p{L})\\1$", labels, perl = TRUE)])
-  if (anyDuplicated(pure)) return(TRUE)
-  labels <- labels[nchar(labels) < 20 & grepl("(\\p{L})(?!\\1)(?i:\\1)", labels, perl = TRUE)]
-  vapply(strsplit(tolower(labels), ""), function(letters) mean(table(letters) > 1) > 0.5, NA)
+  letters <- gsub("\\P{L}", "", labels, perl = TRUE)
+  single <- gsub("(\\p{L})(?i:\\1)", "", letters, perl = TRUE)
+  paired <- !grepl(" ", labels) & grepl("(\\p{L})(?!\\1)(?i:\\1)", letters, perl = TRUE) & 3 * nchar(single) < nchar(letters)
+  any(paired | grepl("^(\\p{L}+)/(?!\\1$)(?i:\\1)$", labels, perl = TRUE)) || all(grepl("^(\\p{L})\\1$", labels, perl = TRUE))
 }
 
 # The p of equal variances (Brown-Forsythe: analysis of variance of the distances from each group's median).

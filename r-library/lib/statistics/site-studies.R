@@ -30,6 +30,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
   candidates <- if (is.null(chosen)) tv_numeric_cols(data) else chosen
   data <- tv_without_codes(data, setdiff(c(candidates, parts), c(identifier, also, beside)))
   data <- tv_with_categories(data, c(covariates, effect))
+  data[[site]] <- tv_labels(data[[site]], whole = TRUE)
   complete <- stats::complete.cases(data[parts])
   if (!any(complete)) {
     tv_fail(
@@ -243,7 +244,8 @@ note_of <- function(measures, columns) {
   paste0(
     "Nenhuma medida foi escolhida, e contaram como medidas: ", few(names, 20), ". Se alguma não é medida do aparelho, como um teste, ",
     "escolha as medidas e execute de novo.",
-    if (length(aside)) paste0(" Não são medidas e ficaram como estão: ", few(aside), ".")
+    if (length(aside) == 1) paste0(" Não é medida e ficou como está: “", aside, "”."),
+    if (length(aside) > 1) paste0(" Não são medidas e ficaram como estão: ", few(aside), ".")
   )
 }
 

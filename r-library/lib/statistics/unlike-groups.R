@@ -69,17 +69,24 @@ told_of_people <- function(people, class) {
 }
 
 made_of <- function(people, class) {
-  labels <- tv_without_accents(levels(class))
   sex <- people$data[tv_demographic(names(people$data)) %in% "sexo"]
   is_sex <- vapply(sex, function(values) nrow(unique(data.frame(tv_labels(values), class))) == nlevels(class), NA)
-  c(
-    tv_demographic(people$column), if (all(grepl(AGES, labels))) "idade",
-    if (any(is_sex) && all(grepl(SEXES, labels))) "sexo"
-  )
+  c(tv_demographic(people$column), if (differ_only_in(AGES, class)) "idade", if (any(is_sex) && differ_only_in(SEXES, class)) "sexo")
 }
 
-AGES <- "^((adult|people|pessoa|grupo|group)[a-z]* )?([<>\u2264\u2265 ]*[0-9]+[-a-z0-9+ \u2013]*|(mais |mas |muito |very )?(jove|young|idos|old|elder|velh|mayor|adult|adolesc|teen|crianc|child|nin[oa]|infan|senior|anci|middle|meia)[a-z]*([ -](adult|age|idade)[a-z]*)?)$"
-SEXES <- "^(f|m|h|w|fem|masc|males?|females?|m[eu]n|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?|femin|mascul)"
+# Whether the names of classes are the same but for such words: "jovem saudável" and "idoso saudável".
+differ_only_in <- function(words, class) {
+  labels <- tv_without_accents(levels(class))
+  rest <- gsub("[^a-z0-9]", "", gsub(paste0("(?<![a-z0-9])(", words, ")(?![a-z0-9])"), "", labels, perl = TRUE))
+  all(rest != labels) && length(unique(rest)) == 1
+}
+
+# A single digit is a code, as of controls and patients.
+AGES <- paste0(
+  "[<>=\u2264\u2265 ]*[0-9]{2,}([-+ \u2013]|a|to|anos|years?)*([0-9]{2,})?( ?(anos|years?))?|[yo]a|(mais|mas|muito|very|middle|meia)|",
+  "(jove|young|idos|old|elder|velh|mayor|adult|adolesc|teen|crianc|child|nin[oa]|infan|senior|anci|aged?$|idade$)[a-z]*"
+)
+SEXES <- "[fmhw]|(fem|masc)[a-z]*|males?|m[ae]n|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?"
 
 # The chance of so unlike groups where they are alike, and the share that they explain.
 unlike_kinds <- function(values, class) {

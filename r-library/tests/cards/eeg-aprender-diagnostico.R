@@ -8,7 +8,7 @@ electrodes <- strsplit(paste(
 ), " ")[[1]]
 root <- tempfile("estudo-")
 people <- data.frame(
-  participant_id = sprintf("%02d", 1:21), diagnostico = c(rep(c("controle", "paciente"), 10), NA), sorteio = rep(c("a", "b"), c(10, 11)),
+  participant_id = sprintf("%02d", 1:21), diagnostico = c(rep(c("controle", "paciente"), 10), "Não informado"), sorteio = rep(c("a", "b"), c(10, 11)),
   site = c(rep(c("Norte", "Sul"), 10), "Sul")
 )
 record <- function(person, name, alpha, seconds = 31, channels = electrodes, rate = 128, still = NULL) {

@@ -79,6 +79,8 @@ for (case in list(
   found <- do.call(prepare, c(list(as_recording(waves[, seq_len(case$count)], 100)), case[-(1:3)]))
   stopifnot(abs(max(found$signal$data[2000:4000, 1]) - case$kept) < 0.5, grepl(case$says, text_named(found$results)[1]))
 }
+colnames(waves)[5:12] <- c("Queixo", "Perna E", "Perna D", "Ronco", "Fluxo", "Tórax", "PTAF", "Posição")
+stopifnot(grepl("que tem 4 eletrodos", text_named(prepare(as_recording(waves, 100))$results)[1]))
 
 # A preset may ask for more than the recording holds.
 ready <- prepare(at("cap_raw.fif"), preparo = "ica_iclabel", referencia = "vertice")$signal$preprocessamento

@@ -40,6 +40,14 @@ stopifnot(
   grepl("^Os grupos já diferem em quanto o sinal salta.*compare pessoas que se moveram", noisy),
   grepl("^Os grupos já diferem em quantos volumes ficam longe", jerky), !grepl("se sustenta", c(noisy, jerky))
 )
+# Regions that swing together more are what is sought, and no movement.
+jumps_in <- functions_of("fmri-aprender-diagnostico")$jumps_in
+own <- matrix(stats::rnorm(2e4), 100)
+unsteady <- vapply(c(0, 1), function(shared) {
+  course <- matrix(shared * stats::rnorm(100), 100, 200)
+  jumps_in(1000 + own + course, 1000 + course, logical(100))$unsteady
+}, 0)
+stopifnot(abs(diff(unsteady)) < 0.1)
 
 # scikit-learn comes to the same scores from the same connections, also for three unequal diagnoses and when a person has
 # two series.

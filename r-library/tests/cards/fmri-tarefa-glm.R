@@ -86,6 +86,8 @@ results <- run_card(
 )
 expect_near(table_named(results, "Contrastes")$Efeito[c(1, 3)], c(7, 7), 0.02)
 expect_near(table_named(results, "Contrastes")$Efeito[2], -7 * mean(trials$rt), 0.02)
+told <- strsplit(text_named(results), "\n")[[1]]
+stopifnot(grepl("“2-back:rt” dá .* no pico de um evento, por unidade de “rt”", told[3]), grepl("“2-back - 2\\*2” dá .* um evento\\.$", told[4]))
 
 # Volumes that were removed, as the table's numbers tell, leave the others at their times.
 kept <- setdiff(1:80, c(3, 30:41))
@@ -116,6 +118,12 @@ utils::write.csv(moved, file.path(folder, "interpolado", "movimento.csv"), row.n
 again <- run_card("fmri-tarefa-glm", c(bridged, text(trials)), modulador = "rt", escala = "bruto")
 stopifnot(table_named(again, "Corridas")[["Volumes censurados"]] == 12, !"trans_x" %in% names(table_named(again, "Desenho")))
 expect_near(table_named(again, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1, 1), 0.02)
+
+# People's series may lie together, each with the table that is called like it.
+together <- file.path(folder, "interpolado", c("P05_mao-preparo.nii", "P06_mao-preparo.nii"))
+stopifnot(file.copy(bridged, together), is.null(tv_volume_table_beside(together[1], 80, "Censurado")))
+stopifnot(file.copy(file.path(folder, "interpolado", "movimento.csv"), own <- sub("preparo.nii", "movimento.csv", together, fixed = TRUE)))
+stopifnot(vapply(together, tv_volume_table_beside, "", 80, "Censurado") == own)
 
 # A change of 1 % is told as such, however short the events are; conditions of unlike lengths have none in common.
 brief <- data.frame(onset = seq(6, 216, 14), duration = 0.5, trial_type = c("a", "b"))
@@ -161,7 +169,8 @@ cases <- list(
   list("sub-01_bold.nii", "sub-02_events.tsv", "participantes diferentes"),
   list("sub-01_ses-1_bold.nii", "sub-1_ses-01_task-mao_events.tsv", 1),
   list(paste0("S01_run", 1:2, ".nii.gz"), c("S01_run2_log.tsv", "S01_run_01_log.tsv"), 2:1),
-  list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1)
+  list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1),
+  list(c("run1/bold.nii", "run2/bold.nii"), c("run2/log.tsv", "run1/log.tsv"), 2:1)
 )
 for (case in cases) {
   found <- tryCatch(match(paired(case[[1]], case[[2]], c("", "")), case[[2]]), tv_failure = conditionMessage)

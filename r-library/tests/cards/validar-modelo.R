@@ -202,7 +202,7 @@ for (case in list(
 # Where a seizure begins and where it ends are one event, in any language and order of words.
 for (name in list(
   c("Início da crise", "Fim da crise"), c("Crise", "fim de crise"), c("Seizure onset", "seizure offset"), c("Sz start", "Sz end"),
-  c("Inicio de la crisis", "Fin de la crisis")
+  c("Inicio de la crisis", "Fin de la crisis"), c("Crise começa", "Crise termina")
 )) {
   ends <- data.frame(onset = c(100, 130, 400, 490, 700, 720, 900, 950), duration = 0, trial_type = name)
   ends <- rbind(c(0, 0, "Início do registro"), ends, c(1000, 0, "Fim do registro"))

@@ -8,7 +8,8 @@ const FAR = 10
 /** A map whose lowest and highest value leave out a few failed voxels: those far from all others, with nothing between. */
 export function withoutFailed<T extends Pick<NiftiVolume, 'data' | 'stats'>>(volume: T): T {
   const { data, stats } = volume
-  if (!stats.hasOutliers) return volume
+  // Of probabilities, those of a small lesion lie far from all others, too.
+  if (!stats.hasOutliers || (stats.min >= 0 && stats.max <= 1)) return volume
   const { p2, p98 } = stats
   const most = Math.max(1, data.length * MOST_FAILED)
   const finite = (value: number) => Number.isFinite(value)

@@ -169,6 +169,7 @@ test('both signs of a map are seen, also of one that is mostly empty, but not th
     ['two clusters', filled([0, 900], [-4.2, 30], [3.9, 20]), true],
     ['directions', filled([0, 600], [-1, 200], [1, 200]), true],
     ['a CT that was cut off', filled([-100, 500], [0, 20], [30, 300], [100, 50]), false],
+    ['a CT that was cut off, with 0 around', filled([0, 900], [-100, 50], [30, 300], [240, 50]), false],
     ['gains alone', filled([0, 900], [3.9, 20]), false],
   ]
   for (const [what, data, signed] of cases) {
@@ -196,13 +197,11 @@ test('a map goes from its true lowest to its true highest value, a few failed vo
   }
 })
 
-test('of a probability, what a model is sure of is seen, however little that is', async () => {
+test('of a probability, what is nearly sure is seen, however little that is', async () => {
   const reading = backEnd()
   const view = sampleView()
-  carregarSobreposicao(view, 'lesao-probabilidade.nii')
-  await reading['lesao-probabilidade.nii']!({
-    stats: { min: 0, max: 1, p2: 0, p98: 0.001, hasOutliers: true },
-  })
+  carregarSobreposicao(view, 'lesions.nii')
+  await reading['lesions.nii']!({ stats: { min: 0, max: 1, p2: 0, p98: 0.001, hasOutliers: true } })
   expect(overlayOf(view).getState().layer).toMatchObject({ lowerThreshold: 0.25, upperThreshold: 1 })
 })
 
@@ -244,11 +243,11 @@ test('a file whose axes have another order or direction is put where it belongs,
 })
 
 /** A ball of 40 voxels across, filled from each voxel's place in a long row of numbers that look random. */
-function ball(inside: (noise: number, i: number) => number, outside = () => 0): Float32Array {
+function ball(inside: (noise: number, i: number) => number, outside = (_noise: number) => 0): Float32Array {
   return Float32Array.from({ length: 48 ** 3 }, (_, i) => {
     const away = Math.hypot((i % 48) - 24, (Math.floor(i / 48) % 48) - 24, Math.floor(i / 2304) - 24)
     const noise = Math.sin(i * 12.9898) + Math.sin(i * 78.233) + Math.sin(i * 37.719)
-    return away < 20 ? inside(noise, i) : outside()
+    return away < 20 ? inside(noise, i) : outside(noise)
   })
 }
 
@@ -278,6 +277,16 @@ test.each<[what: string, data: Float32Array, name: string, colours: string, lowe
     'a CT resampled with 0 around',
     ball((noise, i) => (i % 48 < 20 ? -1000 : 40 + 9 * noise)),
     'ct',
+    'hot',
+    0,
+  ],
+  [
+    'a scan in z values',
+    ball(
+      (noise) => 1.5 + 0.2 * noise,
+      (noise) => 0.02 * noise - 0.7,
+    ),
+    't1',
     'hot',
     0,
   ],

@@ -121,9 +121,7 @@ async function load(
   try {
     // Analyses name their maps so.
     const isProbability = probabilidade === true || /probabilidade/i.test(baseName(path))
-    const read = ontoGrid(base, await readVolume(path))
-    // Models are sure of few voxels, which are no failed ones.
-    const volume = isProbability ? read : withoutFailed(read)
+    const volume = withoutFailed(ontoGrid(base, await readVolume(path)))
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }

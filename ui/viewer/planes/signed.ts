@@ -24,8 +24,10 @@ const MOST_SAMPLES = 199_999
 const LEAST_NEGATIVE = 0.1
 /** Of the voxels, those that are negative and strong where a map holds little else. */
 const LEAST_STRONG = 0.001
-/** Of the voxels, those with the lowest value where a scan was cut off: the ends of maps are rare, but for those that are mostly empty. */
+/** Of the voxels, the lowest ones where a scan was cut off or shows air: the ends of maps are rare, but for those that are mostly empty. */
 const MOST_LOWEST = 0.04
+/** Of a map's reach, where the lowest ones lie: air has noise. */
+const LOWEST = 0.05
 
 /** Whether both signs of a map say something, as in a map of t, of differences or of correlations. */
 export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'>): boolean {
@@ -36,21 +38,28 @@ export function isAroundZero({ data, stats }: Pick<NiftiVolume, 'data' | 'stats'
   const strong = -Math.max(-min, max) / 4
   const step = Math.max(1, data.length / MOST_SAMPLES)
   let [zeros, voxels, total, negative, strongOnes, lowest, air, tissue] = [0, 0, 0, 0, 0, 0, 0, 0]
+  let [weakGains, weakLosses] = [0, 0]
   for (let i = 0; i < data.length; i += step) {
     const value = data[Math.floor(i)]!
     if (value === 0) zeros++
     if (value === 0 || !Number.isFinite(value)) continue
     voxels++
     total += Math.abs(value)
-    if (value > 0) continue
+    if (value > 0) {
+      if (value < -strong) weakGains++
+      continue
+    }
     negative -= value
     if (value <= strong) strongOnes++
-    if (value <= min) lowest++
+    else weakLosses++
+    if (value <= min + LOWEST * (max - min)) lowest++
     if (value >= -1100 && value <= -900) air++
     if (value >= -700 && value <= -500) tissue++
   }
   const isNoise = negative < LEAST_NEGATIVE * total && strongOnes < LEAST_STRONG * voxels
   // Air is −1000 by definition, and nothing in a body comes near. Maps have more of what is nearer to zero.
-  const isCt = air > tissue || (zeros <= voxels && lowest > 1 + MOST_LOWEST * voxels)
+  // Most tissue lies a little above 0, also where all around it was set to 0; what is weak in maps has either sign.
+  const isBody = zeros <= voxels || weakGains > 4 * weakLosses
+  const isCt = air > tissue || (isBody && lowest > 1 + MOST_LOWEST * voxels)
   return !isNoise && !isCt
 }

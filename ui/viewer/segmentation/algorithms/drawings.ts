@@ -1,7 +1,5 @@
 import type { Triple } from '../../../../shared/imaging'
 import { rotularComponentes } from './components'
-import { FLOODED, flood, OPEN } from './flood'
-import { montarVizinhanca } from './neighbours'
 import type { Slices } from './slices'
 
 /** What hangs together of a segment on one slice. */
@@ -13,7 +11,7 @@ export interface Drawing {
   pixels: Int32Array
 }
 
-/** A drawing with what it encloses, which are pixels of its own here: so a rim covers the hole in it. */
+/** A drawing with what it encloses, also through a narrow mouth. These are pixels of its own here: so a rim covers the hole in it. */
 export interface Outline extends Drawing {
   enclosed: Int32Array
 }
@@ -49,27 +47,64 @@ export function drawingsOn(
   return drawings
 }
 
+/** The widest mouth of a hollow drawing that still counts as closed, as a part of how wide the drawing is. */
+const WIDEST_MOUTH = 1 / 3
+
 function withEnclosed(drawing: Drawing, size: Triple): Outline {
   const part = partAround([drawing], [0, 0], size)
-  const { left, top, width, height } = part
-  // From an empty border around the part all is reached that isn't enclosed.
-  const grid: Triple = [width + 2, height + 2, 1]
-  const inGrid = (i: number) => 1 + (i % width) + grid[0] * (1 + Math.floor(i / width))
-  const field = new Uint8Array(grid[0] * grid[1]).fill(OPEN)
-  maskIn(part, [drawing], size[0]).forEach((isDrawn, i) => {
-    if (isDrawn) field[inGrid(i)] = 0
-  })
-  flood(field, grid, montarVizinhanca(6, grid), [0])
-  const pixels: number[] = []
-  const enclosed: number[] = []
-  for (let i = 0; i < width * height; i++) {
-    const found = field[inGrid(i)]
-    if (found === FLOODED) continue
-    const at = left + (i % width) + size[0] * (top + Math.floor(i / width))
-    pixels.push(at)
-    if (found === OPEN) enclosed.push(at)
+  // Half as wide as what it is not to pass.
+  const brush = [part.width, part.height].map((pixels) => Math.floor((pixels * WIDEST_MOUTH) / 2)) as [
+    number,
+    number,
+  ]
+  const [left, top] = [part.left - brush[0] - 1, part.top - brush[1] - 1]
+  const grid: Triple = [part.width + 2 * brush[0] + 2, part.height + 2 * brush[1] + 2, 1]
+  const drawn = maskIn({ left, top, width: grid[0], height: grid[1] }, [drawing], size[0])
+  const covered = drawn.slice()
+  addCutOff(covered, grid, brush)
+  addCutOff(covered, grid, [0, 0])
+  const count = covered.reduce((sum, isCovered) => sum + isCovered, 0)
+  const pixels = new Int32Array(count)
+  const enclosed = new Int32Array(count - drawing.pixels.length)
+  let [next, nextEnclosed] = [0, 0]
+  for (let row = 0; row < grid[1]; row++) {
+    const first = grid[0] * row
+    const shift = left + size[0] * (top + row)
+    for (let column = 0; column < grid[0]; column++) {
+      if (!covered[first + column]) continue
+      pixels[next++] = shift + column
+      if (!drawn[first + column]) enclosed[nextEnclosed++] = shift + column
+    }
   }
-  return { ...drawing, pixels: Int32Array.from(pixels), enclosed: Int32Array.from(enclosed) }
+  return { ...drawing, pixels, enclosed }
+}
+
+/** Adds the rooms that a brush, so many columns and rows wide to each side, fits into but can't reach from the grid's first corner. */
+function addCutOff(walls: Uint8Array, grid: Triple, brush: Pair) {
+  const near = widened(walls, grid, brush)
+  const { marca, tamanhos } = rotularComponentes(near, grid, 0, 6)
+  if (tamanhos.length === 1) return
+  for (let i = 0; i < near.length; i++) near[i] = near[i] || marca[i] === marca[0] ? 0 : 1
+  const rooms = widened(near, grid, brush)
+  for (let i = 0; i < rooms.length; i++) if (rooms[i]) walls[i] = 1
+}
+
+/** Marks all that lies in a rectangle around what is marked, so many columns and rows to each side. */
+function widened(mask: Uint8Array, [columns, rows]: Triple, [across, along]: Pair): Uint8Array {
+  if (!across && !along) return mask.slice()
+  const inRows = new Uint8Array(mask.length)
+  const result = new Uint8Array(mask.length)
+  for (let row = 0; row < rows; row++) widenLine(mask, inRows, row * columns, 1, columns, across)
+  for (let column = 0; column < columns; column++) widenLine(inRows, result, column, columns, rows, along)
+  return result
+}
+
+function widenLine(from: Uint8Array, to: Uint8Array, first: number, step: number, count: number, by: number) {
+  let last = -Infinity
+  for (let i = 0; i < count + by; i++) {
+    if (i < count && from[first + i * step]) last = i
+    if (i >= by && i - last <= 2 * by) to[first + (i - by) * step] = 1
+  }
 }
 
 /** Marks what outlines enclose and no other one among them, as an island in a ring, draws again. */

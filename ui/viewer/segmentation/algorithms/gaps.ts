@@ -29,7 +29,8 @@ export function gapsBetween(
   const mayJoin: MayJoin = (a, b) => a.label === b.label || a.label === alvo || b.label === alvo
   const links = overlaps(drawings, mayJoin)
   const overlapping = new Set(links.flatMap(({ lower, upper }) => [lower, upper]))
-  links.push(...neighbours(drawings, links, size, pixelMm, mayJoin))
+  const beside = (taken: readonly Link[]) => neighbours(drawings, links, taken, size, pixelMm, mayJoin)
+  links.push(...beside(links))
   const below = nearestSlices(links, 'upper')
   const above = nearestSlices(links, 'lower')
   const isLone = groupsOf(links).length === 1 && drawings.every((one) => below.has(one) || above.has(one))
@@ -43,13 +44,20 @@ export function gapsBetween(
   }
   const leadsAstray = ({ lower, upper, shared }: Link) =>
     !isLone && shared === 0 && overlapping.has(lower) && overlapping.has(upper)
+  const isStep = ({ lower, upper }: Link) => upper.slice === lower.slice + 1
+  const steps = links.filter(isStep)
+  // Half a rim goes on in the wider one around it, though it overlaps only the one above that.
+  steps.push(...beside(steps).filter(isStep))
+  const [withNext, withLast] = [endsOf(steps, 'lower'), endsOf(steps, 'upper')]
   const drawn = new Set(drawings.map(({ slice }) => slice))
   /** Whether nothing is lacking: both are drawn on, as neighbouring ribs are, or the segment is known to be elsewhere. */
   const isFinished = ({ lower, upper }: Link) => {
-    if (above.get(lower) === lower.slice + 1 && below.get(upper) === upper.slice - 1) return true
+    const [hasNext, hasLast] = [withNext.has(lower), withLast.has(upper)]
     const between = Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => lower.slice + 1 + i)
+    // Slices on which nothing is drawn are filled from the drawings right below and above them.
+    if (between.some((slice) => !drawn.has(slice))) return hasNext || hasLast
     const isClosed = below.get(lower) === lower.slice - 1 && above.get(upper) === upper.slice + 1
-    return isClosed && between.length > 1 && between.every((slice) => drawn.has(slice))
+    return (hasNext && hasLast) || (isClosed && between.length > 1)
   }
   const isNear = ({ lower, upper }: Link, emptyMm: number) => {
     const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]
@@ -78,9 +86,12 @@ function overlaps(drawings: readonly Outline[], mayJoin: MayJoin): Link[] {
     const onSlice = drawings.filter((drawing) => drawing.slice === slice)
     for (const drawing of onSlice) {
       const shared = new Map<Outline, number>()
-      for (const at of drawing.pixels) {
-        for (let lower = latest[at]; lower; lower = around.get(lower)) {
-          if (mayJoin(lower, drawing)) shared.set(lower, 1 + (shared.get(lower) ?? 0))
+      const { pixels } = drawing
+      for (let first = 0, end = 0; first < pixels.length; first = end) {
+        const found = latest[pixels[first]!]
+        while (end < pixels.length && latest[pixels[end]!] === found) end++
+        for (let lower = found; lower; lower = around.get(lower)) {
+          if (mayJoin(lower, drawing)) shared.set(lower, end - first + (shared.get(lower) ?? 0))
         }
       }
       below.set(drawing, shared)
@@ -106,16 +117,15 @@ function overlaps(drawings: readonly Outline[], mayJoin: MayJoin): Link[] {
   )
 }
 
-/** Joins drawings that nothing overlaps on the side where the other one lies. */
+/** Joins drawings without a link to one side with the nearest there that no `taken` link joins with this side. */
 function neighbours(
   drawings: readonly Outline[],
   links: readonly Link[],
+  taken: readonly Link[],
   size: Triple,
   pixelMm: Pair,
   mayJoin: MayJoin,
 ): Link[] {
-  const hasLower = new Set(links.map(({ upper }) => upper))
-  const hasUpper = new Set(links.map(({ lower }) => lower))
   /** For each, the nearest of those that came before it. */
   const look = (inOrder: readonly Outline[], hasBefore: Set<Outline>, hasAfter: Set<Outline>) => {
     const latest: Outline[] = []
@@ -138,9 +148,11 @@ function neighbours(
       return near ? [[near, drawing] as const] : []
     })
   }
+  const upward = look(drawings, endsOf(links, 'upper'), endsOf(taken, 'lower'))
+  const downward = look(drawings.toReversed(), endsOf(links, 'lower'), endsOf(taken, 'upper'))
   return [
-    ...look(drawings, hasLower, hasUpper).map(([lower, upper]) => ({ lower, upper, shared: 0 })),
-    ...look(drawings.toReversed(), hasUpper, hasLower).map(([upper, lower]) => ({ lower, upper, shared: 0 })),
+    ...upward.map(([lower, upper]) => ({ lower, upper, shared: 0 })),
+    ...downward.map(([upper, lower]) => ({ lower, upper, shared: 0 })),
   ]
 }
 
@@ -162,6 +174,10 @@ function forEachNear(drawing: Outline, size: Triple, pixelMm: Pair, visit: (at: 
 /** That of a disc as large as the drawing. */
 function widthOf({ pixels }: Outline, [a, b]: Pair): number {
   return 2 * Math.sqrt((pixels.length * a * b) / Math.PI)
+}
+
+function endsOf(links: readonly Link[], end: 'lower' | 'upper'): Set<Outline> {
+  return new Set(links.map((link) => link[end]))
 }
 
 /** For each drawing that is an end of links, the slice where the nearest of the other ends lies. */

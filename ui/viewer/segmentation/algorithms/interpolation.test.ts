@@ -14,6 +14,15 @@ function rim(x: number, y: number, width: number, ...slices: number[]): Square[]
   ]
 }
 
+/** Lacks a voxel at its right side. */
+function openRim(x: number, y: number, width: number, ...slices: number[]): Square[] {
+  return [...rim(x, y, width, ...slices), [0, x + width - 1, y + 1, 1, ...slices]]
+}
+
+function halfRim(x: number, y: number, width: number, ...slices: number[]): Square[] {
+  return [...rim(x, y, width, ...slices), [0, x + width / 2, y, width, ...slices]]
+}
+
 function drawn(...squares: Square[]): Uint8Array {
   const labels = new Uint8Array(24 * 12 * 24)
   for (const [label, x, y, width, ...slices] of squares) {
@@ -126,6 +135,18 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     [...rim(3, 3, 4, 1, 3), ...rim(1, 1, 8, 2), [1, 15, 1, 3, 1, 3]],
     [[1, 15, 1, 3, 2]],
     1,
+  ],
+  [
+    'an open rim is as hollow as a closed one',
+    [...openRim(4, 4, 4, 1, 5), ...openRim(3, 3, 6, 2, 4), ...openRim(2, 2, 8, 3), [1, 15, 1, 3, 1, 2, 4, 5]],
+    [[1, 15, 1, 3, 3]],
+    1,
+  ],
+  [
+    'and so is half a rim',
+    [...halfRim(4, 4, 4, 1, 5), ...halfRim(3, 3, 6, 2, 4), ...halfRim(2, 2, 8, 3)],
+    [],
+    0,
   ],
   [
     'a rim that lacks a slice gets one, which grows with it',

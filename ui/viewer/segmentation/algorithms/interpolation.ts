@@ -49,17 +49,23 @@ export function preencherEntreFatias(
   const drawings = outlinesOf(labels, ids, slices)
   const stays = tabelaBloqueio([...bloqueados, ...ids])
   const whole = { left: 0, top: 0, width: slices.size[0], height: slices.size[1] }
-  const isOpen = Array.from({ length: slices.count }, (_, slice) => {
-    const rims = drawings.filter((one) => one.slice === slice && one.enclosed.length > 0)
-    return rims.length ? enclosedIn(whole, rims, slices.size[0]) : null
-  })
+  /** What drawings enclose, of the slices that are looked at. */
+  const open = new Map<number, Uint8Array | null>()
+  const openOn = (slice: number) => {
+    if (!open.has(slice)) {
+      const rims = drawings.filter((one) => one.slice === slice && one.enclosed.length > 0)
+      open.set(slice, rims.length ? enclosedIn(whole, rims, slices.size[0]) : null)
+    }
+    return open.get(slice)
+  }
   const filled = new Set<number>()
   for (const links of gapsBetween(drawings, alvo, slices.size, pixelMm, pixDims[eixo])) {
     const shapeOn = shapesBetween(links, slices.size)
     for (let slice = links[0]!.lower.slice + 1; slice < links[0]!.upper.slice; slice++) {
+      const isOpen = openOn(slice)
       for (const at of shapeOn(slice)) {
         const voxel = slices.voxels[at]! + slice * slices.step
-        if (stays[rotulos[voxel]!] || isOpen[slice]?.[at]) continue
+        if (stays[rotulos[voxel]!] || isOpen?.[at]) continue
         rotulos[voxel] = alvo
         filled.add(slice)
       }
