@@ -108,7 +108,7 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
       : thousands.some((cell) => cell.endsWith('0'))
   if (mark() === ',')
     return goOn || smallest(standing) < smallest(others) || largest(standing) > largest(others)
-  return goOn && 1000 * smallest(standing) <= 2 * medianOf(others)
+  return goOn && 1000 * smallest(standing) <= 2.5 * medianOf(others)
 }
 
 /** Whether a cell may stand in a column whose points part thousands. */

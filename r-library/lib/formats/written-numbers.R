@@ -62,7 +62,7 @@ are_thousands <- function(cells, mark) {
   below <- others[others < 1000]
   go_on <- if (length(below)) 1000 * min(standing) <= 4 * max(below) else any(grepl("0$", cells[thousands]))
   if (mark == ",") return(go_on || min(standing) < min(others) || max(standing) > max(others))
-  go_on && 1000 * min(standing) <= 2 * stats::median(others)
+  go_on && 1000 * min(standing) <= 2.5 * stats::median(others)
 }
 
 # The decimal mark that most columns show, "" where none does. Measures with a unit show it, too, but texts of a few kinds don't:
