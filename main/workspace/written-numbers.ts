@@ -30,7 +30,7 @@ export function decimalMark(columns: string[][]): Mark {
     const cells = [...new Set(column)]
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
     const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
-    const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells)
+    const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells, 1)
     if (areNames || numbers.length <= plain.length / 2) return 0
     const commas = plain.filter(showsComma).length
     return Math.sign(commas - plain.map(swapMarks).filter(showsComma).length)
@@ -41,14 +41,14 @@ export function decimalMark(columns: string[][]): Mark {
 
 /**
  * Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and
- * several ascending pairs of these. Halves such as "2,5" are numbers.
+ * several ascending pairs of these: `least` says how many. Halves such as "2,5" are numbers.
  */
-function holdLists(cells: string[]): boolean {
+function holdLists(cells: string[], least = 3): boolean {
   if (cells.some((cell) => /^\d+(,\d{1,2}){2,}$/.test(cell))) return true
   if (!cells.every((cell) => /^[1-9](,[1-9])?$/.test(cell))) return false
   const found = new Set(cells)
   const pairs = [...found].filter((cell) => cell.length === 3)
-  if (pairs.length < 3 || pairs.every((pair) => pair.endsWith('5'))) return false
+  if (pairs.length < least || pairs.every((pair) => pair.endsWith('5'))) return false
   return pairs.every((pair) => pair[0]! < pair[2]! && found.has(pair[0]!) && found.has(pair[2]!))
 }
 

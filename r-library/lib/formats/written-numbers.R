@@ -27,14 +27,14 @@ tv_with_point <- function(cells, separator, mark) {
 }
 
 # Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
-# ascending pairs of these. Halves such as "2,5" are numbers.
-tv_holds_lists <- function(cells) {
+# ascending pairs of these: "least" says how many. Halves such as "2,5" are numbers.
+tv_holds_lists <- function(cells, least = 3) {
   if (any(grepl("^[0-9]+(,[0-9]{1,2}){2,}$", cells))) return(TRUE)
   if (!all(grepl("^[1-9](,[1-9])?$", cells))) return(FALSE)
   pairs <- unique(cells[nchar(cells) == 3])
   first <- substr(pairs, 1, 1)
   second <- substr(pairs, 3, 3)
-  length(pairs) > 2 && any(second != "5") && all(first < second & first %in% cells & second %in% cells)
+  length(pairs) >= least && any(second != "5") && all(first < second & first %in% cells & second %in% cells)
 }
 
 # SPSS writes 0,47 as ",47".
@@ -72,7 +72,7 @@ tv_decimal_mark <- function(columns) {
     cells <- cells[!is.na(cells)]
     plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
     numbers <- tv_is_number(plain) | has_comma(plain) | has_thousands(plain) | has_thousands(swap_marks(plain))
-    names <- length(cells) <= 5 && all(plain != cells) || tv_holds_lists(cells)
+    names <- length(cells) <= 5 && all(plain != cells) || tv_holds_lists(cells, 1)
     if (names || sum(numbers) <= length(plain) / 2) return(0)
     sign(sum(shows_comma(plain)) - sum(shows_comma(swap_marks(plain))))
   }, 0)
