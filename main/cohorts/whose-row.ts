@@ -47,6 +47,7 @@ export interface Disagreement {
 const SUREST = 'participant_id'
 const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
+const MOST = 0.75
 const HALF = 0.5
 const FAR_BEYOND_CHANCE = 0.01
 /** What stands around a word for people in "Nº do participante" and "patient number". */
@@ -91,7 +92,8 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
 /**
  * Dates name exams, and give way to any column of people, and mere numbers to what is written as the folders are. Of columns that name
  * about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
- * people are or names them several times, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+ * people are or names them several times, whatever isn't called so to what is, such as the order of the scans, then what only some rows
+ * hold, such as somebody's brother. Those that are left have to agree.
  */
 function choose(columns: string[], candidates: Candidate[]): Candidate | Disagreement {
   const undated = candidates.filter(({ dated }) => !dated)
@@ -103,7 +105,7 @@ function choose(columns: string[], candidates: Candidate[]): Candidate | Disagre
   if (surest) return surest
   const fullest = mostOf(fitting, 'filled')
   const exact = fitting.filter(
-    (one) => one.exact && !one.counts && one.named > HALF * most && one.filled >= NEARLY_ALL * fullest,
+    (one) => one.exact && !one.counts && one.named > MOST * most && one.filled >= NEARLY_ALL * fullest,
   )
   const found = exact.length > 0 ? exact : fitting
   let rivals = found.filter(({ named }) => named >= NEARLY_ALL * mostOf(found, 'named'))
@@ -113,7 +115,7 @@ function choose(columns: string[], candidates: Candidate[]): Candidate | Disagre
   prefer(({ proven }) => proven)
   const isCalled = ({ column }: Candidate) => isCalledAsPeople(columns[column]!)
   if (rivals.some((one) => !one.counts && (one.repeats || isCalled(one)))) prefer(({ counts }) => !counts)
-  else if (rivals.some(({ counts }) => counts)) prefer(isCalled)
+  prefer(isCalled)
   const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
   const filled = mostOf(sure, 'filled')
   prefer((one) => one.filled >= NEARLY_ALL * filled)

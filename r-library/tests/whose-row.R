@@ -62,6 +62,10 @@ people <- data.frame(id = c("ABC-01-001", "ABC-01-002", "ABC-02-001", "ABC-02-00
 owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id)))
 stopifnot(owners$row == 1:4, owners$name == people$id)
 
+# And the table the marks.
+people <- data.frame(id = c("ABC01001", "ABC01002", "ABC02001", "ABC02002"), ordem = c(2, 1, 1, 2))
+stopifnot(rows_for(c("/T1/ABC-01-001.nii", "/T1/ABC-01-002.nii", "/T1/ABC-02-001.nii", "/T1/ABC-02-002.nii"), people) == 1:4)
+
 # An image's own number finds its row, and another column says whose it is.
 images <- data.frame(
   imagem = paste0("I", 1501:1512), sujeito = rep(c("002_S_0295", "002_S_0413", "011_S_0002", "011_S_0005"), each = 3),
@@ -77,3 +81,13 @@ stopifnot(rows_for(files, once) == 1:5, tv_row_owners(once, tv_people_in_names(f
 # And codes behind the letters and the number that a program puts in front.
 people <- data.frame(id = c("R01", "R02", "E01", "E02"))
 stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)
+
+# Numbers, too, though a tissue's stands right before them, and not the 1 that everybody's "T1" has.
+people <- data.frame(id = c(3107, 3114, 3121, 3149), ordem = c(2, 4, 1, 3))
+stopifnot(rows_for(paste0("/VBM/mwp1", people$id, "_T1.nii"), people) == 1:4)
+stopifnot(rows_for(paste0("/VBM/smwp10", 1:4, "_T1.nii"), data.frame(id = 4:1)) == 4:1)
+stopifnot(is.null(tv_row_owners(people["ordem"], tv_people_in_names(paste0("/VBM/x", people$id, "_T1.nii")))))
+
+# Where other numbers fit and the people's own codes don't, both are named.
+people <- data.frame(prontuario = c(51034, 34071, 67012), ordem = c(2, 3, 1))
+stopifnot(tv_row_owners(people, tv_people_in_names(sprintf("/T1/%02d.nii", 1:3)))$doubted == "prontuario")

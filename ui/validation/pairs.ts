@@ -108,13 +108,17 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
   const unnumbered = alone.length
   joinOnly(haveSameNumber, haveSameNumber)
   const numbersCount = alone.length < unnumbered
-  joinInOrder((one, other) => !(numbersCount && areNumbered(one, other)))
+  // Where names told it of most, whoever is left lacks a mask.
+  if (partners.size < MOST * Math.min(predictions.length, references.length))
+    joinInOrder((one, other) => !(numbersCount && areNumbered(one, other)))
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
     predicoesSozinhas: alone.map(({ path }) => path),
     referenciasSozinhas: free.map(({ path }) => path),
   }
 }
+
+const MOST = 0.75
 
 type Fits = (prediction: CaseFile, reference: CaseFile) => boolean
 

@@ -127,6 +127,8 @@ test.each([
     counted((n) => `${n % 2 ? 'controles' : 'pacientes'}/${two(Math.ceil(n / 2))}`),
   ],
   ['#/pred.nii', '#/gt.nii', ['ana', 'bia', 'caio', 'davi', 'eva']],
+  ['#_pred.nii', '#_gt.nii', ['ana', 'bia', 'caio', 'davi', 'eva']],
+  ['pred/#.nii', 'ref/#.nii', counted((n) => two(Math.ceil(n / 2)) + (n % 2 ? 'A' : 'B'))],
 ])(
   'of %s and %s, who lacks a mask is left out, and nobody gets another one',
   (prediction, reference, ids) => {

@@ -32,7 +32,7 @@ tv_people_in_names <- function(files) {
   named <- !is.na(own)
   people <- unique(own[named])
   words <- lapply(telling_words(files), `[`, !named)
-  whole_in <- texts_standing_whole(lapply(telling_words(files, folders = 6), `[`, !named))
+  whole_in <- texts_standing_whole(lapply(telling_words(files, folders = 6, zeros = TRUE), `[`, !named))
   # In "paciente 07/visita 3" the 3 is nobody, unless nothing else names people.
   surest <- lapply(telling_words(files, tv_without_numbered_visits), `[`, !named)
   function(texts) {
@@ -57,14 +57,15 @@ tv_sessions_in_names <- function(files, person) {
 }
 
 # The words of each file's name, then of so many of its folders'. A name that all files have, such as "con_0001.nii", tells
-# nobody apart, and the 2 of "run-2" is nobody's. "without" takes more out of the names.
-telling_words <- function(files, without = identity, folders = 3) {
+# nobody apart, and the 2 of "run-2" is nobody's. "without" takes more out of the names. With "zeros" numbers
+# keep those in front.
+telling_words <- function(files, without = identity, folders = 3, zeros = FALSE) {
   parts <- lapply(strsplit(files, "[/\\\\]+"), rev)
   lapply(seq_len(folders + 1), function(level) {
     name <- vapply(parts, function(part) part[level], "")
     name[is.na(name) | length(unique(name)) == 1 & (level > 1 | length(files) > 1)] <- ""
     name <- gsub("(?<![[:alnum:]])(ses|task|acq|run|echo|dir|rec|space|res|desc)-[[:alnum:]]+", " ", name, perl = TRUE)
-    strsplit(words_of(without(name)), " ")
+    strsplit(words_of(without(name), zeros), " ")
   })
 }
 
@@ -88,6 +89,8 @@ texts_standing_whole <- function(levels) {
     counts <- paste(union(2:5, setdiff(lengths(strsplit(words_of(texts), " ")), 0:1)))
     for (count in setdiff(counts, names(runs))) runs[[count]] <<- list(runs_of(levels, as.integer(count)))
     of_names <- do.call(rbind, unlist(unname(runs[counts]), recursive = FALSE))
+    # The table may lack the marks: "ABC01001" is ABC-01-001.
+    if (!any(of_names$key %in% keys) && any(of_names$unmarked %in% keys)) of_names$key <- of_names$unmarked
     # Files may lack the project's letters: "01-001" is ABC-01-001, unless XYZ-01-001 is somebody, too.
     if (!any(of_names$key %in% keys)) {
       keys <- sub("^[^0-9]+", "", keys)
@@ -108,7 +111,10 @@ runs_of <- function(levels, count) {
     words <- levels[[level]]
     file <- which(lengths(words) >= from + count - 1)
     text <- vapply(words[file], function(own) substring(paste(own[from + seq_len(count) - 1], collapse = " "), without + 1), "")
-    if (length(file)) data.frame(file, level, count, place = paste(from, without), key = tv_person_keys(text))
+    if (length(file)) {
+      unmarked <- tv_person_keys(gsub(" ", "", text, fixed = TRUE))
+      data.frame(file, level, count, place = paste(from, without), key = tv_person_keys(text), unmarked)
+    }
   }
   own <- lapply(seq_along(levels), function(level) {
     lapply(seq_len(max(0, lengths(levels[[level]]) - count + 1)), run_at, level)
@@ -124,9 +130,9 @@ texts_in <- function(surest, levels, texts, whole) {
   if (!anyNA(whole)) return(whole)
   found <- held_by(surest, texts)
   if (all(is.na(found))) found <- held_by(levels, texts)
-  # One name alone shows no places.
-  places <- if (length(found) > 1) places_in(c(surest, levels))
-  at_place <- lapply(c(places, lapply(places, without_beginning)), function(words) {
+  # One name alone shows no places, and the 1 of everybody's "T1" is nobody.
+  places <- Filter(function(words) length(unique(words)) > 1, if (length(found) > 1) places_in(c(surest, levels)))
+  at_place <- lapply(c(places, lapply(places, without_beginning), lapply(places, without_tissue)), function(words) {
     people <- unique(words[!is.na(words)])
     match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
   })
@@ -158,6 +164,9 @@ without_beginning <- function(words) {
   substring(words, nchar(beginning) + 1)
 }
 
+# Segmented scans have the tissue's number right before the name: "mwp101" is person 01.
+without_tissue <- function(words) sub("^(s\\d*)?(m0?)?[rw][cp][1-6](?=\\d)", "", words, perl = TRUE)
+
 shared_beginning <- function(words) {
   some <- unique(words[!is.na(words)])
   if (length(some) == 0) return("")
@@ -178,9 +187,9 @@ text_in <- function(words, wanted, longest) {
 }
 
 # A text as words, so that "P_007" is found in "p-7-T1": without case, marks between words and zeros in front. A date is one word.
-words_of <- function(text) {
+words_of <- function(text, zeros = FALSE) {
   text <- gsub("(?<!\\d)((?:19|20)\\d\\d)([-_.])(0[1-9]|1[0-2])\\2([0-3]\\d)(?!\\d)", "\\1\\3\\4", text, perl = TRUE)
   text <- gsub("(?<!\\d)([0-3]\\d)([-_./])(0[1-9]|1[0-2])\\2((?:19|20)\\d\\d)(?!\\d)", "\\4\\3\\1", text, perl = TRUE)
-  words <- gsub("[^[:alnum:]]+", " ", tolower(text))
-  trimws(gsub("\\b0+(?=[0-9]+\\b)", "", words, perl = TRUE))
+  words <- trimws(gsub("[^[:alnum:]]+", " ", tolower(text)))
+  if (zeros) words else gsub("\\b0+(?=[0-9]+\\b)", "", words, perl = TRUE)
 }

@@ -32,7 +32,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   if (!is.null(owners$doubted)) {
     tv_warn(
       "Em “", basename(path), "”, “", owners$doubted, "” não identifica ninguém dos arquivos, e a coluna “", owners$column, "” disse de ",
-      "quem é cada linha. Confira: ela pode só numerar as linhas."
+      "quem é cada linha. Confira: ela pode só numerar as linhas ou os exames."
     )
   }
   person <- owners$name[rows]

@@ -11,7 +11,7 @@
 #   visit  what the identifiers themselves say of the rows' visits, NA for nothing
 #   below  so many rows without an identifier are of the person above them, as merged cells leave it
 #   alike  identifiers of which several may mean one person, by that person
-#   doubted a column that is called as people are but names none of these, where the one that does may only count the rows; else NULL
+#   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
 tv_row_owners <- function(data, find, column = NULL) {
   traits <- tv_traits(data)
   if (!is.null(column)) return(candidate_in(column, data, traits, find, is_chosen = TRUE))
@@ -22,7 +22,8 @@ tv_row_owners <- function(data, find, column = NULL) {
   chosen <- choose_owners(found)
   fitting <- vapply(found, function(one) if (one$named > 0) one$column else "", "")
   others <- setdiff(names(data)[tv_names_people(names(data))], fitting)
-  if (chosen$counts && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
+  may_count <- chosen$counts || !chosen$exact && !called_as_people(chosen$column)
+  if (may_count && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
   with_people(chosen, found)
 }
 
@@ -42,7 +43,8 @@ SUREST <- "participant_id"
 
 # Dates name exams, and give way to any column of people, and mere numbers to what is written as the files are. Of columns that name
 # about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
-# people are or names them several times, then what only some rows hold, such as somebody's brother. Those that are left have to agree.
+# people are or names them several times, whatever isn't called so to what is, such as the order of the scans, then what only some rows
+# hold, such as somebody's brother. Those that are left have to agree.
 choose_owners <- function(found) {
   of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
   dated <- of("dated")
@@ -51,14 +53,16 @@ choose_owners <- function(found) {
   found <- found[of("named") >= 0.5 * most]
   surest <- which(tv_column_key(of("column")) == SUREST)
   if (length(surest)) return(found[[surest[1]]])
-  exact <- of("exact") & !of("counts") & of("named") > 0.5 * most & of("filled") >= 0.9 * max(of("filled"))
+  # The folders "antes" and "depois" of three people are exact, too.
+  exact <- of("exact") & !of("counts") & of("named") > 0.75 * most & of("filled") >= 0.9 * max(of("filled"))
   if (any(exact)) found <- found[exact]
   rivals <- found[of("named") >= 0.9 * max(of("named"))]
   prefer <- function(test) if (any(test)) rivals[test] else rivals
   rivals <- prefer(of("proven", rivals))
   called <- called_as_people(of("column", rivals))
   counts <- of("counts", rivals)
-  if (any((called | of("repeats", rivals)) & !counts)) rivals <- prefer(!counts) else if (any(counts)) rivals <- prefer(called)
+  if (any((called | of("repeats", rivals)) & !counts)) rivals <- prefer(!counts)
+  rivals <- prefer(called_as_people(of("column", rivals)))
   sure <- of("proven", rivals) | !of("repeats", rivals)
   filled <- of("filled", rivals)
   rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
