@@ -373,6 +373,12 @@ async function typedRows(
       row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
       next++
     }
+    // Laboratories call a test so, beside "K" and "TSH".
+    if (!withPoint) {
+      texts.forEach((text, i) => {
+        if (text[column]?.trim() === 'Na') rows[i]![column] = 'Na'
+      })
+    }
     await pause.ifDue()
   }
   return rows

@@ -30,15 +30,26 @@ export function decimalMark(columns: string[][]): Mark {
     const cells = [...new Set(column)]
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
     const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
-    const areNames =
-      (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) ||
-      cells.some((cell) => /^\d+(,\d{1,2}){2,}$/.test(cell))
+    const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells, 1)
     if (areNames || numbers.length <= plain.length / 2) return 0
     const commas = plain.filter(showsComma).length
     return Math.sign(commas - plain.map(swapMarks).filter(showsComma).length)
   })
   if (votes.every((vote) => vote === 0)) return ''
   return votes.reduce((sum: number, vote) => sum + vote, 0) >= 0 ? ',' : '.'
+}
+
+/**
+ * Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and
+ * several ascending pairs of these: `least` says how many. Halves such as "2,5" are numbers.
+ */
+function holdLists(cells: string[], least = 3): boolean {
+  if (cells.some((cell) => /^\d+(,\d{1,2}){2,}$/.test(cell))) return true
+  if (!cells.every((cell) => /^[1-9](,[1-9])?$/.test(cell))) return false
+  const found = new Set(cells)
+  const pairs = [...found].filter((cell) => cell.length === 3)
+  if (pairs.length < least || pairs.every((pair) => pair.endsWith('5'))) return false
+  return pairs.every((pair) => pair[0]! < pair[2]! && found.has(pair[0]!) && found.has(pair[2]!))
 }
 
 /** Whether a number can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it. */
@@ -59,6 +70,7 @@ export function pointWriter(
 ): ((cell: string) => string) | null {
   if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
+  if (holdLists(cells)) return null
   // English programs write 1,480.58.
   if (areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
     return (cell) => cell.replaceAll(',', '')
@@ -72,7 +84,7 @@ export function pointWriter(
 /**
  * Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table
  * has decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that
- * brings them nearer to these: to 812, but not to 12.
+ * brings them near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
  */
 function areThousands(cells: string[], mark: () => Mark): boolean {
   // Most columns end here, and long ones would take a while.
@@ -96,7 +108,7 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
       : thousands.some((cell) => cell.endsWith('0'))
   if (mark() === ',')
     return goOn || smallest(standing) < smallest(others) || largest(standing) > largest(others)
-  return goOn && (below.length === others.length || meanDigits(others) > meanDigits(standing) + 1.5)
+  return goOn && 1000 * smallest(standing) <= 2.5 * medianOf(others)
 }
 
 /** Whether a cell may stand in a column whose points part thousands. */
@@ -106,8 +118,11 @@ function mayBeBeside(cell: string): boolean {
 
 const smallest = (numbers: number[]) => numbers.reduce((least, number) => Math.min(least, number))
 const largest = (numbers: number[]) => numbers.reduce((most, number) => Math.max(most, number))
-const meanDigits = (numbers: number[]) =>
-  numbers.reduce((sum, number) => sum + Math.log10(number), 0) / numbers.length
+const medianOf = (numbers: number[]) => {
+  const sorted = numbers.toSorted((a, b) => a - b)
+  const half = sorted.length >> 1
+  return sorted.length % 2 ? sorted[half]! : (sorted[half - 1]! + sorted[half]!) / 2
+}
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
 export function withPointedNumbers(cells: string[], separator: string, mark: () => Mark): (string | null)[] {

@@ -57,5 +57,6 @@ if (sum(lost) > 2 || lines > 40) stop("of 3900 clean columns ", sum(lost), " los
 stopifnot(
   which(is.na(tv_without_codes(data.frame(meses = c(rep(c(0, 1, 9), c(20, 18, 15)), 999)), "meses", "meses")[[1]])) == 54,
   !anyNA(tv_without_codes(data.frame(centro = c(some(1:3), 9, 9)), "centro")),
-  identical(without(c("M", "F", "F", "9")), c("M", "F", "F", NA)), identical(without(c("998", "999", "x")), c("998", "999", "x"))
+  identical(without(c("M", "F", "F", "9")), c("M", "F", "F", NA)), identical(without(c("998", "999", "x")), c("998", "999", "x")),
+  !anyNA(without(c("6a", "6b", "5a", "7")))
 )

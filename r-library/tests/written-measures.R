@@ -65,13 +65,19 @@ for (case in cases) {
 # "DK" and "ND" are a country and a state among their like.
 country <- rep(c("BR", "PT", "DK", "NL", "FR", "ND", "ES"), c(6, 6, 2, 6, 6, 2, 6))
 stopifnot(identical(read(c("id;pais", paste0(1:34, ";", country)))$pais, country))
+nordic <- rep(c("SE", "NO", "DK"), c(9, 9, 2))
+stopifnot(identical(read(c("id;pais", paste0(1:20, ";", nordic)))$pais, nordic))
 
 # A letter behind small whole numbers is part of a label, unless most have the same or the heading names a time. So are lists. Those who
 # don't respond are a group where many don't.
 cases <- list(
   list("bosniak", c("2F", 1:4), "2F"), list("birads", c("4B", "4A", 2:5), "4B"), list("drc", c("3a", "3b", 2, 4), "3a"), list("figo", c("1B2", "1B1", 2), "1B2"),
   list("sono", c("7h", "8h", 6), 7), list("idade", c("3a", 4:8), 3), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
-  list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_)
+  list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
+  list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
+  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 5)), "1/2"),
+  list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),
+  list("raça", c("recusou", rep(c("branca", "parda"), 4)), NA_character_)
 )
 for (case in cases) {
   found <- read(c(paste0("id\t", case[[1]]), paste0(101:118, "\t", rep_len(case[[2]], 18))))[[2]]

@@ -99,8 +99,9 @@ written <- function(table) {
     values <- unique(cells)
     text <- tv_trim(values)
     short <- which(nchar(text, "bytes") <= 4)
+    sodium <- short[text[short] == "Na"]
     text[short[tolower(text[short]) %in% MISSING]] <- NA
-    list(text = text, number = tv_join_thousands(text), place = match(cells, values))
+    list(text = text, number = tv_join_thousands(text), place = match(cells, values), sodium = sodium)
   })
   delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number")))
   data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
@@ -113,6 +114,7 @@ typed <- function(column, separator, mark) {
   present <- which(!is.na(text))
   if (length(present) == 0) return(text)
   numbers <- tv_with_point(column$number[present], separator, mark)
-  if (is.null(numbers)) return(text)
+  # Laboratories call a test so, beside "K" and "TSH".
+  if (is.null(numbers)) return(replace(text, column$sodium, "Na"))
   replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }

@@ -17,12 +17,24 @@ tv_with_point <- function(cells, separator, mark) {
   if (all(numbers) && (length(pointed) == 0 || !all(has_thousands(pointed)))) return(cells)
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
+  if (tv_holds_lists(cells)) return(NULL)
   # English programs write 1,480.58.
   if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
   # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
   # times too small.
   if (!all(numbers | has_comma(cells)) || any(has_thousands(cells))) return(NULL)
   if (separator != "," || any(shows_comma(cells)) || mark == ",") sub(",", ".", cells, fixed = TRUE)
+}
+
+# Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
+# ascending pairs of these: "least" says how many. Halves such as "2,5" are numbers.
+tv_holds_lists <- function(cells, least = 3) {
+  if (any(grepl("^[0-9]+(,[0-9]{1,2}){2,}$", cells))) return(TRUE)
+  if (!all(grepl("^[1-9](,[1-9])?$", cells))) return(FALSE)
+  pairs <- unique(cells[nchar(cells) == 3])
+  first <- substr(pairs, 1, 1)
+  second <- substr(pairs, 3, 3)
+  length(pairs) >= least && any(second != "5") && all(first < second & first %in% cells & second %in% cells)
 }
 
 # SPSS writes 0,47 as ",47".
@@ -34,7 +46,7 @@ swap_marks <- function(texts) chartr(".,", ",.", texts)
 
 # Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table has
 # decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that brings them
-# nearer to these: to 812, but not to 12.
+# near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
 are_thousands <- function(cells, mark) {
   thousands <- has_thousands(cells)
   if (!any(thousands)) return(FALSE)
@@ -50,7 +62,7 @@ are_thousands <- function(cells, mark) {
   below <- others[others < 1000]
   go_on <- if (length(below)) 1000 * min(standing) <= 4 * max(below) else any(grepl("0$", cells[thousands]))
   if (mark == ",") return(go_on || min(standing) < min(others) || max(standing) > max(others))
-  go_on && (length(below) == length(others) || mean(log10(others)) > mean(log10(standing)) + 1.5)
+  go_on && 1000 * min(standing) <= 2.5 * stats::median(others)
 }
 
 # The decimal mark that most columns show, "" where none does. Measures with a unit show it, too, but texts of a few kinds don't:
@@ -60,7 +72,7 @@ tv_decimal_mark <- function(columns) {
     cells <- cells[!is.na(cells)]
     plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
     numbers <- tv_is_number(plain) | has_comma(plain) | has_thousands(plain) | has_thousands(swap_marks(plain))
-    names <- length(cells) <= 5 && all(plain != cells) || any(grepl("^[0-9]+(,[0-9]{1,2}){2,}$", cells))
+    names <- length(cells) <= 5 && all(plain != cells) || tv_holds_lists(cells, 1)
     if (names || sum(numbers) <= length(plain) / 2) return(0)
     sign(sum(shows_comma(plain)) - sum(shows_comma(swap_marks(plain))))
   }, 0)

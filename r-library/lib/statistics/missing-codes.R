@@ -42,7 +42,9 @@ tell_codes <- function(data, codes, what, advice) {
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(unlist(told)), ". ", advice)
 }
 
+# Beside "6a" and "6b" a 7 is a label, too.
 codes_among_texts <- function(values) {
+  if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
   numbers <- suppressWarnings(as.numeric(values))
   codes <- unique(values[!is.na(numbers)])
   few <- length(codes) > 0 && sum(!is.na(numbers)) < sum(is.na(numbers) & !is.na(values))

@@ -20,9 +20,9 @@ tv_said <- function(cells, heading = "") {
   number[nothing | limit] <- NA
   is <- !is.na(number)
   most <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit])
-  # "007" is a code. A few kinds are classes, as "3+" is beside 0, 1 and 2, or "1.5T" beside "3T".
+  # "007" is a code. A few kinds are classes, as "3+" is beside 0, 1 and 2, "1/2" beside 1, or "1.5T" beside "3T".
   kinds <- length(unique(number[is]))
-  classes <- kinds < 2 || kinds <= 5 && (any(limit) || all(values[is] != number[is]))
+  classes <- kinds < 2 || kinds <= 5 && (any(limit | grepl("^[0-9]/[0-9]$", values)) || all(values[is] != number[is]))
   numeric <- most && !classes && !any(grepl("^0[0-9]", number))
   list(
     numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing),
@@ -41,7 +41,7 @@ LIMIT <- paste0(
 # Whether letters behind small whole numbers are part of a label, as in 2 and 2F, or 4A to 4C: unless most have the same, as in 7h, 8h and
 # 6, or the heading names an age or a time. "1,3" is a label where "1,2,4" is another.
 are_labels <- function(values, heading) {
-  if (any(grepl("^[0-9](,[0-9]){2,}$", values))) return(any(grepl("^[0-9],[0-9]$", values)))
+  if (tv_holds_lists(values)) return(any(grepl("^[0-9],[0-9]$", values)))
   # "7h" are hours, "5 H" and "3 L" high and low, and "1O" is a slip.
   letter <- sub("^[0-9] ?(?![hHoO]$|(?<= )L$)(\\p{L})[1-3]?$", "\\1", values, perl = TRUE)
   lettered <- letter != values
@@ -56,24 +56,28 @@ TIME <- "(^|_)(idade|edad|age|alter|tiempo|tempo|time|dura[a-z]*|(dia|day|hora|h
 says_nothing <- function(values, count, among_numbers) {
   text <- tv_without_accents(values)
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=%]", text)
-  # "-" is a result where "+" or "(+)" is another, and so are marks that most have, as "*" and "**".
-  if (any(grepl("^\\(?\\++\\)?$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
+  # "-" is a result where "+" or "(+)" is another, "-/-" beside "+/-", and so are marks that most have, as "*" and "**".
+  if (any(grepl("^[^[:alnum:]]*\\+[^[:alnum:]]*$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "(em branco)" say the same as the word.
   text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank)|(?<!blank)[)>\\]]$", "", text, perl = TRUE)
   # "ND" may also be a group's name, and "recusou" or "sem resposta" a result: then many have it. "I" and "U" are one, too, but beside M
   # and F, or yes and no.
   many <- !among_numbers & count >= 0.2 * sum(count)
-  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(refus|recus|rehus|declin|verweiger)[a-z]*( to answer)?)$", text) |
+  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(declined|(refus|recus|rehus|verweiger)[a-z]*)( to answer)?)$", text) |
     grepl("^[iu]$", text) & all(grepl("^[iumfsny]$", text))
   # "DK" is Denmark where others are "BR" and "PT".
-  few <- few & !many & !(length(text) > 5 && all(grepl("^[a-z]{2}$", text)))
+  few <- few & !many & !(all(grepl("^[a-z]{2}$", text)) & length(text) > ifelse(text == "dk", 2, 5))
   told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
   denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
   nothing <- mark | few | denied | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
-    grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) | grepl(NOTHING, text, perl = TRUE)
+    grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
+    grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
   known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
+  # So is a refusal beside a single other answer or what others accepted, and who declined beside those who improved.
+  refused <- few & !endsWith(text, " answer") & grepl("^(refus|recus|rehus|declin|verweiger)", text)
+  nothing[refused] <- sum(!nothing) > 1 && !any(grepl(" (aceit|acept|accept|improv|stable)", others))
   nothing[denied] <- !vapply(known, function(word) any(grepl(paste("", word), others, fixed = TRUE)), NA)
   answer <- denied & grepl("^(?!prefer|prefi).*(respo|respue|repon|answer|antwort)", text, perl = TRUE)
   nothing[answer] <- !many[answer] & !any(grepl(" (respo|respue|repon|answer|antwort|complet|parcia|partia|partie)", others))
