@@ -12,10 +12,16 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
 # left out, merged cells resolved, and labels that differ in case by a slip are one. What was no number is kept, with its row, for
 # tv_without_codes(), which names it. Columns that say whose a row is, from where and which visit stay as tv_read_table() gives them.
-tv_read_measures <- function(path) {
-  # R compiles what it runs twice, which takes longer than reading most tables.
+tv_read_measures <- function(path) tv_uncompiled(read_measures(path))
+
+# R compiles what it runs twice, which takes longer than looking at most tables.
+tv_uncompiled <- function(expr) {
   compiled <- compiler::enableJIT(0)
   on.exit(compiler::enableJIT(compiled))
+  expr
+}
+
+read_measures <- function(path) {
   table <- tv_table_cells(path)
   read <- written(table)
   for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {

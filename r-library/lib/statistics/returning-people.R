@@ -3,7 +3,7 @@
 # For a card that takes one row a person: where somebody has several of the used rows (numbers, or TRUE and FALSE), the result
 # begins with how many people they are of, and with "then": what follows from it and what to do. Gives the sentence, or NULL.
 tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
-  named <- if (!is.null(column)) tv_named_rows(data, column)
+  named <- if (!is.null(column)) tv_uncompiled(tv_named_rows(data, column))
   person <- tv_people(data, column, named)
   everybody <- length(unique(person))
   person <- person[used]
