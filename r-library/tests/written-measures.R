@@ -77,7 +77,8 @@ cases <- list(
   list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
   list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 5)), "1/2"),
   list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),
-  list("raça", c("recusou", rep(c("branca", "parda"), 4)), NA_character_)
+  list("diálise", c("recusou", rep(c("sim", "não", "planejada"), 4)), "recusou"), list("therapy", c("Declined", rep(c("CBT", "Drug"), 4)), "Declined"),
+  list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_)
 )
 for (case in cases) {
   found <- read(c(paste0("id\t", case[[1]]), paste0(101:118, "\t", rep_len(case[[2]], 18))))[[2]]

@@ -1,6 +1,6 @@
 # Which numbers of a column are codes for missing data. A code is written as codes are, and lies at least as far from all others as these
-# span. One that lies half as far is doubtful, and so are several 0, or several equal whole numbers, however written, that lie further
-# than the others span.
+# span. One that lies half as far is doubtful, and so are several 0, or several equal whole numbers, however written, that lie more than
+# four times as far, since dilutions and doses double.
 
 # 9, 99 and 999, 95 to 98 before them, 77 and 888, 9.99 and 99.9. Below 0 every digit is used, and -10.
 WRITTEN <- "^-?(7+|8+|9+[5-8]?|555+|99+[.]9*[5-9]|9[.]99)$|^-([1-6]|10)$"
@@ -50,7 +50,7 @@ far_numbers <- function(value, count) {
     kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, cells)
     else if (apart && written[1]) kind_above_zero(far, others, distance, cells, sum(cells) / sum(count))
     # A plan has such numbers, too, but for as many people as the others.
-    else if (apart && far >= 0 && far %% 1 == 0 && distance > (if (far == 0) 0.5 else 1) && sum(cells) <= sum(count) / 10) "doubtful"
+    else if (apart && far >= 0 && far %% 1 == 0 && distance > (if (far == 0) 0.5 else 4) && sum(cells) <= sum(count) / 10) "doubtful"
     if (length(kind)) list(numbers = far, distance = distance, kind = kind)
   })
   Filter(length, found)

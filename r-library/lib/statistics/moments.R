@@ -86,7 +86,7 @@ tv_visit_column <- function(data) {
 }
 
 VISITS <- c(
-  "visitas?", "visits?", "sessao", "sesion", "session", "ses", "consulta", "retorno", "momento", "moment", "time_?point", "onda", "wave",
+  "visita", "visit", "sessao", "sesion", "session", "ses", "consulta", "retorno", "momento", "moment", "time_?point", "onda", "wave",
   "event_?name", "viscode", "avaliacao", "evaluacion", "coleta", "follow_?up", "seguimento", "seguimiento"
 )
 

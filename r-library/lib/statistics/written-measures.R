@@ -60,24 +60,23 @@ says_nothing <- function(values, count, among_numbers) {
   if (any(grepl("^[^[:alnum:]]*\\+[^[:alnum:]]*$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "(em branco)" say the same as the word.
   text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank)|(?<!blank)[)>\\]]$", "", text, perl = TRUE)
-  # "ND" may also be a group's name, and "recusou" or "sem resposta" a result: then many have it. "I" and "U" are one, too, but beside M
-  # and F, or yes and no.
+  # "ND" may also be a group's name, and "sem resposta" a result: then many have it. "I" and "U" are one but beside M and F, or yes and no.
   many <- !among_numbers & count >= 0.2 * sum(count)
-  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk|(declined|(refus|recus|rehus|verweiger)[a-z]*)( to answer)?)$", text) |
+  few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk)$", text) |
     grepl("^[iu]$", text) & all(grepl("^[iumfsny]$", text))
   # "DK" is Denmark where others are "BR" and "PT".
   few <- few & !many & !(all(grepl("^[a-z]{2}$", text)) & length(text) > ifelse(text == "dk", 2, 5))
   told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
   denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
-  nothing <- mark | few | denied | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
+  # Who refused a treatment is a group. Only a refused answer is missing.
+  answering <- if (!among_numbers) " (to answer|(a )?(responder|contestar))"
+  refused <- grepl(paste0("^(declin|refus|recus|rehus|verweiger)[a-z-]*", answering, "$"), text)
+  nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
     grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
     grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
   known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
-  # So is a refusal beside a single other answer or what others accepted, and who declined beside those who improved.
-  refused <- few & !endsWith(text, " answer") & grepl("^(refus|recus|rehus|declin|verweiger)", text)
-  nothing[refused] <- sum(!nothing) > 1 && !any(grepl(" (aceit|acept|accept|improv|stable)", others))
   nothing[denied] <- !vapply(known, function(word) any(grepl(paste("", word), others, fixed = TRUE)), NA)
   answer <- denied & grepl("^(?!prefer|prefi).*(respo|respue|repon|answer|antwort)", text, perl = TRUE)
   nothing[answer] <- !many[answer] & !any(grepl(" (respo|respue|repon|answer|antwort|complet|parcia|partia|partie)", others))
