@@ -58,6 +58,8 @@ tidy$parte <- round(tidy$total / 2)
 stopifnot(
   tv_person_column(back) == "xyz", tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]) == "xyz",
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
+  # Somebody who came three times may have one row.
+  is.null(tv_warn_repeated(data.frame(visitas = back$vez, back[4:7]))),
   # Without the codes nobody knows who is who.
   grepl("mais de uma visita \\(coluna “visita”\\).*cada linha contou como uma pessoa.*“participant_id”", tv_warn_repeated(
     data.frame(visita = back$vez, back[4:7])
@@ -70,6 +72,10 @@ teams <- lapply(1:40, function(i) {
   data.frame(equipe = team, sexo = c("F", "M")[team %% 2 + 1], idade = 15 + team %% 7, peso = rnorm(120), pulso = rnorm(120), escore = rnorm(120))
 })
 stopifnot(is.null(unlist(lapply(teams, tv_person_column))))
+# Nor do cages, whose animals get one treatment.
+cage <- rep(1:16, each = 4)
+mice <- data.frame(mouse = 1:64, cage = 300 + cage, sex = c("F", "M")[cage %% 2 + 1], group = c("a", "b", "b", "a")[cage %% 4 + 1], weight = rnorm(64), latency = rnorm(64))
+stopifnot(tv_people(mice) == 1:64)
 
 # The months of a year are alike, and no person's visits.
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))

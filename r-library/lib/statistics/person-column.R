@@ -115,10 +115,10 @@ chances_of_likeness <- function(key, kept, clues, code) {
     kept <- tv_kept_within(categories, key)
     kept <- kept[which.min(kept$chance), ]
   }
-  # Teams and classes are of one sex and age, but hardly two people were born on the same day.
+  # Teams and cages are of one sex, treatment and age, which tell only one thing, but hardly two people were born on the same day.
   own <- vapply(clues$traits[rownames(kept)], function(trait) length(unique(trait)) > 0.8 * length(unique(key)), NA)
   c(
-    kept$chance[kept$kept > 0.8], kept$chance[kept$kept > 0.8 & own], tv_visits_apart(categories, key),
+    min(1, kept$chance[kept$kept > 0.8]), kept$chance[kept$kept > 0.8 & own], tv_visits_apart(categories, key),
     measures_alike(clues$measures, key, clues$traits, code)
   )
 }
