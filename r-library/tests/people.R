@@ -74,8 +74,9 @@ teams <- lapply(1:40, function(i) {
 stopifnot(is.null(unlist(lapply(teams, tv_person_column))))
 # Nor do cages, whose animals get one treatment.
 cage <- rep(1:16, each = 4)
-mice <- data.frame(mouse = 1:64, cage = 300 + cage, sex = c("F", "M")[cage %% 2 + 1], group = c("a", "b", "b", "a")[cage %% 4 + 1], weight = rnorm(64), latency = rnorm(64))
-stopifnot(tv_people(mice) == 1:64)
+mice <- data.frame(mouse = 1:64, xyz = 300 + cage, sex = c("F", "M")[cage %% 2 + 1], group = c("a", "b", "b", "a")[cage %% 4 + 1], weight = rnorm(64), latency = rnorm(64))
+marked <- cbind(stats::setNames(mice, sub("xyz", "cage", names(mice))), ear = c("left", "right", "both", "none"))
+stopifnot(tv_people(mice) == 1:64, tv_people(marked) == 1:64)
 
 # The months of a year are alike, and no person's visits.
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))

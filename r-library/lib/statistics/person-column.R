@@ -13,9 +13,10 @@ tv_person_column <- function(data) {
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
   if (!any(likeness %in% SUREST_FIRST[1:2])) {
-    # A few people may each have an age of their own, and the months of a year or a day's examinations are as alike as somebody's visits.
+    # A few people may each have an age of their own, and the months of a year, a day's examinations or a cage's animals are as alike as
+    # somebody's visits.
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
-      grepl("(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time)(_|$)", tv_column_key(names(data)))
+      grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(clues$some, are_codes, NA, USE.NAMES = FALSE)
     likeness <- c(likeness, likeness_of(which(called == 2 | called < 2 & !tells_else & holds_codes), data, called, clues))
     if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= MOST_WITH_PLACES) {
@@ -26,6 +27,11 @@ tv_person_column <- function(data) {
   surest <- which.min(match(likeness, SUREST_FIRST))
   if (length(surest)) names(likeness)[surest]
 }
+
+TELLS_ELSE <- paste0(
+  "(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time|",
+  "gaiola|jaula|cage|ninhada|camada|litter)(_|$)"
+)
 
 # In larger tables it would take too long to try each column as the places of each other.
 MOST_WITH_PLACES <- 5000
