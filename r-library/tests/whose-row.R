@@ -63,8 +63,11 @@ owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id
 stopifnot(owners$row == 1:4, owners$name == people$id)
 
 # And the table the marks.
-people <- data.frame(id = c("ABC01001", "ABC01002", "ABC02001", "ABC02002"), ordem = c(2, 1, 1, 2))
-stopifnot(rows_for(c("/T1/ABC-01-001.nii", "/T1/ABC-01-002.nii", "/T1/ABC-02-001.nii", "/T1/ABC-02-002.nii"), people) == 1:4)
+centres <- c("01-001", "01-002", "02-001", "02-002")
+for (id in list(c("ABC01001", "ABC01002", "ABC02001", "ABC02002"), c("01001", "01002", "02001", "02002"), c(1001, 1002, 2001, 2002))) {
+  people <- data.frame(id = id, ordem = c(2, 1, 1, 2))
+  stopifnot(rows_for(sprintf("/T1/%s%s_T1.nii", if (grepl("ABC", id[1])) "ABC-" else "", centres), people) == 1:4)
+}
 
 # An image's own number finds its row, and another column says whose it is.
 images <- data.frame(

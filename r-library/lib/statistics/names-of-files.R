@@ -84,13 +84,18 @@ places_in <- function(levels) {
 texts_standing_whole <- function(levels) {
   runs <- list()
   function(texts) {
-    keys <- replace(tv_person_keys(texts), grepl("^[0-9]+$", texts), NA)
+    codes <- tv_person_keys(texts)
+    keys <- replace(codes, grepl("^[0-9]+$", texts), NA)
     # "002S0295" is written in three words, too.
     counts <- paste(union(2:5, setdiff(lengths(strsplit(words_of(texts), " ")), 0:1)))
     for (count in setdiff(counts, names(runs))) runs[[count]] <<- list(runs_of(levels, as.integer(count)))
     of_names <- do.call(rbind, unlist(unname(runs[counts]), recursive = FALSE))
-    # The table may lack the marks: "ABC01001" is ABC-01-001.
-    if (!any(of_names$key %in% keys) && any(of_names$unmarked %in% keys)) of_names$key <- of_names$unmarked
+    # The table may lack the marks: "ABC01001" is ABC-01-001, and 1001 is 01-001 where most names hold such a number.
+    if (!any(of_names$key %in% keys)) {
+      long <- replace(codes, grepl("^[0-9]{1,3}$", codes), NA)
+      if (length(unique(of_names$file[of_names$unmarked %in% long])) > length(levels[[1]]) / 2) keys <- long
+      if (any(of_names$unmarked %in% keys)) of_names$key <- of_names$unmarked
+    }
     # Files may lack the project's letters: "01-001" is ABC-01-001, unless XYZ-01-001 is somebody, too.
     if (!any(of_names$key %in% keys)) {
       keys <- sub("^[^0-9]+", "", keys)

@@ -32,7 +32,8 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   if (!is.null(owners$doubted)) {
     tv_warn(
       "Em “", basename(path), "”, “", owners$doubted, "” não identifica ninguém dos arquivos, e a coluna “", owners$column, "” disse de ",
-      "quem é cada linha. Confira: ela pode só numerar as linhas ou os exames."
+      "quem é cada linha. Confira",
+      if (tv_counts_rows(data[[owners$column]])) ": ela pode só numerar as linhas ou os exames." else " se é a certa."
     )
   }
   person <- owners$name[rows]
