@@ -56,8 +56,7 @@ export function gapsBetween(
     const between = Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => lower.slice + 1 + i)
     // Slices on which nothing is drawn are filled from the drawings right below and above them.
     if (between.some((slice) => !drawn.has(slice))) return hasNext || hasLast
-    const isClosed = below.get(lower) === lower.slice - 1 && above.get(upper) === upper.slice + 1
-    return (hasNext && hasLast) || (isClosed && between.length > 1)
+    return (hasNext && hasLast) || (between.length > 1 && goesOn(lower) && goesOn(upper))
   }
   const isNear = ({ lower, upper }: Link, emptyMm: number) => {
     const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]
