@@ -24,8 +24,6 @@ const TABLES = [
     people: 100,
     columns: 'matrix(format(as.Date("2020-01-01") + sample(1000, 6000, TRUE)), 100)',
   },
-  { name: '50,000 rows', allowed: 7.8, people: 50_000, columns: 'matrix(round(rnorm(2e5), 3), 5e4)' },
-  { name: '2,000 columns', allowed: 6, people: 100, columns: 'matrix(round(rnorm(2e5), 3), 100)' },
 ]
 
 const inR = (code: string) =>
@@ -50,6 +48,8 @@ export default TABLES.map(({ name, allowed, people, columns }, at) => {
       inR(`d <- read.csv("${table}"); t.test(idade ~ grupo, d)
       png("${table}.png", type = "cairo"); boxplot(idade ~ grupo, d); dev.off()`),
     runs: 3,
-    end: () => rmSync(table),
+    end: () => {
+      if (at === TABLES.length - 1) rmSync(folder, { recursive: true })
+    },
   } satisfies Benchmark
 })

@@ -82,7 +82,11 @@ analysis <- function() {
   if (copies == 0) tv_fail("Nenhum destes arquivos tem uma imagem ou medida em DICOM que possa ser copiada.")
   final <- file.path(tv_out_dir(), pseudonym)
   if (!file.rename(folder, final)) tv_not_written(final)
-  report(done, final, person, copies, rules)
+  # Copies without a report of what was done to them aren't delivered.
+  tryCatch(report(done, final, person, copies, rules), error = function(problem) {
+    unlink(final, recursive = TRUE)
+    stop(problem)
+  })
 }
 
 read_pseudonym <- function() {

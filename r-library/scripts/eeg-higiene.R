@@ -299,8 +299,11 @@ reference_for <- function(asked, electrodes, pairs) {
   if (length(pairs)) tv_warn_first(as_they_are, "A nova referência vale só para os outros canais.")
   if (asked == "media" && few) {
     tv_warn_first(
-      "A referência é a média de só ", count, ": ela tira de cada um parte do seu próprio sinal, que aparece invertida nos outros. Para ",
-      "medir amplitudes, como as das ondas lentas do sono, escolha “Manter a do registro”."
+      "A referência é a média de só ", count, ": ela tira de cada um parte do seu próprio sinal, que aparece invertida nos outros.",
+      # That preset always takes the mean.
+      if (tv_param("preparo") != "ica_iclabel") {
+        " Para medir amplitudes, como as das ondas lentas do sono, escolha “Manter a do registro”."
+      }
     )
   }
   if (asked == "auto") "media" else asked

@@ -161,7 +161,8 @@ analysis <- function() {
 
 # --- Which files, conditions and contrasts ---
 
-# A list for each run: series_file, events_file and table_file.
+# A list for each run: series_file, events_file, table_file, and the tables that tell the volumes' numbers (numbers_file) and which are
+# censored (censored_file).
 chosen_runs <- function() {
   files <- tv_files()
   is_volume <- grepl("\\.(nii|hdr|img)(\\.gz)?$", files, ignore.case = TRUE)
@@ -195,16 +196,11 @@ chosen_runs <- function() {
 numbered <- function(series, chosen) {
   volume <- tv_read_nifti(series, data = FALSE)
   if (!tv_lacks_volumes(volume)) return(chosen)
-  if (!is.null(chosen) && "volume" %in% names(tv_read_volume_table(chosen, volume$volumes))) return(chosen)
-  beside <- tv_volume_table_beside(series, volume$volumes)
-  if (is.null(beside)) {
-    tv_fail(
-      "De “", basename(series), "” foram retirados volumes, e só a tabela por volume do mesmo preparo diz quais. Escolha-a junto com a ",
-      "série: sem ela os eventos cairiam em volumes errados."
-    )
-  }
-  tv_warn("De “", basename(series), "” foram retirados volumes. Quais, diz “", basename(beside), "”, ao lado dela.")
-  beside
+  found <- table_telling("volume", volume, chosen, c(
+    "foram retirados volumes, e só a tabela por volume do mesmo preparo diz quais. ", "sem ela os eventos cairiam em volumes errados."
+  ))
+  if (!identical(found, chosen)) tv_warn("De “", basename(series), "” foram retirados volumes. Quais, diz “", basename(found), "”, ao lado dela.")
+  found
 }
 
 # The table that tells which volumes are censored: the one chosen or, where these were interpolated in the series, the preparation's
@@ -219,15 +215,24 @@ censored_in <- function(series, chosen) {
     )
     return(chosen)
   }
-  if (!is.null(chosen) && "Censurado" %in% names(tv_read_volume_table(chosen, volume$volumes))) return(chosen)
-  beside <- tv_volume_table_beside(series, volume$volumes, "Censurado")
-  if (is.null(beside)) {
-    tv_fail(
-      "Em “", basename(series), "” o preparo interpolou os volumes censurados, e só a tabela por volume dele diz quais. Escolha-a junto ",
-      "com a série: sem ela contariam como dados, e quem se moveu mais pareceria ativar menos."
+  found <- table_telling("Censurado", volume, chosen, c(
+    "os volumes censurados foram interpolados, e só a tabela por volume do mesmo preparo diz quais. ",
+    "sem ela contariam como dados, e quem se moveu mais pareceria ativar menos."
+  ))
+  if (!identical(found, chosen)) {
+    tv_warn(
+      "Os volumes censurados de “", basename(series), "” vêm de “", basename(found), "”, ao lado dela.",
+      if (is.null(chosen)) " O movimento não entrou no modelo."
     )
   }
-  tv_warn("Os volumes censurados de “", basename(series), "” vêm de “", basename(beside), "”, ao lado dela. O movimento não entrou no modelo.")
+  found
+}
+
+# The chosen table or the one beside a series, whichever has a column; without any the run ends, with what happened and why it matters.
+table_telling <- function(column, volume, chosen, why) {
+  if (!is.null(chosen) && column %in% names(tv_read_volume_table(chosen, volume$volumes))) return(chosen)
+  beside <- tv_volume_table_beside(volume$path, volume$volumes, column)
+  if (is.null(beside)) tv_fail("De “", basename(volume$path), "” ", why[1], "Escolha-a junto com a série: ", why[2])
   beside
 }
 

@@ -27,4 +27,4 @@ invisible(file.create(files))
 data <- data.frame(participante = rep(sprintf("P1%d", 1:6), each = 2), momento = c("pós", "pré"))
 second <- files[c(FALSE, TRUE)]
 found <- tv_rows_of_files(second, data, tv_row_owners(data, tv_people_in_names(second)))
-stopifnot(unlist(found$rows[found$group]) == c(1, 3, 5, 7, 9, 11))
+stopifnot(identical(unlist(found$rows[found$group]), c(1L, 3L, 5L, 7L, 9L, 11L)))

@@ -29,7 +29,9 @@ stopifnot(chosen$row == 3:1)
 # In folders of people and visits the visits' numbers are nobody, and a date is one moment, however it is written.
 rows_for <- function(files, data) {
   found <- tv_rows_of_files(files, data, tv_row_owners(data, tv_people_in_names(files)))
-  unlist(found$rows)[found$group]
+  rows <- unlist(found$rows)[found$group]
+  if (length(rows) != length(files)) stop("Some files have no row: ", toString(files))
+  rows
 }
 people <- data.frame(paciente = c(3, 7, 9, 12), peso = c(61.5, 55.2, 54.1, 70.3))
 files <- sprintf("/RM/paciente %02d/visita %d/T1.nii", rep(people$paciente, each = 3), 1:3)
@@ -60,7 +62,7 @@ for (name in names(codes)) {
 # The files may lack the project's letters.
 people <- data.frame(id = c("ABC-01-001", "ABC-01-002", "ABC-02-001", "ABC-02-002"))
 owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id)))
-stopifnot(owners$row == 1:4, owners$name == people$id)
+stopifnot(identical(owners$row, 1:4), identical(owners$name, people$id))
 
 # And the table the marks.
 centres <- c("01-001", "01-002", "02-001", "02-002")
@@ -93,4 +95,4 @@ stopifnot(is.null(tv_row_owners(people["ordem"], tv_people_in_names(paste0("/VBM
 
 # Where other numbers fit and the people's own codes don't, both are named.
 people <- data.frame(prontuario = c(51034, 34071, 67012), ordem = c(2, 3, 1))
-stopifnot(tv_row_owners(people, tv_people_in_names(sprintf("/T1/%02d.nii", 1:3)))$doubted == "prontuario")
+stopifnot(identical(tv_row_owners(people, tv_people_in_names(sprintf("/T1/%02d.nii", 1:3)))$doubted, "prontuario"))

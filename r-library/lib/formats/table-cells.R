@@ -93,7 +93,7 @@ lines_above <- function(lines, separator) {
     alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
     if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) return(line - 1)
   }
-  full[1] - 1
+  if (length(full)) full[1] - 1 else 0
 }
 
 # What parts the cells of a line. Tab wins a tie with comma, and comma one with semicolon. R itself writes "a" "b".

@@ -116,11 +116,12 @@ with_events_beside <- function(recording) {
     recording$beside <- read
   } else if (nrow(read)) {
     own <- recording$events[names(read)]
+    unmarked <- all(tv_is_remark(own$label))
     # The table may repeat what the recording marks.
     for (label in unique(read$label)) own <- own[tv_is_remark(own$label) | !tv_same_label(own$label, label), ]
     recording$events <- rbind(own, read)
     recording$beside <- paste0(
-      "O registro ", if (all(tv_is_remark(own$label))) "não" else "quase não", " tem marcas próprias: os eventos são os de “",
+      "O registro ", if (unmarked) "não" else "quase não", " tem marcas próprias: os eventos são os de “",
       basename(path), "”, que está ao lado dele.",
       if (length(recording$breaks)) paste0(" ", without_breaks(recording))
     )

@@ -50,9 +50,8 @@ chance_of_order <- function(values, gap) {
 in_order <- function(values) {
   if (is.numeric(values)) return(values)
   known <- unique(values[!is.na(values)])
-  for (form in c("%Y-%m-%d", "%d/%m/%Y", "%m/%d/%Y", "%d-%m-%Y", "%d.%m.%Y")) {
-    day <- as.Date(known, form)
-    if (!anyNA(day)) return(as.numeric(day)[match(values, known)])
-  }
+  # Reports show with the first few that they are none.
+  day <- if (anyNA(tv_dates(utils::head(known, 5)))) NA else tv_dates(known)
+  if (!anyNA(day)) return(day[match(values, known)])
   if (length(known) <= 20) match(values, known) else rep(NA_real_, length(values))
 }

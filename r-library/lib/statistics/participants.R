@@ -185,7 +185,8 @@ rows_of <- function(files, data, owners, shared, path) {
   }
   if (!is.null(found$visits$doubt)) {
     tv_warn(
-      "As visitas da coluna “", found$visits$column, "” têm outros nomes que as sessões dos arquivos, e ficaram assim: ", found$visits$doubt,
+      "As visitas da coluna “", found$visits$column, "” e as sessões dos arquivos não têm todas os mesmos nomes, e ficaram assim: ",
+      found$visits$doubt,
       ". Se não é isso, inclua na tabela uma coluna session_id com as sessões como nos nomes dos arquivos."
     )
   }

@@ -106,9 +106,9 @@ export default textos({
     'en cada persona, la primera visita en el tiempo es la primera sesión; quien tiene más visitas que sesiones, o menos, quedó sin valores',
   ],
   'aviso.coorte.visitas_pareadas': [
-    'Em "{arquivo}", as visitas da coluna "{coluna}" têm outros nomes que as sessões do projeto, e ficaram assim: {pares}. Se não é isso, inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
-    'In "{arquivo}", the visits of the column "{coluna}" have other names than the project\'s sessions, and were paired like this: {pares}. If that is wrong, add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
-    'En "{arquivo}", las visitas de la columna "{coluna}" tienen otros nombres que las sesiones del proyecto, y quedaron así: {pares}. Si no es eso, añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
+    'Em "{arquivo}", as visitas da coluna "{coluna}" e as sessões do projeto não têm todas os mesmos nomes, e ficaram assim: {pares}. Se não é isso, inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
+    'In "{arquivo}", the visits of the column "{coluna}" and the project\'s sessions don\'t all have the same names, and were paired like this: {pares}. If that is wrong, add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',
+    'En "{arquivo}", las visitas de la columna "{coluna}" y las sesiones del proyecto no tienen todas los mismos nombres, y quedaron así: {pares}. Si no es eso, añada una columna session_id con las sesiones del proyecto, como ses-01, y arme la cohorte de nuevo.',
   ],
   'aviso.coorte.visitas_sem_coluna.um': [
     'Em "{arquivo}", uma pessoa tem várias linhas, e nenhuma coluna diz de que sessão é cada uma. O que muda entre elas só entrou na primeira sessão, {primeira}; nas outras ficou vazio. Inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
