@@ -31,7 +31,7 @@ test.each([
   'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
   'P-01;Hipertensão arterial / P-02;Diabetes / P-03;Diabetes / P-04;Diabetes',
   'ECG 12/03/2021;Yorrana;bpm / 1;2;70',
-  'P-01;1958-07-04 / P-02;1961-11-23 / P-03;1949-02-10',
+  'ECG;1958-07-04;bpm / 1;2;70',
   '1;2;3 / 4;5;6 / 7;8;9',
 ])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
 
