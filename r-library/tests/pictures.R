@@ -2,8 +2,8 @@ source("support/convert.R")
 source("support/python.R")
 
 # Pillow is the judge: it writes what we read, and reads what we write.
-given <- tempfile("tiff-")
-written <- tempfile("png-")
+given <- tempfile("pictures-in-tiff-")
+written <- tempfile("pictures-in-png-")
 dir.create(given)
 dir.create(written)
 judge <- function(folder, mode) {

@@ -94,13 +94,15 @@ text_named <- function(results, title = "Resultado") {
 existing <- function(file) if (file.exists(file)) file else file.path("../../examples", file)
 
 written <- function(text) {
-  path <- tempfile("tabela-", fileext = ".csv")
+  # "tabela-1234" would pass for a person's code.
+  path <- tempfile("file", fileext = ".csv")
   writeLines(text, path, sep = "", useBytes = TRUE)
   path
 }
 
 as_csv <- function(table) {
-  path <- tempfile("tabela-", fileext = ".csv")
+  # "tabela-1234" would pass for a person's code.
+  path <- tempfile("file", fileext = ".csv")
   utils::write.csv(table, path, row.names = FALSE, na = "")
   path
 }
