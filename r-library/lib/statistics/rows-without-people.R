@@ -82,7 +82,7 @@ called_totals <- function(data) {
     found <- unique(values)
     found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
     if (length(found) == 0) next
-    # Behind somebody's code "total" and "m\u00e9dia" are said of them.
+    # Behind somebody's code "total" and "média" are said of them.
     rows <- which(values %in% found & !before)
     rows <- rows[are_alone(values[rows]) | of_group(data, rows, values[rows])]
     # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
@@ -92,7 +92,7 @@ called_totals <- function(data) {
   total
 }
 
-# "Total" and "M\u00e9dia geral \u00b1 DP", but not "Total hip replacement".
+# "Total" and "Média geral ± DP", but not "Total hip replacement".
 are_alone <- function(texts) {
   rest <- sub(TOTAL, "", tv_without_accents(texts), perl = TRUE)
   grepl("^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$", rest, perl = TRUE)
@@ -109,7 +109,7 @@ of_group <- function(data, rows, texts) {
 }
 
 TOTAL <- paste0(
-  "^([\u03a3\u03c3\u2211]|((sub-? ?)?total|totais|totales|gesamt|insgesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|durchschnitt|mediana|",
+  "^([Σσ∑]|((sub-? ?)?total|totais|totales|gesamt|insgesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|durchschnitt|mediana|",
   "median|desvio[ -]padrao|moyenne|ecart[ -]type)\\b)"
 )
 

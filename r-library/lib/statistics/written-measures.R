@@ -30,11 +30,11 @@ tv_said <- function(cells, heading = "") {
   )
 }
 
-# "< 0,5", "<LOD", "OOR >", "89+", "inferior a 5", "indetect\u00e1vel" and "undetermined".
+# "< 0,5", "<LOD", "OOR >", "89+", "inferior a 5", "indetectável" and "undetermined".
 is_limit <- function(values) grepl(LIMIT, tv_without_accents(values), perl = TRUE)
 
 LIMIT <- paste0(
-  "^[^<>]*[<>\u2264\u2265][^<>]*$|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|determin|",
+  "^[^<>]*[<>≤≥][^<>]*$|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|determin|",
   "^((por )?(debajo|encima)|abaixo|acima|below|above|under|over|(inf|sup)erior|menor|mayor|maior|menos|mas|mais|less|more|lower|greater) .*[0-9]"
 )
 
@@ -72,7 +72,7 @@ says_nothing <- function(values, count, among_numbers) {
   answering <- if (!among_numbers) " (to answer|(a )?(responder|contestar))"
   refused <- grepl(paste0("^(declin|refus|recus|rehus|verweiger)[a-z-]*", answering, "$"), text)
   nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
-    grepl("^(#[a-z/!?\u00a1\u00bf0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
+    grepl("^(#[a-z/!?¡¿0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
     grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
@@ -84,12 +84,12 @@ says_nothing <- function(values, count, among_numbers) {
 }
 
 NOTHING <- paste0(
-  "^(na|\\(blank\\)|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|inconnue?|fehlt|wei(ss|\u00df) nicht|",
+  "^(na|\\(blank\\)|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|inconnue?|fehlt|wei(ss|ß) nicht|",
   "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
 
-# "n\u00e3o foi", "\u00f1", "prefer not to", "keine", "s/", and the words for what is known, answered or written down, and for what is done.
+# "não foi", "ñ", "prefer not to", "keine", "s/", and the words for what is known, answered or written down, and for what is done.
 DENIED <- paste0(
   "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((n(ao|ot?|on)?|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4})|",
   "(se )?des(?=con[ho]))((to|se|foi|fue|quis|quiso) )?"
@@ -130,9 +130,9 @@ without_unit <- function(values, count, heading) {
 # The numbers as they are written, NA where there is none, and their units, "" where they have none.
 number_and_unit <- function(values) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
-  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "\u00b0", sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE), perl = TRUE))
+  plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "°", sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE), perl = TRUE))
   plain <- sub("^0+(?=[0-9]+ \\p{L})", "", plain, perl = TRUE)
-  # Laboratories mark what is high and low: "5,3*", "1,8 \u2191", "151 H", "151 (H)".
+  # Laboratories mark what is high and low: "5,3*", "1,8 ↑", "151 H", "151 (H)".
   plain <- sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE)
   plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", plain, perl = TRUE)
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
@@ -142,8 +142,8 @@ number_and_unit <- function(values) {
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # Money has no three decimals: "R$ 3.097" are three thousand.
   if (any(grepl("\\p{Sc}", values, perl = TRUE))) number <- gsub("(?<!^0)[.,](?=[0-9]{3}([.,]|$))", "", number, perl = TRUE)
-  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL", "mm\u00b3" and "mm3".
-  unit <- tv_without_accents(chartr("\u00b2\u00b3", "23", gsub(" ", "", unit, fixed = TRUE)))
+  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL", "mm³" and "mm3".
+  unit <- tv_without_accents(chartr("²³", "23", gsub(" ", "", unit, fixed = TRUE)))
   list(number = number, unit = sub("(?<=\\w{2})s$", "", sub("\\.$", "", unit), perl = TRUE))
 }
 
@@ -170,12 +170,12 @@ are_near <- function(numbers, others) {
 
 size_of <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\D|$))", "", texts, perl = TRUE), fixed = TRUE)))
 
-# Laboratories count by "x10\u00b3/\u00b5L" and "10^9/L", and filter "mL/min/1,73 m\u00b2". "2 anos e meio" are more than two,
+# Laboratories count by "x10³/µL" and "10^9/L", and filter "mL/min/1,73 m²". "2 anos e meio" are more than two,
 # and "02/jan" is what spreadsheets make of 2.1. "24/30" are 24 points.
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*(/[1-9][0-9]+|(?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x\u00d7]? ?10(?:\\^[0-9]+|[\u00b3\u2074-\u2079]))?/)?",
-  "(?:[\\p{L}\\p{Sc}%\u2030\u00b0]++(?:[23](?!\\p{L})|[\u00b2\u00b3])?(?:[ ./\u00b7*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*+)$"
+  "\\s*(/[1-9][0-9]+|(?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x×]? ?10(?:\\^[0-9]+|[³⁴-⁹]))?/)?",
+  "(?:[\\p{L}\\p{Sc}%‰°]++(?:[23](?!\\p{L})|[²³])?(?:[ ./·*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*+)$"
 )
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
