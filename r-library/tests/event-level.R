@@ -33,6 +33,9 @@ stopifnot(
   anyNA(marked("status", "vivo", NA, "vivo", NA)), anyNA(marked("óbito", 0, NA, 0, 0)), anyNA(marked("vivo", "X", NA, "X", "X")),
   anyNA(marked("óbito", "sim", NA, "não", "não"))
 )
+# A dash says no more than an empty cell, and "?" that nobody knows.
+dashed <- tv_marked_events(list(óbito = c("sim", NA, NA, "sim"), t = 1:4), "óbito", "t", c("sim", "-", "?", "sim"))$óbito
+stopifnot(identical(dashed, c("sim", "censurado", NA, "sim")))
 
 # Without a time those who are empty in the file had no event, where most are.
 marks <- c("X", rep(NA, 5))

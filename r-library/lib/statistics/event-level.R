@@ -35,14 +35,14 @@ tv_event_level <- function(data, column) {
 
 # The table with two values in a column that only marks the events, with an X, a "sim" or their dates: who has no mark but a time is
 # censored. Without a "time" who has none had no event, where an X marks them or most rows are empty. "written" are the cells as the file
-# has them: "Não informado" stays missing.
+# has them: "-" says no more than an empty one, while "Não informado" and "?" stay missing.
 tv_marked_events <- function(data, column, time = NULL, written = data[[column]]) {
   labels <- tv_labels(data[[column]])
   marked <- !is.na(labels)
   dates <- any(marked) && !anyNA(tv_read_moments(unique(labels[marked]))$date)
   if (dates) labels[marked] <- "data"
   mark <- unique(labels[marked])
-  censored <- !marked & is.na(written)
+  censored <- !marked & !grepl("[\\p{L}\\p{N}?]", written, perl = TRUE)
   if (!is.null(time)) censored <- censored & !is.na(data[[time]])
   if (!any(censored) || length(mark) != 1 || FALSE %in% says_ended(c(mark, column)) || tv_reference_level(c("", mark)) == mark) return(data)
   if (is.null(time) && tolower(mark) != "x" && mean(censored) <= 0.5) return(data)
