@@ -75,6 +75,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
     covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
   )
   check_design(study)
+  warn_of_unlike_people(data, study, !duplicated(tv_people(data, identifier)))
   study
 }
 
@@ -236,6 +237,22 @@ measures_of <- function(data, parts) {
 }
 
 are_about_people <- function(names) tv_demographic(names) %in% c("idade", "escolaridade", "nascimento", "peso", "altura")
+
+# Volumes and scores go with age, and would then seem to go with the site. "first" is each person's first row.
+warn_of_unlike_people <- function(data, study, first) {
+  others <- setdiff(names(data)[tv_demographic(names(data)) %in% c("idade", "sexo", "escolaridade")], c(unlist(study$columns), colnames(study$measures)))
+  others <- Filter(function(name) length(unique(stats::na.omit(data[[name]]))) > 1, others)
+  if (length(others) == 0) return(invisible())
+  people <- design_of(data, others)
+  preserved <- cbind(study$covariates, study$wanted)
+  p <- tv_site_tests(people[first, , drop = FALSE], study$site[first], preserved[first, , drop = FALSE])$p
+  differ <- unique(sub(" = .*", "", colnames(people)[which(stats::p.adjust(p) < 0.05)]))
+  if (length(differ)) {
+    tv_warn_first(
+      "Os sítios diferem em ", few(differ), ", e o que vem disso conta como efeito do sítio. Acrescente isso às covariáveis e execute de novo."
+    )
+  }
+}
 
 # What has few different values is least likely to be a scanner's measure.
 note_of <- function(measures, columns) {

@@ -74,3 +74,11 @@ stopifnot(
   grepl("contaram como medidas: “moca” e “brain_age”.", told, fixed = TRUE), grepl("ficaram como estão: “idade” e “escolaridade”", told),
   grepl("Não há indicação", told), grepl("Vale a pena", text_named(diagnose(as_csv(several), medidas = c("idade", "moca"))))
 )
+
+# Where people's ages differ from site to site, what goes with age isn't taken for the scanner's doing without a word.
+several$hipocampo <- 5 - several$idade / 50 + rnorm(60, 0, 0.1)
+several$sexo <- c("F", "M", "M")
+unlike <- function(...) sub("\n.*", "", text_named(diagnose(as_csv(several[-4]), medidas = "hipocampo", ...)))
+stopifnot(
+  startsWith(unlike(), "Os sítios diferem em “idade”, e o que vem disso conta como efeito do sítio"), startsWith(unlike(covariaveis = "idade"), "Não há")
+)
