@@ -180,7 +180,7 @@ suitable_test <- function(groups, paired) {
   if (!normal || constant) {
     reason <- if (normal) "em um dos grupos os valores são todos iguais" else "a medida não segue a normal em todos os grupos"
     if (constant || error_ratio(ranks_of(groups)) < 1.2) return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
-    return(list(test = "welch_ranks", reason = paste0(reason, ", e ", if (two) "o grupo menor varia" else "os grupos menores variam", " mais")))
+    return(list(test = "welch_ranks", reason = paste0(reason, ", e os postos ", if (two) "do grupo menor" else "dos grupos menores", " variam mais")))
   }
   reason <- "não se mostrou que a medida se afaste da normal"
   if (isTRUE(tv_equal_variances(groups) < 0.05)) return(list(test = "welch", reason = paste0(reason, ", e as variâncias diferem")))
