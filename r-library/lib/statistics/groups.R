@@ -97,10 +97,12 @@ same_label <- function(found, count, gaps) {
   in_both <- key[letters > 0] %in% key[duplicated(key)]
   several <- length(unique(key)) > 1
   slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | several && all(in_both)
-  # Nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it.
+  # Where all labels are made of the same letters, nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it. Beside
+  # "HC", "amci" is "aMCI".
+  coded <- all(grepl(paste0("^[\\P{L}", gsub("\\P{L}", "", key[which.max(letters)], perl = TRUE), "]*$"), key, perl = TRUE))
   often <- key[count > count[first] / 3]
-  odd <- found != lower & found != toupper(found) & found != paste0(toupper(substr(found, 1, 1)), substring(lower, 2))
-  meant <- letters > 2 & key %in% often[duplicated(often)] & key %in% key[odd & count > count[first] / 3]
+  odd <- grepl("\\p{Ll}\\p{Lu}|\\p{Lu}{2}\\p{Ll}", found, perl = TRUE)
+  meant <- coded & letters > 2 & key %in% often[duplicated(often)] & key %in% key[odd & count > count[first] / 3]
   ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
 }
 
@@ -109,7 +111,7 @@ same_label <- function(found, count, gaps) {
 are_genotypes <- function(labels) {
   letters <- gsub("\\P{L}", "", labels, perl = TRUE)
   single <- gsub("(\\p{L})(?i:\\1)", "", letters, perl = TRUE)
-  paired <- !grepl(" ", labels) & grepl("(\\p{L})(?!\\1)(?i:\\1)", letters, perl = TRUE) & 3 * nchar(single) < nchar(letters)
+  paired <- grepl("(\\p{L})(?!\\1)(?i:\\1)", letters, perl = TRUE) & 3 * nchar(single) < nchar(letters)
   any(paired | grepl("^(\\p{L}+)/(?!\\1$)(?i:\\1)$", labels, perl = TRUE)) || all(grepl("^(\\p{L})\\1$", labels, perl = TRUE))
 }
 
