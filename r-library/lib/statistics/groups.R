@@ -61,8 +61,8 @@ tv_split_groups <- function(values, label, column) {
 
 # The labels of groups as texts, those that differ only in case, or in accents that were left out, as one, in the spelling that most rows
 # have: "Controle" and "controle", "Sí" and "si", but not "avô" and "avó". Labels of one or two letters that differ in case are one where a
-# spelling is rare beside the other, or where all labels of the column come in both: n and N may be two groups. So are D and d where each
-# row has one of them, and all labels beside genotypes, such as "AA" and "Aa".
+# spelling is rare beside the other, or where all labels of the column come in both, a few rows aside: n and N may be two groups. So are
+# D and d where each row has one of them, and all labels beside genotypes, such as "AA" and "Aa".
 #
 # A "whole" column tells this once, since the rows that are left of it later may not.
 tv_labels <- function(values, whole = FALSE) {
@@ -94,9 +94,10 @@ same_label <- function(found, count, gaps) {
 
   letters <- nchar(gsub("\\P{L}", "", found, perl = TRUE))
   first <- match(key, key)
-  in_both <- key[letters > 0] %in% key[duplicated(key)]
   several <- length(unique(key)) > 1
-  slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | several && all(in_both)
+  in_both <- letters == 0 | key %in% key[duplicated(key)]
+  at_will <- length(unique(key[in_both])) > 1 && sum(count[!in_both]) <= sum(count) / 10
+  slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | at_will
   # Where all labels are made of the same letters, nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it. Beside
   # "HC", "amci" is "aMCI".
   coded <- all(grepl(paste0("^[\\P{L}", gsub("\\P{L}", "", key[which.max(letters)], perl = TRUE), "]*$"), key, perl = TRUE))
