@@ -14,7 +14,7 @@ cases <- list(
   c("desfecho", "Vivo sem doença", "Alta", "Alta", TRUE), c("desfecho", "alta", "transferência", "transferência", FALSE),
   c("vivo/morto", "M", "V", "M", TRUE), c("status vital", "F", "V", "F", TRUE), c("fratura", "F", "V", "V", FALSE),
   c("status (A=alta, O=óbito)", "A", "O", "O", TRUE), c("motivo de alta", "Éxitus", "Mejoría", "Éxitus", TRUE), c("CNSR", "0", "1", "1", FALSE),
-  c("ainda internado", "sim", "não", "não", FALSE), c("abandono de tratamento", "abandonou", "em tratamento", "abandonou", FALSE)
+  c("ainda internado", "sim", "não", "não", FALSE), c("abandono de tratamento", "abandonou", "em tratamento", "abandonou", FALSE), c("status do CCL", "estável", "converteu", "converteu", TRUE)
 )
 for (case in cases) {
   found <- tv_event_level(stats::setNames(list(case[2:3]), case[1]), case[1])

@@ -74,7 +74,7 @@ says_ended <- function(texts) {
 }
 
 # Words as tv_column_key() has them, each with the "_" behind it.
-ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|exitus|defun|dead|death|died|deced|deceas|expire|gestorb|verstorb|event|recidiv|recorr|recur|relaps|recaid|progr|falh|fail)[a-z]*_"
+ENDED <- "(obito|mort|morr|falec|fallec|muert|muri|exitus|defun|dead|death|died|deced|deceas|expire|gestorb|verstorb|event|recidiv|recorr|recur|relaps|recaid|progr|conv[ei]r|falh|fail)[a-z]*_"
 LIVES <- "(ainda|aun|still|viv[oa]s?|vivientes?|viventes?|funcion[a-z]*|functioning|am_leben|en_vie|alive|living|lived|vital|sobreviv[a-z]*|sobrevida|superviv[a-z]*|surviv[a-z]*|vivants?|leb(t|end)|u?e?berleb[a-z]*)_"
 ILL <- "(doenca|disease|enfermedad|maladie)_"
 CENSORED <- "(cens|cnsr)[a-z]*_"
