@@ -240,12 +240,10 @@ are_about_people <- function(names) tv_demographic(names) %in% c("idade", "escol
 
 # Volumes and scores go with age, and would then seem to go with the site. "first" is each person's first row.
 warn_of_unlike_people <- function(data, study, first) {
-  others <- setdiff(names(data)[tv_demographic(names(data)) %in% c("idade", "sexo", "escolaridade")], c(unlist(study$columns), colnames(study$measures)))
-  others <- Filter(function(name) length(unique(stats::na.omit(data[[name]]))) > 1, others)
-  if (length(others) == 0) return(invisible())
-  people <- design_of(data, others)
-  preserved <- cbind(study$covariates, study$wanted)
-  p <- tv_site_tests(people[first, , drop = FALSE], study$site[first], preserved[first, , drop = FALSE])$p
+  about <- names(data)[tv_demographic(names(data)) %in% c("idade", "sexo", "escolaridade")]
+  people <- design_of(data, setdiff(about, c(unlist(study$columns), colnames(study$measures))))[first, , drop = FALSE]
+  if (ncol(people) == 0) return(invisible())
+  p <- tv_site_tests(people, study$site[first], cbind(study$covariates, study$wanted)[first, , drop = FALSE])$p
   differ <- unique(sub(" = .*", "", colnames(people)[which(stats::p.adjust(p) < 0.05)]))
   if (length(differ)) {
     tv_warn_first(
@@ -272,9 +270,7 @@ design_of <- function(data, columns) {
     values <- data[[name]]
     levels <- sort(unique(values))
     if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
-    indicators <- outer(values, levels[-1], "==") + 0
-    colnames(indicators) <- paste(rep(name, ncol(indicators)), "=", levels[-1])
-    indicators
+    matrix(outer(values, levels[-1], "==") + 0, length(values), dimnames = list(NULL, sprintf("%s = %s", name, levels[-1])))
   })
   do.call(cbind, c(list(matrix(0, nrow(data), 0)), parts))
 }
