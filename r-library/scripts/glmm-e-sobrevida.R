@@ -68,10 +68,9 @@ analysis <- function() {
   used <- unlist(lapply(c("desfecho", "tempo", "exposicao", "tratamento"), function(name) tv_columns(data, name)))
   data <- tv_with_categories(tv_without_codes(data, c(used, predictors)), predictors)
   outcome <- tv_columns(data, "desfecho")
-  time <- tv_columns(data, "tempo")
-  timed <- tv_param("analise") %in% c("sobrevida", "escore_propensao")
-  if (length(outcome) && (tv_param("analise") == "glmm_binario" || timed && length(time))) {
-    data <- tv_marked_events(data, outcome, if (timed) time, tv_read_table(tv_file())[[outcome]][as.integer(rownames(data))])
+  if (length(outcome) && tv_param("analise") != "glmm_contagem") {
+    time <- if (tv_param("analise") != "glmm_binario") tv_columns(data, "tempo")
+    data <- tv_marked_events(data, outcome, time, tv_read_table(tv_file())[[outcome]][as.integer(rownames(data))])
   }
   switch(tv_param("analise"),
     glmm_binario = regress(data, "binomial"), glmm_contagem = regress(data, "poisson"),

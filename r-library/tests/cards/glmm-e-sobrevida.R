@@ -151,6 +151,11 @@ for (result in list(effect(), effect(estimando = "att"), effect(pareamento = "vi
   stopifnot(grepl("Tratados são os de “tratado = 1”", text_named(result)))
 }
 
+# Marks for the dead alone say the same as 1 and 0.
+marked <- as_csv(data.frame(grave = severity, tratado = treated + 0, obito = ifelse(died, "X", "")))
+found <- card(marked, analise = "escore_propensao", tratamento = "tratado", preditores = "grave", desfecho = "obito")
+expect_near(found$metrics[[1]], effect()$metrics[[1]])
+
 # The same pairs as by a plain search, none beyond the caliper.
 score <- stats::plogis(severity[1:200])
 group <- treated[1:200]
