@@ -178,7 +178,7 @@ suitable_test <- function(groups, paired) {
   # Welch's analysis of variance can't weigh a group whose values are all the same.
   constant <- !two && any(vapply(groups, stats::sd, 0) == 0)
   if (!normal || constant) {
-    reason <- if (normal) "em um dos grupos os valores são todos iguais" else "a medida não segue a normal em todos os grupos"
+    reason <- if (normal) "em um dos grupos os valores são todos iguais" else "em pelo menos um dos grupos a medida não segue a normal"
     if (constant || error_ratio(ranks_of(groups)) < 1.2) return(list(test = if (two) "mann_whitney" else "kruskal", reason = reason))
     return(list(test = "welch_ranks", reason = paste0(reason, ", e os postos ", if (two) "do grupo menor" else "dos grupos menores", " variam mais")))
   }
