@@ -100,7 +100,7 @@ test('nothing is told of what stands below a heading that stays here, nor who is
 test('below a heading that asks who somebody is, codes and animals stay here without a word, and names are refused', async () => {
   write('bichos.csv', 'nome;sono\nOnça;10\nTatu;17\n')
   write('escolas.csv', 'escola;alunos\nColégio Joaquim Prado;90\nDom Hélder;80\n')
-  write('casos.csv', 'paciente;grupo;notas\nP001;A;dormiu\nP002;B;avisar Ana Prado\nP003;B;\nP004;A;saiu\n')
+  write('casos.csv', 'paciente;grupo;notas\nP001;A;dormiu\nP002;B;avisar Yorrana\nP003;B;\nP004;A;saiu\n')
   const told = { tipo: 'fator', ausentes: 0 }
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([

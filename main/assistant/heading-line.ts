@@ -69,7 +69,8 @@ function strangersAmong(columns: Column[], people: Column[]): Column[] {
   const strangers = capitalized.filter(
     ({ heading, values }) => isUnknown(heading) && !/\p{Ll}\p{Lu}/u.test(heading) && values.every(isNumber),
   )
-  const isAlone = strangers.length === 1 && (capitalized.length - 1) * 2 < words.length - 1
+  const small = words.filter(({ heading }) => !/^\p{Lu}/u.test(heading))
+  const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
   const named = people.filter(({ heading }) => hasUsualName(heading))
   return isAlone || strangers.length <= named.length ? strangers : []
 }

@@ -82,7 +82,8 @@ async function analisarTabela(
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const values = new Set(rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN)))
+    const cells = rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN))
+    const values = new Set(cells.filter((cell) => !AUSENTES.has(cell.toLowerCase())))
     // Below a heading that stays here may be birthdays.
     const isTold =
       headings[i] !== null &&

@@ -22,6 +22,9 @@ const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
 
+/** Mail addresses and telephone numbers. */
+const CONTACT = /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)\d{3}[ -]\d{3}[ -]\d{4}/
+
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
   if (isHeadingOfPeople(text)) return false
@@ -44,9 +47,16 @@ export function hasUsualName(text: string): boolean {
   return hasWord(text, isUsualName)
 }
 
-/** Whether a text names somebody in passing, as "ligar para Ana Prado" does. */
+/** Whether a text names somebody in passing, as "ligar para Ana" and "联系王芳" do, or tells how to reach one. */
 export function speaksOfSomebody(text: string): boolean {
-  return pairsIn(text).some((pair) => pair.every(isName) || pair.some(isUsualName) || areStrange(pair))
+  const isWritten = (word: string, i: number) =>
+    // The first word of a remark has a capital anyway.
+    /^\p{Lo}/u.test(word) || (/\s/.test(text) && isCapitalized(word) && (i > 0 || isName(word)))
+  return (
+    CONTACT.test(text) ||
+    lettersOf(text).some((word, i) => isWritten(word, i) && mayBeName(word)) ||
+    pairsIn(text).some((pair) => pair.every(isName) || areStrange(pair))
+  )
 }
 
 /** Two words in a row with capitals, as in "ligar para Ana do Prado". */
@@ -121,9 +131,9 @@ function wordsOf(text: string): string[] {
   return long.length ? long : telling
 }
 
-/** Runs of letters; "nomeCompleto" is two. */
+/** Runs of letters; "nomeCompleto" is two, and "McAllister" one. */
 export function lettersOf(text: string): string[] {
-  return text.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2').match(/[\p{L}\p{M}]+/gu) ?? []
+  return text.replace(/(?<!(?<!\p{L})Ma?c)(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]+/gu) ?? []
 }
 
 function isParticle(word: string): boolean {

@@ -80,6 +80,7 @@ describe('what must not leave', () => {
   test.each<[string, string | null, string?]>([
     ['CPF 529.982.247-25', 'cpf', '52•.98•.24•-25'],
     ['529.982.247-24 e 111.111.111-11', null],
+    ['529982247\t25', null],
     ['x SILVA^Maria João', 'nome_dicom', 'SI•••^Ma•••'],
     ["d'Ávila-Souza^Ana", 'nome_dicom', 'Áv•••-So•••^An•'],
     ['silva^Maria, a^B, 2^A', null],
