@@ -101,6 +101,7 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
   write('bichos.csv', 'nome;sono\nOnça;10\nTatu;17\n')
   write('escolas.csv', 'escola;alunos\nColégio Joaquim Prado;90\nDom Hélder;80\n')
   write('casos.csv', 'paciente;grupo;notas\nP001;A;dormiu\nP002;B;avisar Yorrana\nP003;B;\nP004;A;saiu\n')
+  write('moradas.csv', 'residência;idade\nRua da Aurora, 120;34\nRua Direita, 45;40\n')
   const told = { tipo: 'fator', ausentes: 0 }
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([
@@ -112,6 +113,7 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
       undefined,
     ],
     [{ nome: 'escola', ...told }, expect.objectContaining({ niveis: ['80', '90'] }), undefined],
+    [{ nome: 'residência', ...told }, expect.objectContaining({ niveis: ['34', '40'] }), undefined],
   ])
   write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')
   const contexto = await scan('completo')

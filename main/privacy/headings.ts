@@ -6,8 +6,9 @@
 const list = (text: string) => text.trim().split(/\s+/)
 
 /** Their names are often people's, too: "Olinda". */
-const PLACES =
-  'city cidade ciudad municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro barrio'
+const PLACES = `city cidade ciudad municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro
+  barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
+  village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion`
 
 /** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
 const TELLING = [
@@ -33,7 +34,7 @@ const TELLING = [
       target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
       experiment experimento exp run scan dataset
       team strain linhagem linaje cepa cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
-      indicator indicador index feature component cluster contrast pathway tract bundle song musica cancion film filme movie pelicula
+      indicator indicador index feature component cluster contrast pathway tract bundle base campus sede polo origem origen type tipo method metodo technique tecnica room sala song musica cancion film filme movie pelicula
       book livro libro storm hurricane furacao huracan club clube ship navio barco river rio lake lago park parque airport aeroporto
       aeropuerto ${PLACES}`),
   },
@@ -45,7 +46,7 @@ const TELLING = [
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
       complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant country pais sex sexo gender genero
-      assigned asignado multiple first no rate taxa tasa`),
+      assigned asignado multiple first no rate taxa tasa ${PLACES}`),
   },
   {
     words:

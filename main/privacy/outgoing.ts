@@ -264,7 +264,8 @@ export function hadBetterStay(
   values: string[],
 ): boolean {
   if (!asksWho(column, names, linhas)) {
-    if (speaksOfPlaces(column.nome)) return false
+    // "Rua da Aurora, 12" is somebody's.
+    if (speaksOfPlaces(column.nome)) return values.some((value) => /\p{L}.*\s\d{2}/u.test(value))
     const areNamed = areNames(values, speaksOfPeople(column.nome))
     return areNamed ? speaksOfThings(column.nome) : values.some(speaksOfSomebody)
   }

@@ -136,8 +136,9 @@ describe('what must not leave', () => {
     const asked = async (colunas: object[], amostra: string[]) =>
       (await varrerEnvioDoAssistente({ contexto: { tabelas: [{ colunas, amostra }] } })).length
     expect(await asked([{ nome: 'caso' }], ['caso', 'Jussara Prado', 'Otávio Lins'])).toBe(1)
-    const town = [{ nome: 'município', niveis: ['Olinda', 'Vitória'] }]
-    expect(await asked(town, ['município', 'Olinda', 'Vitória'])).toBe(0)
+    for (const nome of ['município', 'Lugar de nacimiento']) {
+      expect(await asked([{ nome, niveis: ['Olinda', 'Vitória'] }], [nome, 'Olinda', 'Vitória'])).toBe(0)
+    }
     const channel = [{ nome: 'name', niveis: ['Cz', 'Fp1'] }, { nome: 'type' }, { nome: 'units' }]
     expect(await asked(channel, ['Cz\tEEG\tuV'])).toBe(0)
     const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
