@@ -17,6 +17,7 @@ test.each([
   'SOUZA^MARIA;x / 0.12;1',
   'Patient Name: Mary Smith;HR / 1;60',
   'Técnico: João;Sala 3 / 1;60',
+  'Subject: J. Whitcombe;HR / 1;60',
   'Maria Souza;Hipertensão / Rui Lima;Diabetes / Ana Prado;Diabetes',
   'Maria Souza;ausente / João Lima;34 / Ana Prado;45',
   'Maria;F;Recife / Rui;M;Olinda / Ana;F;Olinda',

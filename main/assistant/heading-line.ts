@@ -9,6 +9,7 @@ import {
   lettersOf,
   mayNameSomebody,
   mayNameTest,
+  speaksOfPeople,
 } from '../privacy'
 
 /** As far down a table is looked at. */
@@ -303,8 +304,9 @@ function isDoubtful(cell: string): boolean {
 /** Whether a cell answers who or when, and asks nothing. */
 function isValue(cell: string): boolean {
   const [label = '', value = ''] = cell.split(/[:=：]|\s(?=\d{5,}$)/).map((part) => part.trim())
+  const isWho = identifiesPeople(label) || (speaksOfPeople(label) && isUnknown(value))
   // "Paciente: Maria", "Prontuário 48213" and "Sexo: F", but not "Sintomas (choice=Febre)".
-  const isAnswer = value !== '' && (identifiesPeople(label) || SEX.test(value) || hasUsualName(value))
+  const isAnswer = value !== '' && (isWho || SEX.test(value) || hasUsualName(value))
   return isAnswer || NUMBER.test(cell) || isOwn(cell)
 }
 
