@@ -304,9 +304,11 @@ function isDoubtful(cell: string): boolean {
 /** Whether a cell answers who or when, and asks nothing. */
 function isValue(cell: string): boolean {
   const [label = '', value = ''] = cell.split(/[:=：]|\s(?=\d{5,}$)/).map((part) => part.trim())
-  const isWho = identifiesPeople(label) || (speaksOfPeople(label) && isUnknown(value))
+  // "Subject: J. Whitcombe", but not "Mother: EPDS".
+  const isNamed = speaksOfPeople(label) && isUnknown(value) && lettersOf(value).some(isCapitalized)
   // "Paciente: Maria", "Prontuário 48213" and "Sexo: F", but not "Sintomas (choice=Febre)".
-  const isAnswer = value !== '' && (isWho || SEX.test(value) || hasUsualName(value))
+  const isAnswer =
+    value !== '' && (identifiesPeople(label) || isNamed || SEX.test(value) || hasUsualName(value))
   return isAnswer || NUMBER.test(cell) || isOwn(cell)
 }
 

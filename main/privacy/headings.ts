@@ -33,7 +33,7 @@ const TELLING = [
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
       target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
       experiment experimento exp run scan dataset
-      team strain linhagem linaje cepa cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
+      team strain linhagem linaje cepa cultivar breed raza raca trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
       indicator indicador index feature component cluster contrast pathway tract bundle base campus sede polo origem origen type tipo method metodo technique tecnica room sala song musica cancion film filme movie pelicula
       book livro libro storm hurricane furacao huracan club clube ship navio barco river rio lake lago park parque airport aeroporto
       aeropuerto ${PLACES}`),
@@ -72,7 +72,7 @@ const CODES = list('id codigo cod code identifier identificador identificacao')
 const PEOPLE =
   list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
   persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
-  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
+  nina familiar parente relative cuidador cuidadora caregiver guardian tutor tutora medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
