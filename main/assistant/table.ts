@@ -98,7 +98,8 @@ async function analisarTabela(
     })
     await pause.ifDue()
   }
-  if (!areAllTold) return { linhas, colunas: withoutPeople(colunas) }
+  if (headings.includes(null)) return { linhas, colunas: withoutPeople(colunas) }
+  if (!areAllTold) return { linhas, colunas }
   // What stands below no heading, or too far to the right, is in the first lines too.
   const others = rows.slice(0, MAX_AMOSTRA_LINHAS).flatMap((row) => row.filter((_, i) => !names[i]))
   if (others.some(mayNameSomebody)) return { linhas, colunas }
