@@ -2,7 +2,7 @@ import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
 import { isPlaceholder } from './placeholders'
-import { hasUsualName, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
+import { hasUsualName, lettersOf, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
 import { readMap } from './pseudonyms'
 
 type PatternId =
@@ -264,8 +264,9 @@ export function hadBetterStay(
   values: string[],
 ): boolean {
   if (!asksWho(column, names, linhas)) {
-    // "Rua da Aurora, 12" is somebody's.
-    if (speaksOfPlaces(column.nome)) return values.some((value) => /\p{L}.*\s\d{2}/u.test(value))
+    // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
+    if (speaksOfPlaces(column.nome))
+      return values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
     const areNamed = areNames(values, speaksOfPeople(column.nome))
     return areNamed ? speaksOfThings(column.nome) : values.some(speaksOfSomebody)
   }

@@ -6,7 +6,13 @@ import { createFakeHost } from '../../host/fake'
 import { useHost } from '../app'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 import { identifiesPeople } from './headings'
-import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
+import {
+  descreverAchados,
+  hadBetterStay,
+  varrerEnvioDoAssistente,
+  varrerSaida,
+  varrerTexto,
+} from './outgoing'
 import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
@@ -169,6 +175,19 @@ test('headings identify people whatever stands beside the word, unless it is sai
       .map((heading) => heading.trim())
       .filter((heading) => identifiesPeople(heading) !== expected)
   expect([...wrong(telling, true), ...wrong(plain, false)]).toEqual([])
+})
+
+test('remarks and addresses that tell of somebody stay here, others leave', () => {
+  const stays = (nome: string, values: string) =>
+    values.split('|').filter((value) => hadBetterStay({ nome }, [nome], 9, [value, 'x', 'y', 'z']))
+  const telling =
+    'falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt'
+  const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power'
+  expect(stays('notas', `${telling}|${plain}`).join('|')).toBe(telling)
+  expect(stays('local', 'Rua Direita, 5|12 Main Street|Distrito 12|Olinda')).toEqual([
+    'Rua Direita, 5',
+    '12 Main Street',
+  ])
 })
 
 test('a consent serves once, and for a time', () => {
