@@ -6,7 +6,7 @@
 const list = (text: string) => text.trim().split(/\s+/)
 
 /** Their names are often people's, too: "Olinda". */
-const PLACES = `city cidade ciudad municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro
+const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro
   barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
   village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion`
 
@@ -36,7 +36,8 @@ const TELLING = [
       team strain linhagem linaje cepa cultivar breed raza raca trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
       indicator indicador index feature component cluster contrast pathway tract bundle base campus sede polo origem origen type tipo method metodo technique tecnica room sala song musica cancion film filme movie pelicula
       book livro libro storm hurricane furacao huracan club clube ship navio barco river rio lake lago park parque airport aeroporto
-      aeropuerto ${PLACES}`),
+      aeropuerto variety variedade variedad dog cat horse cow monkey cao gato cavalo vaca macaco perro caballo laboratory laboratorio lab
+      turma ubs author autor ${PLACES}`),
   },
   {
     words:
