@@ -100,18 +100,23 @@ test('nothing is told of what stands below a heading that stays here, nor who is
 test('below a heading that asks who somebody is, codes and animals stay here without a word, and names are refused', async () => {
   write('bichos.csv', 'nome;sono\nOnça;10\nTatu;17\n')
   write('escolas.csv', 'escola;alunos\nColégio Joaquim Prado;90\nDom Hélder;80\n')
-  write('casos.csv', 'paciente;grupo;notas\nP001;A;dormiu\nP002;B;avisar Ana Prado\nP003;B;\nP004;A;saiu\n')
+  write(
+    'casos.csv',
+    'paciente;aparelho;notas\nP001;Skyra;dormiu\nP002;Vida;avisar Yorrana\nP003;Vida;\nP004;Skyra;saiu\n',
+  )
+  write('moradas.csv', 'residência;idade\nRua da Aurora, 120;34\nRua Direita, 45;40\n')
   const told = { tipo: 'fator', ausentes: 0 }
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([
     [{ nome: 'nome', ...told }, expect.objectContaining({ niveis: ['10', '17'] }), undefined],
     [
       { nome: 'paciente', ...told },
-      { nome: 'grupo', ...told, niveis: ['A', 'B'] },
+      { nome: 'aparelho', ...told, niveis: ['Skyra', 'Vida'] },
       { nome: 'notas', ...told, ausentes: 1 },
       undefined,
     ],
     [{ nome: 'escola', ...told }, expect.objectContaining({ niveis: ['80', '90'] }), undefined],
+    [{ nome: 'residência', ...told }, expect.objectContaining({ niveis: ['34', '40'] }), undefined],
   ])
   write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')
   const contexto = await scan('completo')

@@ -17,6 +17,7 @@ test.each([
   'SOUZA^MARIA;x / 0.12;1',
   'Patient Name: Mary Smith;HR / 1;60',
   'Técnico: João;Sala 3 / 1;60',
+  'Subject: J. Whitcombe;HR / 1;60',
   'Maria Souza;Hipertensão / Rui Lima;Diabetes / Ana Prado;Diabetes',
   'Maria Souza;ausente / João Lima;34 / Ana Prado;45',
   'Maria;F;Recife / Rui;M;Olinda / Ana;F;Olinda',
@@ -73,6 +74,10 @@ test.each([
   // Tests and markers that are called after somebody.
   'id;Simon;Posner;Navon;Ki-67;MGMT;Gleason / 1;400;420;510;20;1;7 / 2;410;430;520;30;0;8',
   'caso;Harris;Oswestry / 1;60;20 / 2;70;30',
+  'caso;McGill;Tampa;EVA pré / 1;60;20;3 / 2;70;30;5',
+  'Madre: escolaridad;Child: EPDS;beta power;Niño: peso / 1;60;20;3 / 2;70;30;5',
+  // Short forms are written with capitals, too.
+  'Urea;Streamlined;HDL;TSH;GOT / 40;1;50;2;20 / 50;2;60;3;30',
   'site;Daphnia;Bosmina;Cyclops / 1;60;20;3 / 2;70;30;5',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 

@@ -9,6 +9,7 @@ import {
   lettersOf,
   mayNameSomebody,
   mayNameTest,
+  speaksOfPeople,
 } from '../privacy'
 
 /** As far down a table is looked at. */
@@ -69,7 +70,8 @@ function strangersAmong(columns: Column[], people: Column[]): Column[] {
   const strangers = capitalized.filter(
     ({ heading, values }) => isUnknown(heading) && !/\p{Ll}\p{Lu}/u.test(heading) && values.every(isNumber),
   )
-  const isAlone = strangers.length === 1 && (capitalized.length - 1) * 2 < words.length - 1
+  const small = words.filter(({ heading }) => !/^\p{Lu}/u.test(heading))
+  const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
   const named = people.filter(({ heading }) => hasUsualName(heading))
   return isAlone || strangers.length <= named.length ? strangers : []
 }
@@ -302,8 +304,11 @@ function isDoubtful(cell: string): boolean {
 /** Whether a cell answers who or when, and asks nothing. */
 function isValue(cell: string): boolean {
   const [label = '', value = ''] = cell.split(/[:=：]|\s(?=\d{5,}$)/).map((part) => part.trim())
+  // "Subject: J. Whitcombe", but not "Mother: EPDS".
+  const isNamed = speaksOfPeople(label) && isUnknown(value) && lettersOf(value).some(isCapitalized)
   // "Paciente: Maria", "Prontuário 48213" and "Sexo: F", but not "Sintomas (choice=Febre)".
-  const isAnswer = value !== '' && (identifiesPeople(label) || SEX.test(value) || hasUsualName(value))
+  const isAnswer =
+    value !== '' && (identifiesPeople(label) || isNamed || SEX.test(value) || hasUsualName(value))
   return isAnswer || NUMBER.test(cell) || isOwn(cell)
 }
 

@@ -82,7 +82,8 @@ async function analisarTabela(
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const values = new Set(rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN)))
+    const cells = rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN))
+    const values = new Set(cells.filter((cell) => !AUSENTES.has(cell.toLowerCase())))
     // Below a heading that stays here may be birthdays.
     const isTold =
       headings[i] !== null &&
@@ -97,7 +98,8 @@ async function analisarTabela(
     })
     await pause.ifDue()
   }
-  if (!areAllTold) return { linhas, colunas: withoutPeople(colunas) }
+  if (headings.includes(null)) return { linhas, colunas: withoutPeople(colunas) }
+  if (!areAllTold) return { linhas, colunas }
   // What stands below no heading, or too far to the right, is in the first lines too.
   const others = rows.slice(0, MAX_AMOSTRA_LINHAS).flatMap((row) => row.filter((_, i) => !names[i]))
   if (others.some(mayNameSomebody)) return { linhas, colunas }

@@ -6,8 +6,9 @@
 const list = (text: string) => text.trim().split(/\s+/)
 
 /** Their names are often people's, too: "Olinda". */
-const PLACES =
-  'city cidade ciudad municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro barrio'
+const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro
+  barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
+  village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion`
 
 /** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
 const TELLING = [
@@ -32,20 +33,21 @@ const TELLING = [
       subscale domain dominio food alimento unit unidade ward setor department trial tache epreuve fichier essai etude face
       target alvo association exercicio ejercicio exercise cientifico cientifica popular vulgar planta plant animal файла
       experiment experimento exp run scan dataset
-      team strain cultivar trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
-      indicator indicador index feature component cluster contrast pathway tract bundle song musica cancion film filme movie pelicula
+      team strain linhagem linaje cepa cultivar breed raza raca trait plot plate batch well assay probe compound metabolite analyte marker biomarker parameter parametro
+      indicator indicador index feature component cluster contrast pathway tract bundle base campus sede polo origem origen type tipo method metodo technique tecnica room sala song musica cancion film filme movie pelicula
       book livro libro storm hurricane furacao huracan club clube ship navio barco river rio lake lago park parque airport aeroporto
-      aeropuerto ${PLACES}`),
+      aeropuerto variety variedade variedad dog cat horse cow monkey cao gato cavalo vaca macaco perro caballo laboratory laboratorio lab
+      turma ubs author autor ${PLACES}`),
   },
   {
     words:
-      list(`nascimento nascido nascida nasc nascto nascim birth birthdate birthday dob nacimiento nacido nacida naissance
-      geburtsdatum geburtstag geboren geboortedatum nascita fodelsedatum fodselsdato syntymaaika urodzenia narozeni nasterii dogum lahir рождения γεννησης الميلاد לידה`),
+      list(`nascimento nascido nascida nasc nascto nascim nacim fnac birth birthdate birthday dob nacimiento nacido nacida naissance
+      geburtsdatum geburtstag geboren geboortedatum nascita fodelsedatum fodd fodselsdato syntymaaika urodzenia narozeni nasterii dogum lahir рождения γεννησης الميلاد לידה`),
     others:
       list(`weight peso length comprimento estatura altura talla height head cefalico perimetro order ordem orden rank year yr
       ano anio type tipo parto delivery apgar gestational gestacional idade edad age weeks semanas season cohort coorte complication
       complicacao asphyxia asfixia hypoxia hipoxia trauma injury preterm premature prematuro prematura live vivo vivant country pais sex sexo gender genero
-      assigned asignado multiple first no rate taxa tasa`),
+      assigned asignado multiple first no rate taxa tasa ${PLACES}`),
   },
   {
     words:
@@ -66,12 +68,12 @@ const TELLING = [
 const UNSPACED =
   /姓名|氏名|名前|患者名|生年月日|出生|生日|电话|電話|手机|住所|住址|地址|身份证|住院号|病历号|病案号|カルテ|이름|성명|환자명|생년월일|전화|주소|연락처/u
 
-const NUMBERS = list('numero num nro nu n no number nr')
+const NUMBERS = list('numero num nro nu n no number nummer nr')
 const CODES = list('id codigo cod code identifier identificador identificacao')
 const PEOPLE =
   list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
   persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
-  nina familiar parente relative cuidador cuidadora caregiver guardian medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
+  nina familiar parente relative cuidador cuidadora caregiver guardian tutor tutora medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
@@ -81,7 +83,7 @@ const PEOPLE =
 const ALONE = [
   {
     words:
-      list(`paciente patient pac pacte pcte nm medico medica physician doctor solicitante usuario usuaria username login
+      list(`paciente patient patienten pac pacte pcte nm medico medica physician doctor solicitante usuario usuaria username login
       paziente proband pacjent пациент ασθενης المريض 患者 病人`),
     beside: list(
       'completo completa full first last middle given family maiden social civil primeiro ultimo referring requesting',
@@ -102,7 +104,9 @@ const ALONE = [
     ),
   },
   {
-    words: list('tel fone mobile movil cel mail rua street calle cep zip postcode postal plz'),
+    words: list(
+      'tel tfno tlf fone mobile mobil movil cellulare cel mail rua street calle cep zip postcode postal plz',
+    ),
     beside: list('contato contacto contact residencial home casa work trabalho trabajo emergency emergencia'),
   },
   { words: list('historia'), needed: [...NUMBERS, 'clinica'], beside: [] },
@@ -118,7 +122,7 @@ const ALONE = [
   {
     words: NUMBERS,
     needed: list(
-      'hospital hosp hospitalar chart case unit admission accession atendimento internacao convenio insurance sus nhs',
+      'hospital hosp hospitalar chart case unit admission accession atendimento internacao convenio insurance sus sns nhs utente afiliacion',
     ),
     beside: [],
   },

@@ -2,7 +2,7 @@ import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
 import { isPlaceholder } from './placeholders'
-import { hasUsualName, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
+import { hasUsualName, lettersOf, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
 import { readMap } from './pseudonyms'
 
 type PatternId =
@@ -152,7 +152,7 @@ export function varrerTexto(
 
   for (const { padrao, start, end } of forbidden.in(texto)) add(padrao, texto.slice(start, end))
   const cpf = texto
-    .match(/(?<!\d)\d{3}[.\s]?\d{3}[.\s]?\d{3}[-\s]?\d{2}(?!\d)/g)
+    .match(/(?<!\d)\d{3}[. ]?\d{3}[. ]?\d{3}[- ]?\d{2}(?!\d)/g)
     ?.find((candidate) => cpfValido(candidate.replace(/\D/g, '')))
   if (cpf) add('cpf', cpf)
   for (const [padrao, pattern] of PATTERNS) {
@@ -264,7 +264,9 @@ export function hadBetterStay(
   values: string[],
 ): boolean {
   if (!asksWho(column, names, linhas)) {
-    if (speaksOfPlaces(column.nome)) return false
+    // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
+    if (speaksOfPlaces(column.nome))
+      return values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
     const areNamed = areNames(values, speaksOfPeople(column.nome))
     return areNamed ? speaksOfThings(column.nome) : values.some(speaksOfSomebody)
   }

@@ -22,6 +22,10 @@ const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
 
+/** Mail addresses and telephone numbers. */
+const CONTACT =
+  /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)(\d{5}[ -]\d{4}|\d{2,3}([ -]\d{3,4}){2})|\s\d{10,11}(?!\d)/
+
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
   if (isHeadingOfPeople(text)) return false
@@ -44,9 +48,18 @@ export function hasUsualName(text: string): boolean {
   return hasWord(text, isUsualName)
 }
 
-/** Whether a text names somebody in passing, as "ligar para Ana Prado" does. */
+/** Whether a text names somebody in passing, as "ligar para Ana" and "联系王芳" do, or tells how to reach one. */
 export function speaksOfSomebody(text: string): boolean {
-  return pairsIn(text).some((pair) => pair.every(isName) || pair.some(isUsualName) || areStrange(pair))
+  const isRemark = /\s/.test(text)
+  const isWritten = (word: string, i: number) =>
+    // The first word of a remark has a capital anyway.
+    /^\p{Lo}/u.test(word) || (isRemark && isCapitalized(word) && (i > 0 || isName(word)))
+  return (
+    CONTACT.test(text) ||
+    hasTitle(text) ||
+    lettersOf(text).some((word, i) => isWritten(word, i) && mayBeName(word)) ||
+    pairsIn(text).some((pair) => pair.every(isName) || areStrange(pair))
+  )
 }
 
 /** Two words in a row with capitals, as in "ligar para Ana do Prado". */
@@ -94,11 +107,16 @@ export function mayNameTest(text: string): boolean {
   )
 }
 
-/** "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields, and "Mata ciliar" is written as nobody is. */
+/**
+ * "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields, "Mata ciliar" is written as nobody is, and nobody's
+ * family is called "power" as in "beta power".
+ */
 function isFullName(text: string): boolean {
   const words = wordsOf(text)
+  const [given = '', ...family] = words
   const isPhrase = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
-  return words.length > 1 && !isPhrase && FULL_NAME.test(text) && isGivenName(words[0]!)
+  const isFamily = family.some((word) => isName(word) || !isWordOfTables(word))
+  return isFamily && !isPhrase && FULL_NAME.test(text) && isGivenName(given)
 }
 
 /** "Which lobe holds V1?", but not "peso yorrana". */
@@ -110,8 +128,10 @@ function isSentence(text: string): boolean {
 
 /** "Dr. Leão", but not "MS", which is a disease. */
 function hasTitle(text: string): boolean {
-  const [first = '', ...others] = lettersOf(text)
-  return isCapitalized(first) && TITLES.has(first.toLowerCase()) && others.some(isCapitalized)
+  const words = lettersOf(text)
+  return words.some(
+    (word, i) => isCapitalized(word) && TITLES.has(word.toLowerCase()) && /^\p{Lu}/u.test(words[i + 1] ?? ''),
+  )
 }
 
 /** Without particles, and what only abbreviates in longer texts. */
@@ -121,9 +141,9 @@ function wordsOf(text: string): string[] {
   return long.length ? long : telling
 }
 
-/** Runs of letters; "nomeCompleto" is two. */
+/** Runs of letters; "nomeCompleto" is two, and "McAllister" one. Endless ones, as of genomes, come in parts. */
 export function lettersOf(text: string): string[] {
-  return text.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2').match(/[\p{L}\p{M}]+/gu) ?? []
+  return text.replace(/(?<!(?<!\p{L})Ma?c)(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]{1,40}/gu) ?? []
 }
 
 function isParticle(word: string): boolean {

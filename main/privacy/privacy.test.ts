@@ -6,7 +6,13 @@ import { createFakeHost } from '../../host/fake'
 import { useHost } from '../app'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 import { identifiesPeople } from './headings'
-import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
+import {
+  descreverAchados,
+  hadBetterStay,
+  varrerEnvioDoAssistente,
+  varrerSaida,
+  varrerTexto,
+} from './outgoing'
 import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
@@ -80,6 +86,7 @@ describe('what must not leave', () => {
   test.each<[string, string | null, string?]>([
     ['CPF 529.982.247-25', 'cpf', '52•.98•.24•-25'],
     ['529.982.247-24 e 111.111.111-11', null],
+    ['529982247\t25', null],
     ['x SILVA^Maria João', 'nome_dicom', 'SI•••^Ma•••'],
     ["d'Ávila-Souza^Ana", 'nome_dicom', 'Áv•••-So•••^An•'],
     ['silva^Maria, a^B, 2^A', null],
@@ -135,8 +142,9 @@ describe('what must not leave', () => {
     const asked = async (colunas: object[], amostra: string[]) =>
       (await varrerEnvioDoAssistente({ contexto: { tabelas: [{ colunas, amostra }] } })).length
     expect(await asked([{ nome: 'caso' }], ['caso', 'Jussara Prado', 'Otávio Lins'])).toBe(1)
-    const town = [{ nome: 'município', niveis: ['Olinda', 'Vitória'] }]
-    expect(await asked(town, ['município', 'Olinda', 'Vitória'])).toBe(0)
+    for (const nome of ['município', 'Lugar de nacimiento']) {
+      expect(await asked([{ nome, niveis: ['Olinda', 'Vitória'] }], [nome, 'Olinda', 'Vitória'])).toBe(0)
+    }
     const channel = [{ nome: 'name', niveis: ['Cz', 'Fp1'] }, { nome: 'type' }, { nome: 'units' }]
     expect(await asked(channel, ['Cz\tEEG\tuV'])).toBe(0)
     const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
@@ -167,6 +175,19 @@ test('headings identify people whatever stands beside the word, unless it is sai
       .map((heading) => heading.trim())
       .filter((heading) => identifiesPeople(heading) !== expected)
   expect([...wrong(telling, true), ...wrong(plain, false)]).toEqual([])
+})
+
+test('remarks and addresses that tell of somebody stay here, others leave', () => {
+  const stays = (nome: string, values: string) =>
+    values.split('|').filter((value) => hadBetterStay({ nome }, [nome], 9, [value, 'x', 'y', 'z']))
+  const telling =
+    'falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt'
+  const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power'
+  expect(stays('notas', `${telling}|${plain}`).join('|')).toBe(telling)
+  expect(stays('local', 'Rua Direita, 5|12 Main Street|Distrito 12|Olinda')).toEqual([
+    'Rua Direita, 5',
+    '12 Main Street',
+  ])
 })
 
 test('a consent serves once, and for a time', () => {
