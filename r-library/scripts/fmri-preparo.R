@@ -79,6 +79,7 @@ analysis <- function() {
   count <- nrow(series$data)
   table <- if (!is.null(files$table)) tv_read_volume_table(files$table, count)
   given <- censored_by_table(table)
+  tv_warn_of_bridged(list(series$volume), if (!is.null(given)) table)
   timing <- slice_timing(series$volume)
   # What is measured before and after is the head alone, not the rim around it.
   head <- tv_bright(series$mean, 0.1)[series$inside]
