@@ -131,7 +131,7 @@ tell_site <- function(names) {
 }
 
 # The same for volumes, whose voxels tell of the scanner too. "people" comes from tv_diagnosed_files().
-tv_warn_of_scanners <- function(people, amounts = list()) {
+tv_warn_of_scanners <- function(people, amounts = list(), kinds = list()) {
   first <- people$files[match(levels(people$person), people$person)]
   sizes <- vapply(first, function(file) {
     volume <- tv_read_nifti(file, data = FALSE)
@@ -139,5 +139,5 @@ tv_warn_of_scanners <- function(people, amounts = list()) {
     sizes <- volume$spacing[max.col(abs(tv_axes(volume$affine)), "first")]
     paste(paste(tv_number(round(sizes, 2)), collapse = " × "), "mm")
   }, "")
-  tv_warn_of_unlike_groups(people, list(`tamanho do voxel` = unname(sizes)), amounts)
+  tv_warn_of_unlike_groups(people, c(list(`tamanho do voxel` = unname(sizes)), kinds), amounts)
 }
