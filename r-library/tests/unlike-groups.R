@@ -16,7 +16,8 @@ stopifnot(
   told() == "", told(rep(c("A", "B"), 12)) == "", told(paste("centro", 1:24)) == "",
   grepl("(centro): “controle” vale para 11 de 12 em controle e 1 de 12 em paciente", told(mostly), fixed = TRUE),
   grepl("(Centro de coleta)", told(`Centro de coleta` = mostly, check.names = FALSE), fixed = TRUE),
-  grepl("(scan_site)", told(scan_site = mostly), fixed = TRUE), told(tumor_site = mostly) == "",
+  grepl("(scan_site)", told(scan_site = mostly), fixed = TRUE), told(tumor_site = mostly) == "", told(Local = mostly) == "",
+  grepl("(MagneticFieldStrength, Instituição)", told(MagneticFieldStrength = mostly, `Instituição` = mostly), fixed = TRUE),
   # Each centre has its own scanner.
   grepl("^[^(]*\\(scanner, centro\\): “CONTROLE” vale para 11 de 12[^(]*$", told(mostly, scanner = toupper(mostly)))
 )

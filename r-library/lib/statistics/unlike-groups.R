@@ -127,8 +127,15 @@ tell_site <- function(names) {
   purpose <- "acquisition|aquisicao|coleta|exame|imaging|mri|origem|recruitment|recrutamento|rm|scan|study|estudo"
   kind <- "model|modelo|type|tipo"
   added <- paste0("(^|_)((de|do|da|of)_)?(", purpose, "|", kind, ")(?=_|$)")
-  tv_names_site(names) | tv_names_site(gsub(added, "", tv_column_key(names), perl = TRUE))
+  keys <- tv_column_key(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE))
+  is_site <- function(keys) tv_names_site(keys) | tv_called(keys, PLACES)
+  is_site(keys) | is_site(gsub(added, "", keys, perl = TRUE))
 }
+
+PLACES <- c(
+  "institution", "instituicao", "institucion", "local_d[eo]_(coleta|exame|aquisicao)", "manufacturers", "(magnetic_)?field_strength",
+  "campo_(magnetico|t)"
+)
 
 # The same for volumes, whose voxels tell of the scanner too. "people" comes from tv_diagnosed_files().
 tv_warn_of_scanners <- function(people, amounts = list(), kinds = list()) {
