@@ -34,7 +34,7 @@ stopifnot(
   grepl("“anos_de_estudo”", told(anos_de_estudo = ages - 30)), told(brain_age = ages) == ""
 )
 # Diagnoses that are made of them are no other difference; codes and other words aren't made of anything.
-for (one in list(c("jovem", "idoso"), c("Young adults", "Older adults"), c("controle 20-35", "controle 60+"))) {
+for (one in list(c("jovem", "idoso"), c("Young adults", "Older adults"), c("controle 20-35", "controle 60+"), c("menos de 60 anos", "60 anos ou mais"))) {
   diagnosis <- rep(one, each = 12)
   stopifnot(told(idade = ages) == "", grepl("“sexo”", told(idade = ages, sexo = mostly)))
 }

@@ -83,10 +83,11 @@ differ_only_in <- function(words, class) {
 
 # A single digit is a code, as of controls and patients.
 AGES <- paste0(
-  "[<>=\u2264\u2265 ]*[0-9]{2,}([-+ \u2013]|a|to|anos|years?)*([0-9]{2,})?( ?(anos|years?))?|[yo]a|(mais|mas|muito|very|middle|meia)|",
+  "((ate|acima|abaixo|menos|mais|under|over)( de)? )?",
+  "[<>=\u2264\u2265 ]*[0-9]{2,}([-+ \u2013]|a|to|anos|years?|ou mais)*([0-9]{2,})?( ?(anos|years?))?|[yo]a|(mais|mas|muito|very|middle|meia)|",
   "(jove|young|idos|old|elder|velh|mayor|adult|adolesc|teen|crianc|child|nin[oa]|infan|senior|anci|aged?$|idade$)[a-z]*"
 )
-SEXES <- "[fmhw]|(fem|masc)[a-z]*|males?|m[ae]n|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?"
+SEXES <- "[fmhw]|(fem|masc)[a-z]*|males?|m[ae]n|menin[oa]s?|varon(es)?|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?"
 
 # The chance of so unlike groups where they are alike, and the share that they explain.
 unlike_kinds <- function(values, class) {
