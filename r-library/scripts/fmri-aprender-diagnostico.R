@@ -76,7 +76,8 @@ analysis <- function() {
   tv_progress(2, "Procurando o encéfalo")
   regions <- common_regions(people$files)
   measured <- connectivity_of(people$files, regions)
-  unlike <- tv_warn_of_scanners(people, motion_of(measured, person))
+  repetition <- paste(tv_number(measured$tr[match(levels(person), person)]), "s")
+  unlike <- tv_warn_of_scanners(people, motion_of(measured, person), list(TR = repetition))
   # A person's series count once, as their mean.
   connections <- rowsum(measured$connections, as.integer(person)) / tabulate(person)
   if (method$keep >= ncol(connections)) method$keep <- 0
@@ -192,8 +193,8 @@ in_brain <- function(data) {
   if (centred) !is.na(data) & data != 0 else tv_bright(data, 0.3)
 }
 
-# The connections of each series in a row, and beside them what tells of movement: the mean displacement ("moved", NA where no
-# table tells it), the share of volumes that count as censored ("odd") and what jumps_in() gives.
+# The connections of each series in a row, and beside them the time between volumes ("tr") and what tells of movement: the mean
+# displacement ("moved", NA where no table tells it), the share of volumes that count as censored ("odd") and what jumps_in() gives.
 connectivity_of <- function(files, regions) {
   settings <- list(
     band = c(tv_param("banda_min"), tv_param("banda_max")), kind = tv_param("tipo"),
@@ -229,16 +230,10 @@ connectivity_of <- function(files, regions) {
       " em ", sum(odd > 0), " de ", length(files), " séries."
     )
   }
-  if (max(tr) - min(tr) > 0.001) {
-    tv_warn(
-      "As séries têm TR de ", tv_number(min(tr)), " a ", tv_number(max(tr)), " s. Se ele muda com o diagnóstico, o modelo pode ",
-      "aprender o protocolo no lugar da doença."
-    )
-  }
   each <- function(name) vapply(found, `[[`, 0, name)
   list(
     connections = do.call(rbind, lapply(found, `[[`, "connections")), moved = each("moved"), jumps = each("jumps"),
-    odd = 100 * odd / pmin(volumes, most), unsteady = each("unsteady"), centred = each("centred") == 1
+    tr = tr, odd = 100 * odd / pmin(volumes, most), unsteady = each("unsteady"), centred = each("centred") == 1
   )
 }
 

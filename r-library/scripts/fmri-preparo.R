@@ -79,6 +79,7 @@ analysis <- function() {
   count <- nrow(series$data)
   table <- if (!is.null(files$table)) tv_read_volume_table(files$table, count)
   given <- censored_by_table(table)
+  tv_warn_of_bridged(list(series$volume), if (!is.null(given)) table)
   timing <- slice_timing(series$volume)
   # What is measured before and after is the head alone, not the rim around it.
   head <- tv_bright(series$mean, 0.1)[series$inside]
@@ -268,7 +269,7 @@ verdict <- function(marked, censored, treatment, timing, before, after, lost) {
         sum(censored), " de ", count, if (sum(censored) == 1) " foi censurado" else " foram censurados", ": ",
         paste(which(censored), collapse = ", "), ". Restam ", kept, " medidos. ",
         switch(treatment,
-          interpolar = "Os censurados foram interpolados no tempo e seguem marcados na tabela; não contam como dados.",
+          interpolar = "Os censurados foram interpolados no tempo e seguem marcados na tabela: leve-a com a série, para que não contem como dados.",
           remover = "Eles saíram da série e da tabela; o intervalo entre volumes já não é regular, e nenhum filtro de frequência pode vir depois.",
           "Eles ficaram como estavam e estão marcados na tabela."
         )

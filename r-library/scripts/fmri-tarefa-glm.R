@@ -97,8 +97,9 @@ analysis <- function() {
   check_answers(runs, contrasts)
   whole <- combined(runs, contrasts)
   peaks <- strongest(whole, contrasts)
-  peaks$change <- peaks$effect * heights_of(contrasts, conditions$used, runs)
-  peaks$told <- told_changes(peaks$change, contrasts, conditions$used)
+  usual <- usual_events(contrasts, conditions$used, runs)
+  peaks$change <- peaks$effect * usual$height
+  peaks$told <- told_changes(peaks$change, usual$lasts, contrasts, conditions$used)
 
   tv_progress(90, "Desenhando")
   unit <- if (tv_param("escala") == "percentual") "%" else NULL
@@ -693,23 +694,23 @@ combined <- function(runs, contrasts) {
   )
 }
 
-# How high the response to a single event of each contrast's conditions rises where an effect of 1 is the plateau of a long block. NA where
-# the conditions have events of unlike lengths, whose responses have no height in common.
-heights_of <- function(contrasts, conditions, runs) {
-  if (tv_param("base") == "fir") return(rep(1, ncol(contrasts)))
+# What a usual event of each contrast's conditions is: how long it "lasts" (s), and the "height" of the response to it alone where an effect
+# of 1 is the plateau of a long block. NA where the conditions have events of unlike lengths, whose responses have no height in common.
+usual_events <- function(contrasts, conditions, runs) {
+  if (tv_param("base") == "fir") return(data.frame(lasts = 0, height = rep(1, ncol(contrasts))))
   events <- do.call(rbind, lapply(runs, function(run) run$events[c("label", "duration")]))
   if (tv_param("duracao") == "impulso") events$duration <- 0
-  lasts <- tapply(events$duration, factor(events$label, conditions), stats::median)
-  height <- vapply(lasts, function(duration) {
-    times <- seq(0, duration + tv_response_length(), 0.1)
-    max(tv_response_columns(data.frame(onset = 0, duration = duration, weight = 1), times, "dupla_gama", 0.05))
-  }, 0)
   # Each condition has as many columns.
-  condition <- rep(seq_along(conditions), each = nrow(contrasts) / length(conditions))
-  apply(contrasts, 2, function(weights) {
-    own <- height[unique(condition[weights != 0])]
-    if (max(own) <= 1.05 * min(own)) mean(own) else NA
-  })
+  condition <- rep(conditions, each = nrow(contrasts) / length(conditions))
+  do.call(rbind, lapply(seq_len(ncol(contrasts)), function(k) {
+    some <- events[events$label %in% condition[contrasts[, k] != 0], ]
+    lasts <- tapply(some$duration, some$label, stats::median)
+    height <- vapply(lasts, function(duration) {
+      times <- seq(0, duration + tv_response_length(), 0.1)
+      max(tv_response_columns(data.frame(onset = 0, duration = duration, weight = 1), times, "dupla_gama", 0.05))
+    }, 0)
+    data.frame(lasts = mean(lasts), height = if (max(height) <= 1.05 * min(height)) mean(height) else NA)
+  }))
 }
 
 # Values of a fit's voxels as an array, with 0 elsewhere and where a voxel never changes.
@@ -748,7 +749,7 @@ save_maps <- function(fit, contrasts, name, run = NULL) {
 
 # The end of the sentence on each contrast's strongest voxel. Only a condition alone changes the signal itself: a sum of several is
 # nothing that an event does, and a modulator counts by its units. The parts of a FIR model are means and no peak.
-told_changes <- function(change, contrasts, conditions) {
+told_changes <- function(change, lasts, contrasts, conditions) {
   size <- paste0(tv_number(change), if (tv_param("escala") == "percentual") "%")
   if (tv_param("base") == "fir") return(paste0(", com efeito de ", size, if (tv_param("escala") == "percentual") " do sinal", "."))
   sums <- attr(contrasts, "sums")
@@ -760,6 +761,7 @@ told_changes <- function(change, contrasts, conditions) {
     is.na(change), ". As condições têm eventos de durações diferentes, e não há uma mudança do sinal que valha para todas.",
     paste0(
       ", onde ", ifelse(sums %in% conditions, "o sinal muda ", paste0("“", sums, "” dá ")), size, " no pico de um evento",
+      ifelse(lasts > 0, paste0(" de ", tv_number(lasts), " s"), ""),
       ifelse(by_unit, paste0(", por unidade de “", modulator, "”"), ""), "."
     )
   )

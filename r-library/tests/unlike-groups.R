@@ -16,7 +16,8 @@ stopifnot(
   told() == "", told(rep(c("A", "B"), 12)) == "", told(paste("centro", 1:24)) == "",
   grepl("(centro): “controle” vale para 11 de 12 em controle e 1 de 12 em paciente", told(mostly), fixed = TRUE),
   grepl("(Centro de coleta)", told(`Centro de coleta` = mostly, check.names = FALSE), fixed = TRUE),
-  grepl("(scan_site)", told(scan_site = mostly), fixed = TRUE), told(tumor_site = mostly) == "",
+  grepl("(scan_site)", told(scan_site = mostly), fixed = TRUE), told(tumor_site = mostly) == "", told(Local = mostly) == "",
+  grepl("(MagneticFieldStrength, Instituição)", told(MagneticFieldStrength = mostly, `Instituição` = mostly), fixed = TRUE),
   # Each centre has its own scanner.
   grepl("^[^(]*\\(scanner, centro\\): “CONTROLE” vale para 11 de 12[^(]*$", told(mostly, scanner = toupper(mostly)))
 )
@@ -33,7 +34,7 @@ stopifnot(
   grepl("“anos_de_estudo”", told(anos_de_estudo = ages - 30)), told(brain_age = ages) == ""
 )
 # Diagnoses that are made of them are no other difference; codes and other words aren't made of anything.
-for (one in list(c("jovem", "idoso"), c("Young adults", "Older adults"), c("controle 20-35", "controle 60+"))) {
+for (one in list(c("jovem", "idoso"), c("Young adults", "Older adults"), c("controle 20-35", "controle 60+"), c("menos de 60 anos", "60 anos ou mais"))) {
   diagnosis <- rep(one, each = 12)
   stopifnot(told(idade = ages) == "", grepl("“sexo”", told(idade = ages, sexo = mostly)))
 }

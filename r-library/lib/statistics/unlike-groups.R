@@ -83,10 +83,11 @@ differ_only_in <- function(words, class) {
 
 # A single digit is a code, as of controls and patients.
 AGES <- paste0(
-  "[<>=\u2264\u2265 ]*[0-9]{2,}([-+ \u2013]|a|to|anos|years?)*([0-9]{2,})?( ?(anos|years?))?|[yo]a|(mais|mas|muito|very|middle|meia)|",
+  "((ate|acima|abaixo|menos|mais|under|over)( de)? )?",
+  "[<>=\u2264\u2265 ]*[0-9]{2,}([-+ \u2013]|a|to|anos|years?|ou mais)*([0-9]{2,})?( ?(anos|years?))?|[yo]a|(mais|mas|muito|very|middle|meia)|",
   "(jove|young|idos|old|elder|velh|mayor|adult|adolesc|teen|crianc|child|nin[oa]|infan|senior|anci|aged?$|idade$)[a-z]*"
 )
-SEXES <- "[fmhw]|(fem|masc)[a-z]*|males?|m[ae]n|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?"
+SEXES <- "[fmhw]|(fem|masc)[a-z]*|males?|m[ae]n|menin[oa]s?|varon(es)?|wom[ae]n|homens?|mulher(es)?|hombres?|mujer(es)?"
 
 # The chance of so unlike groups where they are alike, and the share that they explain.
 unlike_kinds <- function(values, class) {
@@ -127,11 +128,18 @@ tell_site <- function(names) {
   purpose <- "acquisition|aquisicao|coleta|exame|imaging|mri|origem|recruitment|recrutamento|rm|scan|study|estudo"
   kind <- "model|modelo|type|tipo"
   added <- paste0("(^|_)((de|do|da|of)_)?(", purpose, "|", kind, ")(?=_|$)")
-  tv_names_site(names) | tv_names_site(gsub(added, "", tv_column_key(names), perl = TRUE))
+  keys <- tv_column_key(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE))
+  is_site <- function(keys) tv_names_site(keys) | tv_called(keys, PLACES)
+  is_site(keys) | is_site(gsub(added, "", keys, perl = TRUE))
 }
 
+PLACES <- c(
+  "institution", "instituicao", "institucion", "local_d[eo]_(coleta|exame|aquisicao)", "manufacturers", "(magnetic_)?field_strength",
+  "campo_(magnetico|t)"
+)
+
 # The same for volumes, whose voxels tell of the scanner too. "people" comes from tv_diagnosed_files().
-tv_warn_of_scanners <- function(people, amounts = list()) {
+tv_warn_of_scanners <- function(people, amounts = list(), kinds = list()) {
   first <- people$files[match(levels(people$person), people$person)]
   sizes <- vapply(first, function(file) {
     volume <- tv_read_nifti(file, data = FALSE)
@@ -139,5 +147,5 @@ tv_warn_of_scanners <- function(people, amounts = list()) {
     sizes <- volume$spacing[max.col(abs(tv_axes(volume$affine)), "first")]
     paste(paste(tv_number(round(sizes, 2)), collapse = " × "), "mm")
   }, "")
-  tv_warn_of_unlike_groups(people, list(`tamanho do voxel` = unname(sizes)), amounts)
+  tv_warn_of_unlike_groups(people, c(list(`tamanho do voxel` = unname(sizes)), kinds), amounts)
 }

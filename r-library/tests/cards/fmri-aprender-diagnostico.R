@@ -25,20 +25,23 @@ stopifnot(in_front, across, strongest[["Diferença (desvios-padrão)"]] < 0)
 stopifnot(grepl("O achado se sustenta", text_named(results)), !grepl("diferem", text_named(results)))
 set.seed(1)
 patients <- people$diagnostico == "paciente"
-told_with <- function(change) {
+told_with <- function(change, slower = 1) {
   changed <- vapply(seq_along(files), function(i) {
     series <- tv_read_nifti(existing(files[i]))
     inside <- series$data > 0.3 * max(series$data)
     if (patients[i]) series$data <- series$data + inside * change(series$data, mean(series$data[inside]))
+    if (patients[i]) series$tr <- slower * series$tr
     tv_write_nifti(series$data, file.path(folder, basename(files[i])), series, type = "float32")
   }, "")
   text_named(learn(changed, coluna_rotulo = "diagnostico", arquivo_tabela = existing("coorte/participants.tsv")))
 }
 noisy <- told_with(function(data, level) stats::rnorm(length(data), 0, 0.02 * level))
 jerky <- told_with(function(data, level) (slice.index(data, 4) %in% c(9, 30)) * 0.1 * level)
+other <- told_with(function(data, level) 0, slower = 1.2)
 stopifnot(
+  grepl("^Os grupos foram medidos de modos diferentes \\(TR\\): “3 s” vale para 10 de 10 em controle e 0 de 10", other),
   grepl("^Os grupos já diferem em quanto o sinal salta.*compare pessoas que se moveram", noisy),
-  grepl("^Os grupos já diferem em quantos volumes ficam longe", jerky), !grepl("se sustenta", c(noisy, jerky))
+  grepl("^Os grupos já diferem em quantos volumes ficam longe", jerky), !grepl("se sustenta", c(noisy, jerky, other))
 )
 # Regions that swing together more are what is sought, and no movement.
 jumps_in <- functions_of("fmri-aprender-diagnostico")$jumps_in

@@ -135,8 +135,13 @@ path <- tv_write_nifti(data, tempfile(fileext = ".nii"), small, type = "float32"
 told <- run_card("fmri-tarefa-glm", c(path, text(brief)))$metrics
 expect_near(unlist(told[1:2]), c(1, 1), 0.02)
 brief$duration[brief$trial_type == "b"] <- 12
-unlike <- run_card("fmri-tarefa-glm", c(path, text(brief)), contrastes = "x = a - b")
-stopifnot(names(unlike$metrics)[1] == "Maior t, x", grepl("durações diferentes", text_named(unlike)))
+# Within one condition the usual length counts; what comes after the last volume asks for nothing.
+brief <- rbind(brief, data.frame(onset = c(13, 400), duration = c(20, 5), trial_type = c("a", "fim")))
+unlike <- run_card("fmri-tarefa-glm", c(path, text(brief)), contrastes = "x = a - b; y = a")
+stopifnot(
+  names(unlike$metrics)[1] == "Maior t, x", grepl("durações diferentes", text_named(unlike)),
+  grepl("no pico de um evento de 0,5 s.", text_named(unlike), fixed = TRUE)
+)
 
 # Events as other programs write them: the same as the example's, whose conditions are "mao" and "visual".
 other <- tv_read_table(existing("tarefa_events.tsv"))
