@@ -32,6 +32,7 @@ analysis <- function() {
   series <- tv_read_series(
     threshold = threshold, grow = 2, told = function(share) tv_progress(2 + 18 * share, "Lendo")
   )
+  tv_warn_of_bridged(list(series$volume))
   count <- nrow(series$data)
   motion <- tv_follow_motion(
     function(i) tv_series_map(series, series$data[i, ]), count, series$volume, tv_series_map(series, 1) > 0,

@@ -48,6 +48,7 @@ kinds <- c(
   Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", brain_age = NA, `idade de início` = NA, age_group = "idade", Sexo = "sexo",
   `Data de nascimento` = "nascimento", birth_year = "nascimento", `Peso (kg)` = "peso", height_cm = "altura", years_of_education = "escolaridade",
   image = NA, estudo = NA, AgeAtVisit = "idade", PTEDUCAT = "escolaridade", PTGENDER = "sexo", `Peso corporal` = "peso", talla = "altura", ptau = NA, idade_t2 = "idade",
-  peso_final = "peso", `faixa etária` = "idade", `Sexo (M=1, F=2)` = "sexo", `Nível educativo` = "escolaridade", grupo = NA
+  peso_final = "peso", `faixa etária` = "idade", `Sexo (M=1, F=2)` = "sexo", `Nível educativo` = "escolaridade", female = "sexo",
+  grupo = NA
 )
 stopifnot(identical(tv_demographic(names(kinds)), unname(kinds)))

@@ -16,7 +16,7 @@ tv_demographic <- function(names) {
 
 CALLED <- c(
   idade = "idade|edad|ages?|etari[ao]",
-  sexo = "sexo?|gender|genero",
+  sexo = "sexo?|gender|genero|(fe)?male|masculino|femin(in)?o",
   escolaridade = paste0(
     "escolaridade?|schooling|edu|educ[a-z]*|instrucao|instruccion|",
     "(anos|years|yrs|tempo|tiempo)(_(de|of))?_(estudos?|estudios?|escola|escuela|school|educ[a-z]*)"
