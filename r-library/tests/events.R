@@ -32,6 +32,12 @@ stopifnot(
   all.equal(counted$onset[counted$label == "Stimulus/S  1"], 0.5 + 2 * 0:29), sum(counted$label == "Response/R  1") == 30,
   sum(counted$label == "Time 0") == 30
 )
+# A card that takes the conditions that it finds takes what epochs were cut around, unless somebody asks for the answers.
+cut <- list(events = counted, breaks = 2 * 1:29, samples = 6000, rate = 100)
+stopifnot(
+  identical(setdiff(counted$label, tv_without_rare_marks(cut)$events$label), "Response/R  1"),
+  grepl("outras marcas: Response/R  1", tv_first_words()), nrow(tv_without_rare_marks(cut, "R 1")$events) == nrow(counted)
+)
 # Where epochs were cut at even distances, one of these falls on time 0 by chance.
 writeLines(c("[Marker Infos]", sprintf("Mk%d=%s,%d,1,0", 1:60, rep(c("Time 0,", "Stimulus,S  1"), each = 30), c(200 * 0:29 + 1, 190 * 0:29 + 191))), markers)
 stopifnot(sum(tv_read_markers(markers, 100)$label == "Stimulus/S  1") == 30)

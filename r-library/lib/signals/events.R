@@ -59,18 +59,35 @@ tv_is_remark <- function(labels) {
   remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
 }
 
-# The recording without the marks that are no conditions, for a card that takes those that it finds: what stands there fewer than
-# five times beside what stands there twenty times or more, such as "Recording starts". The person hears first which they are.
-# "typed" are conditions that the person named.
+# The recording without the marks that are no conditions, for a card that takes those that it finds: what its epochs weren't cut
+# around, and what stands there fewer than five times beside what stands there twenty times or more, such as "Recording starts".
+# The person hears first which they are. "typed" are conditions that the person named.
 tv_without_rare_marks <- function(recording, typed = NULL) {
+  without <- function(recording, marks, why) {
+    for (label in typed) marks <- marks[!tv_same_label(marks, label)]
+    if (length(marks) == 0) return(recording)
+    tv_warn_first("Não contaram como condição, ", why, ": ", tv_listed(marks, 10), ".")
+    recording$events <- recording$events[!recording$events$label %in% marks, ]
+    recording
+  }
+  recording <- without(recording, beside_epochs(recording), "porque as épocas do registro foram cortadas em torno de outras marcas")
   labels <- recording$events$label
   times <- table(labels[!tv_is_remark(labels)])
-  rare <- names(times)[times < 5]
-  for (label in typed) rare <- rare[!tv_same_label(rare, label)]
-  if (length(rare) == 0 || max(times) < 20) return(recording)
-  tv_warn_first("Não contaram como condição, por aparecerem menos de cinco vezes: ", tv_listed(rare, 10), ".")
-  recording$events <- recording$events[!labels %in% rare, ]
-  recording
+  if (max(times, 0) < 20) return(recording)
+  without(recording, names(times)[times < 5], "por aparecerem menos de cinco vezes")
+}
+
+# The marks that epochs, twenty or more parts of one length, weren't cut around: those that don't always stand at the same moment
+# of their epoch. There are none where nothing does so in most epochs.
+beside_epochs <- function(recording) {
+  rate <- recording$rate
+  events <- recording$events[!tv_is_remark(recording$events$label), ]
+  starts <- round(c(0, recording$breaks) * rate)
+  if (length(starts) < 20 || any(abs(diff(c(starts, recording$samples)) - starts[2]) > 1)) return(character(0))
+  at <- round(events$onset * rate)
+  moment <- at - starts[findInterval(at, starts)]
+  same <- stats::ave(moment, events$label, FUN = function(moment) diff(range(moment))) <= 1
+  if (sum(same) > length(starts) / 2) unique(events$label[!same]) else character(0)
 }
 
 # Which marks of so many epochs count. Where epochs overlap, the event of one also stands in its neighbours: a condition, which is
