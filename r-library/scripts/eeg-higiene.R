@@ -523,7 +523,7 @@ report <- function(plan, recording, repaired, referenced, rank) {
   )
   c(
     paste0(
-      nrow(recording$channels), " canais, ", tv_number(recording$samples / recording$rate, 6), " s a ",
+      tv_counted(nrow(recording$channels), "canal", "canais"), ", ", tv_number(recording$samples / recording$rate, 6), " s a ",
       tv_number(recording$rate, 6), " Hz", if (plan$preset != "personalizado") paste0("; preparo “", presets[plan$preset], "”"),
       ". O que foi feito, nesta ordem:"
     ),
