@@ -35,8 +35,8 @@ stopifnot(
 # A card that takes the conditions that it finds takes what epochs were cut around, unless somebody asks for the answers.
 cut <- list(events = counted, breaks = 2 * 1:29, samples = 6000, rate = 100)
 stopifnot(
-  identical(setdiff(counted$label, tv_without_rare_marks(cut)$events$label), "Response/R  1"),
-  grepl("outras marcas: Response/R  1", tv_first_words()), nrow(tv_without_rare_marks(cut, "R 1")$events) == nrow(counted)
+  identical(setdiff(counted$label, tv_only_conditions(cut)$events$label), "Response/R  1"),
+  grepl("outras marcas: Response/R  1", tv_first_words()), nrow(tv_only_conditions(cut, "R 1")$events) == nrow(counted)
 )
 # An answer that stands in two of them is one, where it has room.
 delays <- 110 + 7 * (0:29 %% 4)

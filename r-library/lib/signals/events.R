@@ -62,7 +62,7 @@ tv_is_remark <- function(labels) {
 # The recording without the marks that are no conditions, for a card that takes those that it finds: what its epochs weren't cut
 # around, and what stands there fewer than five times beside what stands there twenty times or more, such as "Recording starts".
 # The person hears first which they are. "typed" are conditions that the person named.
-tv_without_rare_marks <- function(recording, typed = NULL) {
+tv_only_conditions <- function(recording, typed = NULL) {
   without <- function(recording, marks, why) {
     for (label in typed) marks <- marks[!tv_same_label(marks, label)]
     if (length(marks) == 0) return(recording)
@@ -112,7 +112,7 @@ tv_counts_in_epochs <- function(labels, at, zeros, size, original = NULL) {
   repeats <- function(which) duplicated(data.frame(labels, original)[which, ])
   # No event has two epochs of its own: such numbers come from several recordings.
   if (length(original) != length(labels) || all(is.na(original)) || any(repeats(at_zero & !is.na(original)))) {
-    original <- where_it_was(labels, epoch, offset, -zeros[1], size)
+    original <- where_it_was(labels, epoch, round(offset), -round(zeros[1]), size)
   }
   told <- which(others & !is.na(original))
   before <- offset[told] + zeros[1]
@@ -124,7 +124,6 @@ tv_counts_in_epochs <- function(labels, at, zeros, size, original = NULL) {
 # Where the marks of epochs stood in the whole recording, as far as they tell: an epoch follows another by the time at which its
 # own event stands there, if all else that both would hold is the same. "first" is the first sample of an epoch, from time 0.
 where_it_was <- function(labels, epoch, offset, first, size) {
-  offset <- round(offset)
   marks <- split(seq_along(labels), factor(epoch, seq_len(max(epoch, na.rm = TRUE))))
   marks <- lapply(marks, function(own) own[!tv_is_remark(labels)[own]])
   zero <- 0
