@@ -393,7 +393,7 @@ repair <- function(channels, electrode, bad, head) {
   if (length(replaced)) {
     good <- which(electrode & known & !bad)
     if (length(good) < 4) {
-      tv_fail("Só ", length(good), " canais íntegros têm posição conhecida, e repor os outros a partir deles seria invenção.")
+      tv_fail("Só ", length(good), " canais íntegros têm posição conhecida, e repor os outros a partir deles seria invenção. Em “Canais a repor”, escolha “Nenhum”.")
     }
     weights[replaced, ] <- 0
     weights[replaced, good] <- tv_spline_weights(
