@@ -124,8 +124,8 @@ tv_counts_in_epochs <- function(labels, at, zeros, size, original = NULL) {
 # Where the marks of epochs stood in the whole recording, as far as they tell: an epoch follows another by the time at which its
 # own event stands there, if all else that both would hold is the same. "first" is the first sample of an epoch, from time 0.
 where_it_was <- function(labels, epoch, offset, first, size) {
-  marks <- split(seq_along(labels), factor(epoch, seq_len(max(epoch, na.rm = TRUE))))
-  marks <- lapply(marks, function(own) own[!tv_is_remark(labels)[own]])
+  real <- which(!tv_is_remark(labels))
+  marks <- split(real, factor(epoch[real], seq_len(max(epoch, na.rm = TRUE))))
   zero <- 0
   for (k in seq_along(marks)[-1]) {
     now <- marks[[k]]
