@@ -393,7 +393,7 @@ repair <- function(channels, electrode, bad, head) {
   if (length(replaced)) {
     good <- which(electrode & known & !bad)
     if (length(good) < 4) {
-      tv_fail("Só ", length(good), " canais íntegros têm posição conhecida, e repor os outros a partir deles seria invenção.")
+      tv_fail("Só ", length(good), " canais íntegros têm posição conhecida, e repor os outros a partir deles seria invenção. Em “Canais a repor”, escolha “Nenhum”.")
     }
     weights[replaced, ] <- 0
     weights[replaced, good] <- tv_spline_weights(
@@ -523,7 +523,7 @@ report <- function(plan, recording, repaired, referenced, rank) {
   )
   c(
     paste0(
-      nrow(recording$channels), " canais, ", tv_number(recording$samples / recording$rate, 6), " s a ",
+      tv_counted(nrow(recording$channels), "canal", "canais"), ", ", tv_number(recording$samples / recording$rate, 6), " s a ",
       tv_number(recording$rate, 6), " Hz", if (plan$preset != "personalizado") paste0("; preparo “", presets[plan$preset], "”"),
       ". O que foi feito, nesta ordem:"
     ),

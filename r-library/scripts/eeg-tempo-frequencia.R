@@ -103,7 +103,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- tv_in_microvolts(tv_brain_channels(tv_chosen_signal()))
-  if (is.null(tv_param("condicao"))) recording <- tv_without_rare_marks(recording)
+  if (is.null(tv_param("condicao"))) recording <- tv_only_conditions(recording)
   plan <- planned(recording)
   check_room(recording, plan)
   trials <- choose_trials(recording, plan)

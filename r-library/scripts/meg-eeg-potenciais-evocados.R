@@ -150,7 +150,7 @@ checked_window <- function() {
 chosen_conditions <- function(recording) {
   tv_tell_events(recording)
   typed <- c(tv_param("condicao_a"), tv_param("condicao_b"))
-  if (length(typed) < 2) recording <- tv_without_rare_marks(recording, typed)
+  if (length(typed) < 2) recording <- tv_only_conditions(recording, typed)
   labels <- recording$events$label
   labels <- labels[!tv_is_remark(labels)]
   if (length(labels) == 0) {

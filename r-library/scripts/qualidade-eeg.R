@@ -232,7 +232,8 @@ judge <- function(windows, channels, likeness) {
   shared <- sharing > ifelse(usual >= FAR_ABOVE, 1, 0)
   beyond <- !dead & ((usual >= FAR_ABOVE & !shared) | usual <= FAR_BELOW)
   reference <- dead & sum(dead) == 1 & drop(windows$zero)
-  alone <- !dead & often(unrelated)
+  # Of two that differ, such as Fpz-Cz and Pz-Oz, nothing tells that one is bad.
+  alone <- !dead & sum(!dead) > 2 & often(unrelated)
   scalp <- sum(!dead & !tv_electrode(channels$label) %in% c("A1", "A2", "M1", "M2"))
   rarely <- scalp <= SPARSE & share(unrelated) <= max(OFTEN_ALONE, tv_param("limite_janelas"))
   severe <- cbind(

@@ -32,6 +32,21 @@ stopifnot(
   all.equal(counted$onset[counted$label == "Stimulus/S  1"], 0.5 + 2 * 0:29), sum(counted$label == "Response/R  1") == 30,
   sum(counted$label == "Time 0") == 30
 )
+# A card that takes the conditions that it finds takes what epochs were cut around, unless somebody asks for the answers.
+cut <- list(events = counted, breaks = 2 * 1:29, samples = 6000, rate = 100)
+stopifnot(
+  identical(setdiff(counted$label, tv_only_conditions(cut)$events$label), "Response/R  1"),
+  grepl("outras marcas: Response/R  1", tv_first_words()), nrow(tv_only_conditions(cut, "R 1")$events) == nrow(counted)
+)
+# An answer that stands in two of them is one, where it has room.
+delays <- 110 + 7 * (0:29 %% 4)
+twice <- lapply(0:29, function(i) {
+  sprintf("%s,%d,1,0", rep(c("Time 0,", "Stimulus,S  1", "Response,R  1"), c(1, 2, 2)), 200 * i + 51 + c(0, 0, 100, delays[i + 1], c(-40, delays)[i + 1] - 100 * (i > 0)))
+})
+twice[[1]] <- twice[[1]][-5]
+writeLines(c("[Marker Infos]", paste0("Mk", 1:149, "=", unlist(twice))), markers)
+answers <- tv_read_markers(markers, 100)
+stopifnot(all.equal(answers$onset[answers$label == "Response/R  1"], c(2 * 1:29 + (delays[-30] - 50) / 100, 58.5 + delays[30] / 100)))
 # Where epochs were cut at even distances, one of these falls on time 0 by chance.
 writeLines(c("[Marker Infos]", sprintf("Mk%d=%s,%d,1,0", 1:60, rep(c("Time 0,", "Stimulus,S  1"), each = 30), c(200 * 0:29 + 1, 190 * 0:29 + 191))), markers)
 stopifnot(sum(tv_read_markers(markers, 100)$label == "Stimulus/S  1") == 30)

@@ -76,8 +76,8 @@ tv_read_markers <- function(path, rate) {
     label = label[kept]
   )
   # Epochs mark the place that they were cut around.
-  zeros <- events$onset[events$label == "Time 0"]
-  events <- events[tv_counts_in_epochs(events$label, match(events$onset, zeros), length(zeros)), ]
+  zeros <- sort(position[kept][events$label == "Time 0"]) - 1
+  events <- events[tv_counts_in_epochs(events$label, position[kept] - 1, zeros, c(diff(zeros), Inf)[1]), ]
   events[order(events$onset), ]
 }
 

@@ -107,7 +107,8 @@ events_of <- function(eeg, trials, path) {
     label = texts_of(eeg$event$type, length(latency))
   )
   if (trials > 1) {
-    events <- events[count_in_epochs(events$label, latency, originals_of(path), eeg), ]
+    zeros <- (seq_len(trials) - 1) * eeg$pnts - c(eeg$xmin, 0)[1] * eeg$srate
+    events <- events[tv_counts_in_epochs(events$label, latency - 1, zeros, eeg$pnts, originals_of(path)), ]
     starts <- data.frame(
       onset = (seq_len(trials) - 1) * eeg$pnts / eeg$srate, duration = 0,
       label = paste("Época", seq_len(trials))
@@ -123,26 +124,4 @@ originals_of <- function(path) {
   eeg <- tv_read_matlab(path, c("EEG", "event", "urevent"))
   if (!is.null(eeg$EEG)) eeg <- eeg$EEG
   if (is.list(eeg$event)) numbers(eeg$event$urevent) else numeric(0)
-}
-
-# Which events of epochs count, where these overlap and each lists all that falls into it: of the conditions those at time 0,
-# of each other event, told by its number in the whole recording ("original"), the copy with the most room, of which a response asks
-# for about twice as much after it as before.
-count_in_epochs <- function(labels, latency, original, eeg) {
-  from_zero <- latency - 1 + c(eeg$xmin, NA)[1] * eeg$srate
-  epoch <- round(from_zero / eeg$pnts)
-  # After a change of rate, events lie between samples.
-  at_zero <- (abs(from_zero - epoch * eeg$pnts) < 1) %in% TRUE
-  counts <- tv_counts_in_epochs(labels, ifelse(at_zero, epoch, NA), eeg$trials)
-  # The numbers are only read where something else has to be counted.
-  if (!any(at_zero) || all(at_zero[counts]) || length(original) != length(labels)) return(counts)
-  # Somebody may have given an event a second name.
-  repeats <- function(which) duplicated(data.frame(labels, original)[which, ])
-  told <- which(counts & !is.na(original))
-  # No event has two epochs of its own: such numbers come from several recordings.
-  if (any(repeats(told[at_zero[told]]))) return(counts)
-  before <- (latency[told] - 1) %% eeg$pnts
-  told <- told[order(-pmin(2 * before, eeg$pnts - before))]
-  counts[told[repeats(told)]] <- FALSE
-  counts
 }

@@ -59,31 +59,87 @@ tv_is_remark <- function(labels) {
   remark | (labels == "Time 0" & !all(remark | labels == "Time 0"))
 }
 
-# The recording without the marks that are no conditions, for a card that takes those that it finds: what stands there fewer than
-# five times beside what stands there twenty times or more, such as "Recording starts". The person hears first which they are.
-# "typed" are conditions that the person named.
-tv_without_rare_marks <- function(recording, typed = NULL) {
+# The recording without the marks that are no conditions, for a card that takes those that it finds: what its epochs weren't cut
+# around, and what stands there fewer than five times beside what stands there twenty times or more, such as "Recording starts".
+# The person hears first which they are. "typed" are conditions that the person named.
+tv_only_conditions <- function(recording, typed = NULL) {
+  without <- function(recording, marks, why) {
+    for (label in typed) marks <- marks[!tv_same_label(marks, label)]
+    if (length(marks) == 0) return(recording)
+    tv_warn_first("Não contaram como condição, ", why, ": ", tv_listed(marks, 10), ".")
+    recording$events <- recording$events[!recording$events$label %in% marks, ]
+    recording
+  }
+  recording <- without(recording, beside_epochs(recording), "porque as épocas do registro foram cortadas em torno de outras marcas")
   labels <- recording$events$label
   times <- table(labels[!tv_is_remark(labels)])
-  rare <- names(times)[times < 5]
-  for (label in typed) rare <- rare[!tv_same_label(rare, label)]
-  if (length(rare) == 0 || max(times) < 20) return(recording)
-  tv_warn_first("Não contaram como condição, por aparecerem menos de cinco vezes: ", tv_listed(rare, 10), ".")
-  recording$events <- recording$events[!labels %in% rare, ]
-  recording
+  if (max(times, 0) < 20) return(recording)
+  without(recording, names(times)[times < 5], "por aparecerem menos de cinco vezes")
 }
 
-# Which marks of so many epochs count. Where epochs overlap, the event of one also stands in its neighbours: a condition, which is
-# what epochs were cut around, counts at time 0 alone. "epoch" tells at whose time 0 each mark stands, and is NA elsewhere.
-tv_counts_in_epochs <- function(labels, epoch, epochs) {
-  at_zero <- !is.na(epoch) & !tv_is_remark(labels)
+# The marks that epochs, twenty or more parts of one length, weren't cut around: those that don't always stand at the same moment
+# of their epoch. There are none where nothing does so in most epochs.
+beside_epochs <- function(recording) {
+  rate <- recording$rate
+  events <- recording$events[!tv_is_remark(recording$events$label), ]
+  starts <- round(c(0, recording$breaks) * rate)
+  if (length(starts) < 20 || any(abs(diff(c(starts, recording$samples)) - starts[2]) > 1)) return(character(0))
+  at <- round(events$onset * rate)
+  moment <- at - starts[findInterval(at, starts)]
+  same <- stats::ave(moment, events$label, FUN = function(moment) diff(range(moment))) <= 1
+  if (sum(same) > length(starts) / 2) unique(events$label[!same]) else character(0)
+}
+
+# Which marks of epochs count, where these overlap and each lists all that falls into it: of the conditions, which are what epochs
+# were cut around, those at time 0, and of each other event the copy with the most room, of which a response asks for about twice as
+# much after it as before. In samples of the file, "at" tells where marks stand, "zeros" where time 0 is and "size" how long epochs
+# are. "original" is the number that each mark has in the whole recording, where the file keeps it.
+tv_counts_in_epochs <- function(labels, at, zeros, size, original = NULL) {
+  # After a change of rate, events lie between samples.
+  epoch <- findInterval(at + 0.999, zeros - zeros[1])
+  offset <- at - zeros[pmax(1, epoch)]
+  at_zero <- (abs(offset) < 1) %in% TRUE & !tv_is_remark(labels)
   own <- epoch[at_zero]
   # What was cut at even distances has a mark there now and then.
-  if (length(unique(own)) <= epochs / 2) return(rep(TRUE, length(labels)))
+  if (length(unique(own)) <= length(zeros) / 2) return(rep(TRUE, length(labels)))
   alone <- at_zero & !epoch %in% own[duplicated(own)]
   # Now and then an answer falls on the next event.
   often <- stats::ave(as.numeric(at_zero), labels) > 0.05
-  at_zero | !labels %in% labels[at_zero & (alone | often)]
+  counts <- at_zero | !labels %in% labels[at_zero & (alone | often)]
+  others <- counts & !tv_is_remark(labels)
+  if (all(at_zero[others])) return(counts)
+  # Somebody may have given an event a second name.
+  repeats <- function(which) duplicated(data.frame(labels, original)[which, ])
+  # No event has two epochs of its own: such numbers come from several recordings.
+  if (length(original) != length(labels) || all(is.na(original)) || any(repeats(at_zero & !is.na(original)))) {
+    original <- where_it_was(labels, epoch, round(offset), -round(zeros[1]), size)
+  }
+  told <- which(others & !is.na(original))
+  before <- offset[told] + zeros[1]
+  told <- told[order(-pmin(2 * before, size - before))]
+  counts[told[repeats(told)]] <- FALSE
+  counts
+}
+
+# Where the marks of epochs stood in the whole recording, as far as they tell: an epoch follows another by the time at which its
+# own event stands there, if all else that both would hold is the same. "first" is the first sample of an epoch, from time 0.
+where_it_was <- function(labels, epoch, offset, first, size) {
+  real <- which(!tv_is_remark(labels))
+  marks <- split(real, factor(epoch[real], seq_len(max(epoch, na.rm = TRUE))))
+  zero <- 0
+  for (k in seq_along(marks)[-1]) {
+    now <- marks[[k]]
+    last <- marks[[k - 1]]
+    later <- offset[last][offset[last] > 0 & labels[last] %in% labels[now][offset[now] == 0]]
+    agrees <- vapply(later, function(later) {
+      setequal(
+        paste(labels[last], offset[last] - later)[offset[last] - later >= first],
+        paste(labels[now], offset[now])[offset[now] + later < first + size]
+      )
+    }, NA)
+    zero[k] <- zero[k - 1] + c(later[agrees], 2 * size)[1]
+  }
+  zero[epoch] + offset
 }
 
 # Says first whose events count, where they aren't the recording's own. Only who needs events hears of them.

@@ -1,19 +1,20 @@
 # Sleep stages, as people and recorders mark them.
 
 # The stages among marks (onset, duration and label): a data frame of from, to (s) and stage, which is W, N1, N2, N3 or R,
-# with a row for each time that a stage lasts. The marks bear these names, alone or as EDF+ has them ("Sleep stage 2"), or
+# with a row for each time that a stage lasts. The marks bear these names, alone or after words for sleep and stage ("Fase N2"), or
 # are written out ("REM"); the former stage 4 belongs to N3. Marks without a duration last until the next one.
 tv_sleep_stages <- function(marks) {
   name <- toupper(gsub("_", " ", trimws(marks$label)))
-  stage <- sub("^SLEEP STAGE ", "", name)
+  stage <- sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", name)
   written_out <- stage %in% names(WRITTEN_OUT)
   stage[written_out] <- WRITTEN_OUT[stage[written_out]]
-  # A number tells a stage only after these words.
-  numbered <- stage != name & stage %in% 1:4
-  stage[numbered] <- paste0("N", pmin(3, as.integer(stage[numbered])))
+  # Experiments have a "Fase 1", too, but then no "Fase W" or "REM".
+  named <- any(stage != name & stage %in% tv_stage_names())
+  numbered <- (named | grepl(paste0("^", SLEEP), name)) & stage != name & grepl("^S?[0-4]$", stage)
+  stage[numbered] <- c("W", "N1", "N2", "N3", "N3")[1 + as.integer(sub("S", "", stage[numbered]))]
   known <- stage %in% tv_stage_names()
   # What nobody could score ends the stage before it.
-  scored <- known | stage != name | name == "MOVEMENT TIME"
+  scored <- known | grepl(paste0("^(", SLEEP, ")?", STAGE), name) | name == "MOVEMENT TIME"
   marks <- marks[scored, ]
   stage <- ifelse(known, stage, NA)[scored]
   if (!any(known)) return(data.frame(from = numeric(0), to = numeric(0), stage = character(0)))
@@ -33,7 +34,9 @@ tv_sleep_stages <- function(marks) {
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)], stage = stage[opens])
 }
 
-WRITTEN_OUT <- c(WAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", REM = "R", NREM1 = "N1", NREM2 = "N2", NREM3 = "N3")
+SLEEP <- "(SLEEP|SONO|SUE[ÑN]O)[ -]*"
+STAGE <- "(STAGE|EST[ÁA]GIO|ESTADIO|FASE|ETAPA)[ -]*"
+WRITTEN_OUT <- c(WAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", REM = "R", NREM1 = "N1", NREM2 = "N2", NREM3 = "N3")
 
 # The stages in the order in which they are shown.
 tv_stage_names <- function() c("W", "N1", "N2", "N3", "R")

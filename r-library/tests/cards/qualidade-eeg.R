@@ -47,6 +47,9 @@ expect_near(p4$`zumbido da rede (% do sinal)`, 1414 / p4$amplitude, 0.03)
 # Beside no other, little can be said of a channel.
 alone <- run_card("qualidade-eeg", as_csv(as.data.frame(channels["T7"])), taxa_amostragem = rate)
 stopifnot(grepl("não está parado nem saturado", text_named(alone)), grepl("não foram julgados em: T7", tv_warnings()))
+# Two electrodes far apart may have nothing in common, and both be good.
+apart <- run_card("qualidade-eeg", as_csv(data.frame(`Fpz-Cz` = channels$C4, `Pz-Oz` = common, check.names = FALSE)), taxa_amostragem = rate)
+stopifnot(grepl("^Nenhum dos 2 canais está ruim", text_named(apart)[1]))
 
 expect_refusal("menos de 10 s", "qualidade-eeg", paste0("Cz,Pz\n", strrep("1,2\n", 200)), taxa_amostragem = 100)
 expect_refusal("sinal cerebral", "qualidade-eeg", paste0("VEOG,ECG\n", strrep("1,2\n3,1\n", 700)), taxa_amostragem = 100)
