@@ -112,6 +112,16 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     4,
   ],
   [
+    'nor past a slice on which only others are drawn',
+    [
+      [1, 1, 1, 4, 1],
+      [1, 6, 1, 4, 5],
+      [1, 15, 1, 4, 1, 3, 5],
+    ],
+    [[1, 15, 1, 4, 2, 4]],
+    2,
+  ],
+  [
     'both branches of a fork are reached',
     [
       [1, 4, 2, 7, 0],
