@@ -1,5 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { rotularComponentes } from './components'
+import { tabelaBloqueio } from './labels'
 import type { Slices } from './slices'
 
 /** What hangs together of a segment on one slice. */
@@ -34,7 +35,8 @@ export function drawingsOn(
 ): Drawing[] {
   const cut = new Uint8Array(voxels.length)
   for (let at = 0; at < cut.length; at++) cut[at] = labels[voxels[at]! + slice * step]!
-  if (!ids.some((id) => cut.includes(id))) return []
+  const isDrawn = tabelaBloqueio(ids)
+  if (!cut.some((label) => isDrawn[label])) return []
   const { marca, tamanhos } = rotularComponentes(cut, size, ids, 26)
   const drawings = tamanhos.map((area): Drawing => ({ slice, label: 0, pixels: new Int32Array(area) }))
   const written = tamanhos.map(() => 0)
@@ -105,6 +107,18 @@ function widenLine(from: Uint8Array, to: Uint8Array, first: number, step: number
     if (i < count && from[first + i * step]) last = i
     if (i >= by && i - last <= 2 * by) to[first + (i - by) * step] = 1
   }
+}
+
+export function centreOf(drawings: readonly Drawing[], columns: number): Pair {
+  let [count, sumA, sumB] = [0, 0, 0]
+  for (const { pixels } of drawings) {
+    count += pixels.length
+    for (const at of pixels) {
+      sumA += at % columns
+      sumB += Math.floor(at / columns)
+    }
+  }
+  return [sumA / count, sumB / count]
 }
 
 /** Marks what outlines enclose and no other one among them, as an island in a ring, draws again. */

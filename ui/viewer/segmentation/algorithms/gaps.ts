@@ -1,6 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { edtQuadrada, INF_DT } from './distances'
-import { maskIn, type Outline, type Pair, partAround } from './drawings'
+import { centreOf, maskIn, type Outline, type Pair, partAround } from './drawings'
 
 /** Two drawings that may be of one structure, with nothing of it on the slices between. */
 export interface Link {
@@ -15,8 +15,9 @@ type MayJoin = (a: Outline, b: Outline) => boolean
 /**
  * The gaps between a segment's drawings that are to be filled, each with what links the drawings below and above it. A
  * drawing goes on to those that overlap it next, else to the nearest, no further aside than it is wide. No gap is longer
- * than twice its width, and none leads aside from where one lesion ends to where another does, unless the segment is a
- * single structure. What was drawn slice by slice has ended where several slices show the segment elsewhere alone.
+ * than twice its width. None leads aside from where one lesion ends to where another does, nor past a slice that shows
+ * others alone, unless the segment is a single structure. What was drawn slice by slice has ended where several slices
+ * show the segment elsewhere alone.
  */
 export function gapsBetween(
   drawings: readonly Outline[],
@@ -35,28 +36,47 @@ export function gapsBetween(
   const above = nearestSlices(links, 'lower')
   const isLone = groupsOf(links).length === 1 && drawings.every((one) => below.has(one) || above.has(one))
 
-  /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
-  const goesOn = (one: Outline) => below.get(one) === one.slice - 1 || above.get(one) === one.slice + 1
-  const isOne = ({ lower, upper, shared }: Link) => {
-    if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
-    const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
-    return isNext && !goesOn(lower) && !goesOn(upper)
-  }
-  const leadsAstray = ({ lower, upper, shared }: Link) =>
-    !isLone && shared === 0 && overlapping.has(lower) && overlapping.has(upper)
   const isStep = ({ lower, upper }: Link) => upper.slice === lower.slice + 1
   const steps = links.filter(isStep)
   // Half a rim goes on in the wider one around it, though it overlaps only the one above that.
   steps.push(...beside(steps).filter(isStep))
   const [withNext, withLast] = [endsOf(steps, 'lower'), endsOf(steps, 'upper')]
+  /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
+  const goesOn = (one: Outline) => withNext.has(one) || withLast.has(one)
+  const isOne = ({ lower, upper, shared }: Link) => {
+    if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
+    const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
+    return isNext && !goesOn(lower) && !goesOn(upper)
+  }
   const drawn = new Set(drawings.map(({ slice }) => slice))
+  /** Whether the segment is drawn on each of the slices between. */
+  const drawnBetween = ({ lower, upper }: Link) =>
+    Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => drawn.has(lower.slice + 1 + i))
+  const leadsAstray = (link: Link) => {
+    if (isLone || link.shared > 0) return false
+    return (overlapping.has(link.lower) && overlapping.has(link.upper)) || drawnBetween(link).includes(true)
+  }
+  /** Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. */
+  const turnsBack = (last: Outline, next: Outline) => {
+    const before = steps.flatMap(({ lower, upper }) => (lower === last ? upper : upper === last ? lower : []))
+    if (!before.length) return false
+    const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
+    return came[0] * goes[0] + came[1] * goes[1] < 0 && Math.hypot(...came) > widthOf(last, pixelMm) / 4
+  }
+  const wayMm = (from: readonly Outline[], to: readonly Outline[]): Pair => {
+    const [a, b] = [centreOf(from, size[0]), centreOf(to, size[0])]
+    return [(b[0] - a[0]) * pixelMm[0], (b[1] - a[1]) * pixelMm[1]]
+  }
   /** Whether nothing is lacking: both are drawn on, as neighbouring ribs are, or the segment is known to be elsewhere. */
-  const isFinished = ({ lower, upper }: Link) => {
+  const isFinished = (link: Link) => {
+    const { lower, upper } = link
+    const between = drawnBetween(link)
     const [hasNext, hasLast] = [withNext.has(lower), withLast.has(upper)]
-    const between = Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => lower.slice + 1 + i)
     // Slices on which nothing is drawn are filled from the drawings right below and above them.
-    if (between.some((slice) => !drawn.has(slice))) return hasNext || hasLast
-    return (hasNext && hasLast) || (between.length > 1 && goesOn(lower) && goesOn(upper))
+    if (between.includes(false)) return hasNext || hasLast
+    if (between.length > 1) return goesOn(lower) && goesOn(upper)
+    if (hasNext === hasLast) return hasNext
+    return hasNext ? turnsBack(upper, lower) : turnsBack(lower, upper)
   }
   const isNear = ({ lower, upper }: Link, emptyMm: number) => {
     const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]

@@ -112,6 +112,16 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     4,
   ],
   [
+    'nor past a slice on which only others are drawn',
+    [
+      [1, 1, 1, 4, 1],
+      [1, 6, 1, 4, 5],
+      [1, 15, 1, 4, 1, 3, 5],
+    ],
+    [[1, 15, 1, 4, 2, 4]],
+    2,
+  ],
+  [
     'both branches of a fork are reached',
     [
       [1, 4, 2, 7, 0],
@@ -172,6 +182,27 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     [],
     0,
   ],
+  [
+    'nor where it ends, though the next one begins right above',
+    [
+      [1, 5, 2, 4, 0],
+      [1, 2, 2, 4, 1],
+      [1, 6, 2, 4, 2],
+      [1, 3, 2, 4, 3],
+    ],
+    [],
+    0,
+  ],
+  [
+    'a branch gets the slice that it lacks where it leaves',
+    [
+      [1, 4, 2, 7, 0],
+      [1, 3, 4, 3, 2, 3],
+      [1, 9, 4, 3, 1, 2, 3],
+    ],
+    [[1, 3, 3, 5, 1]],
+    1,
+  ],
 ])('%s', (_, squares, added, slices) => {
   const labels = drawn(...squares)
   expect(preencherEntreFatias(labels, DIMS, [1, 1, 1], 1, 2)).toBe(slices)
@@ -190,6 +221,13 @@ test('lesions of a class stay apart where they lie above one another, and a lock
   expect(fill([1])).toBe(0)
   expect(fill([])).toBe(2)
   expect(labels).toEqual(drawn(...lesions, [1, 2, 2, 4, 2, 6]))
+})
+
+test('what others drew inside a rim stays theirs, and what lies around it makes room', () => {
+  const slices: Square[] = [...rim(3, 3, 6, 1, 3), [3, 1, 1, 10, 2], [2, 3, 4, 4, 2]]
+  const labels = drawn(...slices)
+  expect(preencherEntreFatias(labels, DIMS, [1, 1, 1], 1, 2)).toBe(1)
+  expect(labels).toEqual(drawn(...slices, [1, 3, 3, 6, 2], [3, 4, 4, 4, 2], [2, 3, 4, 4, 2]))
 })
 
 function between(first: number, last: number): number[] {

@@ -1,7 +1,7 @@
 import type { Triple } from '../../../../shared/imaging'
 import { rotularComponentes } from './components'
 import { edtQuadrada, INF_DT, meioVoxel } from './distances'
-import { enclosedIn, maskIn, type Outline, outlinesOf, type Pair, partAround } from './drawings'
+import { centreOf, type Drawing, drawingsOn, enclosedIn, maskIn, outlinesOf, partAround } from './drawings'
 import { gapsBetween, type Link } from './gaps'
 import { isWritable, type LockedIds, tabelaBloqueio } from './labels'
 import type { Pieces } from './pieces'
@@ -48,6 +48,7 @@ export function preencherEntreFatias(
   const pixelMm = pixDims.filter((_, axis) => axis !== eixo) as [number, number]
   const drawings = outlinesOf(labels, ids, slices)
   const stays = tabelaBloqueio([...bloqueados, ...ids])
+  const others = [...stays.keys()].filter((id) => id > 0 && !stays[id])
   const whole = { left: 0, top: 0, width: slices.size[0], height: slices.size[1] }
   /** What drawings enclose, of the slices that are looked at. */
   const open = new Map<number, Uint8Array | null>()
@@ -63,9 +64,11 @@ export function preencherEntreFatias(
     const shapeOn = shapesBetween(links, slices.size)
     for (let slice = links[0]!.lower.slice + 1; slice < links[0]!.upper.slice; slice++) {
       const isOpen = openOn(slice)
-      for (const at of shapeOn(slice)) {
+      const shape = shapeOn(slice)
+      const inside = drawnInside(shape, () => drawingsOn(rotulos, others, slices, slice))
+      for (const at of shape.positions) {
         const voxel = slices.voxels[at]! + slice * slices.step
-        if (stays[rotulos[voxel]!] || isOpen?.[at]) continue
+        if (stays[rotulos[voxel]!] || isOpen?.[at] || inside.has(at)) continue
         rotulos[voxel] = alvo
         filled.add(slice)
       }
@@ -74,8 +77,24 @@ export function preencherEntreFatias(
   return filled.size
 }
 
-/** Answers the positions of the shape on any slice between. */
-function shapesBetween(links: readonly Link[], size: Triple): (slice: number) => number[] {
+/** What lies between drawings on a slice. */
+interface Shape {
+  /** Without its holes. */
+  positions: number[]
+  /** Null where there are none. */
+  isHole: ((at: number) => boolean) | null
+  isAround: (at: number) => boolean
+}
+
+/** The positions of what others drew there, such as a necrosis, that lies more in the holes than around the shape. */
+function drawnInside({ isHole, isAround }: Shape, others: () => Drawing[]): Set<number> {
+  if (!isHole) return new Set()
+  const isInside = ({ pixels }: Drawing) => pixels.filter(isHole).length > pixels.filter(isAround).length
+  return new Set(others().flatMap((one) => (isInside(one) ? [...one.pixels] : [])))
+}
+
+/** Answers the shape on any slice between. */
+function shapesBetween(links: readonly Link[], size: Triple): (slice: number) => Shape {
   const [columns, rows] = size
   const lower = [...new Set(links.map((link) => link.lower))]
   const upper = [...new Set(links.map((link) => link.upper))]
@@ -111,13 +130,15 @@ function shapesBetween(links: readonly Link[], size: Triple): (slice: number) =>
 
   return (slice) => {
     const way = (slice - lower[0]!.slice) / (upper[0]!.slice - lower[0]!.slice)
-    const inside: number[] = []
+    const positions: number[] = []
     for (let b = 0; b < height; b++) {
       for (let a = 0; a < width; a++) {
-        if (isWithin(a, b, way) && !isHole?.(a, b, way)) inside.push(left + a + columns * (top + b))
+        if (isWithin(a, b, way) && !isHole?.(a, b, way)) positions.push(left + a + columns * (top + b))
       }
     }
-    return inside
+    const at = (isThere: typeof isWithin) => (position: number) =>
+      isThere((position % columns) - left, Math.floor(position / columns) - top, way)
+    return { positions, isHole: isHole && at(isHole), isAround: at((...place) => !isWithin(...place)) }
   }
 }
 
@@ -130,15 +151,3 @@ function withLone(holes: Uint8Array, others: Uint8Array, grid: Triple): Uint8Arr
 }
 
 type Distance = (a: number, b: number) => number
-
-function centreOf(drawings: readonly Outline[], columns: number): Pair {
-  let [count, sumA, sumB] = [0, 0, 0]
-  for (const { pixels } of drawings) {
-    count += pixels.length
-    for (const at of pixels) {
-      sumA += at % columns
-      sumB += Math.floor(at / columns)
-    }
-  }
-  return [sumA / count, sumB / count]
-}
