@@ -47,14 +47,16 @@ export function pairVisits(
 ): PairedVisits {
   const names = sessions.map((session) => session.replace(/^ses-/, ''))
   const areMany = visits.length > MANY
-  const told = areMany ? [] : readVisits(visits, isTime)
+  const codes = areMany ? visits : codesOf(visits)
+  const whole = areMany ? [] : readVisits(visits, isTime)
+  const told = areMany ? [] : readVisits(codes, isTime)
   const scans = readVisits(names, false)
   const steps: ([Keys, Keys] | null)[] = [
-    [visits.map(nameOfSession), sessions.map(nameOfSession)],
+    [codes.map(nameOfSession), sessions.map(nameOfSession)],
     [visits.map(lastWord), names.map(lastWord)],
     [dates(visits), dates(names)],
-    areMany ? null : [told.map(meaningOf), scans.map(meaningOf)],
-    areMany || isCode ? null : equalNumbers(told, scans),
+    areMany ? null : [whole.map(meaningOf), scans.map(meaningOf)],
+    areMany || isCode ? null : ([told, whole].map((some) => equalNumbers(some, scans)).find(doMeet) ?? null),
   ]
   let session = visits.map(() => -1)
   let step = ORDER
@@ -82,6 +84,12 @@ export function pairVisits(
   const isAnything = step === NUMBERS && !isCalled && !isTime
   const doubt = isGuessed || isPicked || isLeft || isAnything ? pairsOf(visits, sessions, session) : null
   return { session, step, doubt }
+}
+
+/** "V3" of "V3 - 12 meses" and "T1 (pré)", where each visit has its own code. */
+function codesOf(visits: string[]): string[] {
+  const codes = visits.flatMap((visit) => /^\p{L}*\d+(?= +[-–] | *\(|: )/u.exec(visit)?.[0] ?? [])
+  return new Set(codes).size === visits.length ? codes : visits
 }
 
 function pairsOf(visits: string[], sessions: string[], session: number[]): Doubt {
@@ -160,6 +168,10 @@ function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
   const isFirst = isFromEntry && isApart && ofScans.includes(1)
   const areInOrder = isCounted(told) && told.length === scans.length && 2 * best.meeting < scans.length
   return isFirst || areInOrder ? null : best.keys
+}
+
+function doMeet(keys: [Keys, Keys] | null): boolean {
+  return keys?.[0].some((number) => number && keys[1].includes(number)) ?? false
 }
 
 /** 1, 2 and 3, but neither 0, 6 and 12 nor months. */

@@ -137,13 +137,15 @@ ORDER <- 6
 # matter of course.
 pair_visits <- function(visits, sessions, heading, is_code) {
   are_many <- length(visits) > MANY
-  visit <- if (are_many) list(date = tv_dates(visits)) else read_visits(visits, heading$time)
+  codes <- if (are_many) visits else codes_of(visits)
+  whole <- if (!are_many) read_visits(visits, heading$time)
+  visit <- if (!are_many) read_visits(codes, heading$time)
   scan <- read_visits(sessions)
   last_word <- function(labels) names_of_sessions(sub("^.*[-_ ./]", "", labels))
   steps <- list(
-    list(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
-    list(visit$date, scan$date), if (!are_many) list(meaning_of(visit), meaning_of(scan)),
-    if (!are_many && !is_code) equal_numbers(visit, scan)
+    list(names_of_sessions(codes), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
+    list(tv_dates(visits), scan$date), if (!are_many) list(meaning_of(whole), meaning_of(scan)),
+    if (!are_many && !is_code) Find(function(keys) any(keys[[1]] %in% setdiff(keys[[2]], c(NA, 0))), lapply(list(visit, whole), equal_numbers, scan))
   )
   session <- rep(NA_integer_, length(visits))
   first <- ORDER
@@ -164,6 +166,12 @@ pair_visits <- function(visits, sessions, heading, is_code) {
   anything <- first == NUMBERS && !heading$called && !heading$time
   doubt <- any(guessed) || picked || anything || !all(seq_along(sessions) %in% session)
   list(session = session, step = first, doubt = if (doubt) told_pairs(visits, sessions, session))
+}
+
+# "V3" of "V3 - 12 meses" and "T1 (pré)", where each visit has its own code.
+codes_of <- function(visits) {
+  codes <- regmatches(visits, regexpr("^\\p{L}*\\d+(?= +[-–] | *\\(|: )", visits, perl = TRUE))
+  if (length(unique(codes)) == length(visits)) codes else visits
 }
 
 # As tv_read_moments() does, with what is a "time" since something. Under a heading such as "meses" mere numbers are.
