@@ -163,11 +163,13 @@ function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
     return isUnit ? [{ meeting, keys: [numbers, theirs] as [Keys, Keys] }] : []
   })
   const [best] = inUnits.sort((a, b) => b.meeting - a.meeting)
-  if (!best || best.meeting === later) return best?.keys ?? null
-  // Beside an entry, ses-01 is the first visit. Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
-  const isFirst = isFromEntry && isApart && ofScans.includes(1)
+  if (!best) return null
+  // Beside an entry, ses-01 and ses-03 may be the first visit and the third.
+  const mayCount = !scans.some(({ isTime }) => isTime) && isFromEntry && isApart && ofScans.includes(1)
+  if (mayCount && (best.meeting < later || Math.max(...ofScans) <= told.length)) return null
+  // Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
   const areInOrder = isCounted(told) && told.length === scans.length && 2 * best.meeting < scans.length
-  return isFirst || areInOrder ? null : best.keys
+  return areInOrder ? null : best.keys
 }
 
 function doMeet(keys: [Keys, Keys] | null): boolean {

@@ -38,7 +38,7 @@ const SUREST = 'session_id'
 /** Numbers under such a heading grow with time. */
 const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
 const CALLED =
-  /^(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)|^(ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|rm)$/
+  /^(?:(?:n|no|num|numero|number|id)_(?:(?:da|de|of)_)?)?(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)|^(ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|instance|rm)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FEW = 0.1

@@ -80,8 +80,9 @@ TIMES <- "(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|
 # As visits are.
 are_called <- function(columns) {
   key <- tv_column_key(columns)
-  words <- "ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|rm"
-  grepl("^(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)", key) | grepl(paste0("^(", words, ")$"), key)
+  number_of <- "((n|no|num|numero|number|id)_((da|de|of)_)?)?"
+  words <- "ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|instance|rm"
+  grepl(paste0("^", number_of, "(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)"), key) | grepl(paste0("^(", words, ")$"), key)
 }
 
 # The surest reading of the column that gives most scans a row. Others that do as well have to agree, unless only the former is called as
@@ -223,11 +224,12 @@ equal_numbers <- function(visit, scan) {
   })
   meeting <- vapply(in_units, function(one) if (is.null(one)) -1 else one$meeting, 0)
   keys <- in_units[[which.max(meeting)]]$keys
-  if (max(meeting) == later) return(keys)
-  # Beside an entry, ses-01 is the first visit. Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
-  is_first <- from_entry && apart && 1 %in% scan$number
+  # Beside an entry, ses-01 and ses-03 may be the first visit and the third.
+  may_count <- !any(scan$time) && from_entry && apart && 1 %in% scan$number
+  if (may_count && (max(meeting) < later || max(scan$number, na.rm = TRUE) <= count)) return(NULL)
+  # Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
   in_order <- is_counted(visit) && count == length(scan$number) && 2 * max(meeting) < count
-  if (!is_first && !in_order) keys
+  if (!in_order) keys
 }
 
 # Of a month, a week, a day and a year.
