@@ -227,7 +227,8 @@ export function pairEachPerson(
   const places = placesInTime(names)
   const numbers = isTime ? visits.map(numberOrNull) : [null]
   let times = numbers.includes(null) ? dates(visits) : numbers
-  if (isCalled && times.includes(null) && !dates(names).includes(null)) times = placesInTime(visits) ?? times
+  const areOnlyOrdered = isCalled && times.includes(null) && !dates(names).includes(null)
+  if (areOnlyOrdered) times = placesInTime(visits) ?? times
   if (sessions.length < 2 || !places || visits.length === 0 || times.includes(null)) return null
   const time = new Map(visits.map((label, i) => [label, times[i]!]))
   const timeOf = (row: number) => time.get(labels[row]!)!
@@ -238,6 +239,8 @@ export function pairEachPerson(
     const of = told.length === sessions.length ? all : people[person]!
     // A day of birth tells no visits apart.
     if (told.length !== of.length || new Set(told.map(timeOf)).size < told.length) continue
+    // Who missed the second visit needn't have missed the second scan.
+    if (areOnlyOrdered && told.length > 1 && told.length < visits.length) continue
     const inTime = of.toSorted((a, b) => places[a]! - places[b]!)
     for (const [i, row] of told.entries()) session[row] = inTime[i]!
   }

@@ -273,9 +273,9 @@ in_own_order <- function(labels, visits, sessions, person, scans, heading) {
   place <- tv_places_in_time(sessions)
   time <- if (heading$time) suppressWarnings(as.numeric(visits))
   if (is.null(time) || anyNA(time)) time <- tv_dates(visits)
-  if (anyNA(time) && heading$called && !anyNA(tv_dates(sessions))) time <- tv_places_in_time(visits)
-  if (is.null(time)) return(NULL)
-  if (length(sessions) < 2 || is.null(place) || anyNA(time)) return(NULL)
+  only_ordered <- anyNA(time) && heading$called && !anyNA(tv_dates(sessions))
+  if (only_ordered) time <- tv_places_in_time(visits)
+  if (length(sessions) < 2 || is.null(place) || is.null(time) || anyNA(time)) return(NULL)
   rows <- data.frame(row = seq_along(labels), person, time = time[match(labels, visits)])
   rows <- rows[!is.na(rows$person) & !is.na(rows$time), ]
   # A day of birth tells no visits apart.
@@ -288,6 +288,8 @@ in_own_order <- function(labels, visits, sessions, person, scans, heading) {
   own <- scans$session[match(paste(rows$person, nth(rows$person)), paste(scans$person, nth(scans$person)))]
   row <- rep(NA_integer_, length(labels))
   is_own <- all(seq_along(sessions) %in% scans$session) & count == tabulate(scans$person, max(rows$person, 0))[rows$person]
+  # Who missed the second visit needn't have missed the second scan.
+  if (only_ordered) is_own <- is_own & count %in% c(1, length(visits))
   row[rows$row] <- ifelse(count == length(sessions), match(nth(rows$person), place), ifelse(is_own, own, NA))
   list(list(row = row, step = ORDER, doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão"))
 }
