@@ -15,9 +15,12 @@ export interface Named {
   isWord: boolean
 }
 
+/** What all copied discs have in P05/DICOM/PA000001/ST000001/SE000003/IM000001. A second patient on one is somebody else. */
+const OF_DISC = /(?<=[/\\]dicom[/\\])((PA0*1|(ST|SE)\d+)[/\\])+/i
+
 /** By its own name, else by its folders'. */
 export function namedIn(path: string): Named | null {
-  const [name = '', ...folders] = path.split(/[/\\]/).reverse()
+  const [name = '', ...folders] = path.replace(OF_DISC, '').split(/[/\\]/).reverse()
   const subject = [name, ...folders.slice(0, 5)].map(subjectIn).find(Boolean)
   const inName = subject ?? codeIn(name)
   const inFolders = folderCode(folders)
@@ -34,7 +37,7 @@ export function namedIn(path: string): Named | null {
 
 /** Such as "v1", "ses2" and "antes": by the file's own name, else by the nearest folder within the person's. */
 export function visitOf(path: string): string | undefined {
-  const [name = '', ...folders] = path.split(/[/\\]/).reverse()
+  const [name = '', ...folders] = path.replace(OF_DISC, '').split(/[/\\]/).reverse()
   const person = folders.findIndex((folder) => subjectIn(folder) ?? folder === folderCode(folders))
   const visit = [...name.split(/[_. ]+/), ...folders.slice(0, Math.max(0, person))].find(
     (text) => tells('visit', text) || PHASE.test(text.toLowerCase()),

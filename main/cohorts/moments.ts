@@ -19,7 +19,7 @@ const patterns = <T>(kind: string, make: (pattern: string, value: number) => T) 
   WORDS.flatMap(([of, value, pattern]) => (of === kind ? [make(pattern, Number(value))] : []))
 
 const SCREENING = 1
-const ENTRY = 2
+export const ENTRY = 2
 const AFTER = 4
 const DISCHARGE = 6
 const FOLLOW_UP = 7
@@ -33,9 +33,11 @@ const ROMAN = ['i', 'ii', 'iii', 'iv', 'v', 'vi']
 
 const SECONDS_OF_A_DAY = 86_400
 const NUMBER = '(\\d+(?:[.,]\\d+)?)'
+/** Of days, -7 comes before 0. */
+const SIGNED = /((?:^-)?\d+(?:[.,]\d+)?)/
 const UNITS = patterns('seconds', (words, seconds) => ({
   days: seconds / SECONDS_OF_A_DAY,
-  behind: new RegExp(`${NUMBER}\\s*(?:${words})(?!\\p{L})`, 'gu'),
+  behind: new RegExp(`${NUMBER}[-\\s]*(?:${words})(?!\\p{L})`, 'gu'),
   inFront: new RegExp(`(?<!\\p{L})(?:${words})\\s*${NUMBER}(?![\\d.,])`, 'gu'),
 }))
 const ORDINAL_OF_UNIT = /(?<=\d)(st|nd|rd|th|er|[oaºª°]) +(?=sem|we|m[eê]s|mo|d[ií]a|da|a[nñ]o|y|h)/gu
@@ -161,6 +163,8 @@ function orderInTime(levels: string[]): number[][] | null {
     ofRest(spans),
     numbersOf(rest),
     meaningsOf(rest, ofRest(phases), ofRest(spans)),
+    // Beside a baseline, one visit needs no order.
+    rest.map(() => (rest.length === 1 && texts.length > 1 ? 0 : null)),
   ]
   const values = readings.find((values) => !values.includes(null))?.values()
   if (!values) return null
@@ -226,14 +230,13 @@ function spanOf(label: string): number | null {
 
 /** The number in which alone the texts differ. */
 function numbersOf(texts: string[]): Numbers {
-  const number = new RegExp(NUMBER)
-  const isSame = new Set(texts.map((text) => text.replace(number, '#'))).size === 1
+  const isSame = new Set(texts.map((text) => text.replace(SIGNED, '#'))).size === 1
   const found = texts.map(firstNumber)
   return isSame && !found.includes(null) ? found : texts.map(() => null)
 }
 
 function firstNumber(text: string): number | null {
-  const found = new RegExp(NUMBER).exec(text)
+  const found = SIGNED.exec(text)
   return found && decimal(found[1]!)
 }
 

@@ -1,5 +1,5 @@
 import { spellingOf } from '../../shared/identifiers'
-import { dates, type Moment, placesInTime, readMoments } from './moments'
+import { dates, ENTRY, type Moment, placesInTime, readMoments } from './moments'
 
 export interface PairedVisits {
   /** For each visit the place of the session that it is; -1 for none. */
@@ -15,10 +15,17 @@ export type Doubt =
   { pairs: { visit: string; session: string }[]; visits: string[]; sessions: string[] } | 'each person'
 
 /** From this step on, mere numbers tell, and from the next one on the order. */
-export const NUMBERS = 5
+const NUMBERS = 5
 export const ORDER = 6
 
 type Keys = (string | number | null)[]
+/** A column of visits, the places of each person's rows and sessions, and whether its heading speaks of times or of visits. */
+export interface Use {
+  rowsOf: Map<number, number[]>
+  people: number[][]
+  isTime: boolean
+  isCalled: boolean
+}
 interface Told extends Moment {
   /** It was so long after something. Under a heading such as "meses" mere numbers are that, too. */
   isTime: boolean
@@ -36,18 +43,20 @@ const DAYS = [30.4375, 7, 1, 365.25]
 export function pairVisits(
   visits: string[],
   sessions: string[],
-  { isTime, isCount }: { isTime: boolean; isCount: boolean },
+  { isTime, isCalled, isCode }: Pick<Use, 'isTime' | 'isCalled'> & { isCode: boolean },
 ): PairedVisits {
   const names = sessions.map((session) => session.replace(/^ses-/, ''))
   const areMany = visits.length > MANY
-  const told = areMany ? [] : readVisits(visits, isTime)
+  const codes = areMany ? visits : codesOf(visits)
+  const whole = areMany ? [] : readVisits(visits, isTime)
+  const told = areMany ? [] : readVisits(codes, isTime)
   const scans = readVisits(names, false)
   const steps: ([Keys, Keys] | null)[] = [
-    [visits.map(nameOfSession), sessions.map(nameOfSession)],
+    [codes.map(nameOfSession), sessions.map(nameOfSession)],
     [visits.map(lastWord), names.map(lastWord)],
     [dates(visits), dates(names)],
-    areMany ? null : [told.map(meaningOf), scans.map(meaningOf)],
-    areMany || isCount ? null : equalNumbers(told, scans),
+    areMany ? null : [whole.map(meaningOf), scans.map(meaningOf)],
+    areMany || isCode ? null : ([told, whole].map((some) => equalNumbers(some, scans)).find(doMeet) ?? null),
   ]
   let session = visits.map(() => -1)
   let step = ORDER
@@ -63,7 +72,7 @@ export function pairVisits(
   }
   if (areMany) return { session, step, doubt: null }
   const known = session
-  session = withRestInOrder(known, { visits, names, told, scans })
+  if (!isCode) session = withRestInOrder(known, { visits, names, told, scans })
   const isGuessed = session.some(
     (place, visit) => known[visit]! < 0 && place >= 0 && (told[visit]!.number ?? -1) !== scans[place]!.number,
   )
@@ -71,8 +80,16 @@ export function pairVisits(
   const isFirst = scans.every(({ number }) => number === 1)
   const isPicked = step === NUMBERS && isCounted(scans) && visits.length > sessions.length && !isFirst
   const isLeft = sessions.some((_, place) => !session.includes(place))
-  const doubt = isGuessed || isPicked || isLeft ? pairsOf(visits, sessions, session) : null
+  // Doses and drugs may have been given in any order.
+  const isAnything = step === NUMBERS && !isCalled && !isTime
+  const doubt = isGuessed || isPicked || isLeft || isAnything ? pairsOf(visits, sessions, session) : null
   return { session, step, doubt }
+}
+
+/** "V3" of "V3 - 12 meses" and "T1 (pré)", where each visit has its own code. */
+function codesOf(visits: string[]): string[] {
+  const codes = visits.flatMap((visit) => /^\p{L}*\d+(?= +[-–] | *\(|: )/u.exec(visit)?.[0] ?? [])
+  return new Set(codes).size === visits.length ? codes : visits
 }
 
 function pairsOf(visits: string[], sessions: string[], session: number[]): Doubt {
@@ -130,17 +147,33 @@ function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
     return areAll || areSome ? [numbers, ofScans] : null
   }
   // The first, second and third visits may have been after any months, and the first follow-up is no first session.
-  const areFromEntry = told.some(({ number }) => number === 0) && !ofScans.includes(0)
-  if (isCounted(told) && (scans.some(({ isTime }) => isTime) || areFromEntry)) return null
+  const isFromEntry = told.some(({ number }) => number === 0)
+  const isApart = isFromEntry !== ofScans.includes(0)
+  if (isCounted(told) && (scans.some(({ isTime }) => isTime) || isApart)) return null
   const all = [...told, ...scans]
-  const inUnits = DAYS.flatMap((days): [Keys, Keys][] => {
+  const later = ofScans.filter(Boolean).length
+  const inUnits = DAYS.flatMap((days) => {
     const inUnit = ({ span, number }: Told) => (span ? Math.round((100 * span) / days) / 100 : number)
-    // "12 meses" is no 1, unless others are written in years.
+    const numbers = told.map(inUnit)
+    const theirs = scans.map(inUnit)
+    const meeting = theirs.filter((number) => number && numbers.includes(number)).length
+    // "12 meses" is no 1, unless others are written in years, or all sessions are so many years.
     const isWritten = all.some((one) => one.span && inUnit(one) === one.number)
-    return isWritten || !all.some(({ span }) => span) ? [[told.map(inUnit), scans.map(inUnit)]] : []
+    const isUnit = isWritten || meeting === later || !all.some(({ span }) => span)
+    return isUnit ? [{ meeting, keys: [numbers, theirs] as [Keys, Keys] }] : []
   })
-  const meeting = inUnits.map(([a, b]) => a.filter((number) => number !== null && b.includes(number)).length)
-  return inUnits[meeting.indexOf(Math.max(...meeting))] ?? null
+  const [best] = inUnits.sort((a, b) => b.meeting - a.meeting)
+  if (!best) return null
+  // Beside an entry, ses-01 and ses-03 may be the first visit and the third.
+  const mayCount = !scans.some(({ isTime }) => isTime) && isFromEntry && isApart && ofScans.includes(1)
+  if (mayCount && (best.meeting < later || Math.max(...ofScans) <= told.length)) return null
+  // Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
+  const areInOrder = isCounted(told) && told.length === scans.length && 2 * best.meeting < scans.length
+  return areInOrder ? null : best.keys
+}
+
+function doMeet(keys: [Keys, Keys] | null): boolean {
+  return keys?.[0].some((number) => number && keys[1].includes(number)) ?? false
 }
 
 /** 1, 2 and 3, but neither 0, 6 and 12 nor months. */
@@ -162,8 +195,10 @@ function withRestInOrder(
 ): number[] {
   const left = told.filter((_, visit) => session[visit]! < 0)
   const free = scans.filter((_, place) => !session.includes(place))
-  // Who was scanned once was so at the first visit.
-  if (left.length === visits.length && scans.length === 1 && (scans[0]!.number ?? 0) <= 1) {
+  // Who was scanned once was so at the first visit, unless the session is a later one by its name.
+  const [{ number, phase, isTime }] = scans as [Told]
+  const isFirst = (number ?? 0) <= 1 && (phase ?? ENTRY) <= ENTRY && !isTime
+  if (left.length === visits.length && scans.length === 1 && isFirst) {
     return placesInTime(visits)?.map((place) => (place === 0 ? 0 : -1)) ?? session
   }
   if (left.length === 0 || left.length !== free.length) return session
@@ -180,17 +215,20 @@ function withRestInOrder(
 
 /**
  * For each person as many dates, ages or days as there are sessions, or as the person has: the first is the first. `people` holds the
- * places of each person's sessions. Null where the labels are no such times.
+ * places of each person's sessions. Where these are called by their days, any visits in time do. Null where the labels are no such times.
  */
 export function pairEachPerson(
   labels: (string | null)[],
   sessions: string[],
-  { rowsOf, people, isTime }: { rowsOf: Map<number, number[]>; people: number[][]; isTime: boolean },
+  { rowsOf, people, isTime, isCalled }: Use,
 ): Int32Array | null {
   const visits = [...new Set(labels)].filter((label) => label !== null)
-  const places = placesInTime(sessions.map((session) => session.replace(/^ses-/, '')))
+  const names = sessions.map((session) => session.replace(/^ses-/, ''))
+  const places = placesInTime(names)
   const numbers = isTime ? visits.map(numberOrNull) : [null]
-  const times = numbers.includes(null) ? dates(visits) : numbers
+  let times = numbers.includes(null) ? dates(visits) : numbers
+  const areOnlyOrdered = isCalled && times.includes(null) && !dates(names).includes(null)
+  if (areOnlyOrdered) times = placesInTime(visits) ?? times
   if (sessions.length < 2 || !places || visits.length === 0 || times.includes(null)) return null
   const time = new Map(visits.map((label, i) => [label, times[i]!]))
   const timeOf = (row: number) => time.get(labels[row]!)!
@@ -201,6 +239,8 @@ export function pairEachPerson(
     const of = told.length === sessions.length ? all : people[person]!
     // A day of birth tells no visits apart.
     if (told.length !== of.length || new Set(told.map(timeOf)).size < told.length) continue
+    // Who missed the second visit needn't have missed the second scan.
+    if (areOnlyOrdered && told.length > 1 && told.length < visits.length) continue
     const inTime = of.toSorted((a, b) => places[a]! - places[b]!)
     for (const [i, row] of told.entries()) session[row] = inTime[i]!
   }

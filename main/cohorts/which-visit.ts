@@ -2,7 +2,15 @@ import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
-import { type Doubt, MANY, NUMBERS, nameOfSession, ORDER, pairEachPerson, pairVisits } from './session-labels'
+import {
+  type Doubt,
+  MANY,
+  nameOfSession,
+  ORDER,
+  pairEachPerson,
+  pairVisits,
+  type Use,
+} from './session-labels'
 import { chanceOfApart, isTrait, keyOf } from './traits'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
@@ -29,7 +37,8 @@ interface Candidate extends Visits {
 const SUREST = 'session_id'
 /** Numbers under such a heading grow with time. */
 const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
-const CALLED = /^(sess|ses_|ses$|visit|moment|event|wave|onda|time_?point|redcap_event)/
+const CALLED =
+  /^(?:(?:n|no|num|numero|number|id)_(?:(?:da|de|of)_)?)?(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)|^(ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|instance|rm)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FEW = 0.1
@@ -63,6 +72,7 @@ export async function findVisits(
     const key = keyOf(columns[column]!)
     const cells = isIdentifier ? owners.visit! : rows.map((row) => row[column] ?? null)
     const isTime = TIMES.test(key)
+    const isCalled = isIdentifier || CALLED.test(key)
     // Of numbers with decimals only ages and the like tell visits.
     if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
     const labels = labelsOf(cells)
@@ -73,7 +83,13 @@ export async function findVisits(
     const onlyNames = !oftenBack && !isIdentifier && key !== SUREST
     const readings = onlyNames
       ? [readNames(labels, sessions)]
-      : readAsSessions(labels, sessions, { rowsOf, people: placesOf, isTime })
+      : readAsSessions(labels, sessions, {
+          rowsOf,
+          people: placesOf,
+          isTime,
+          isCalled,
+          isTrait: isTrait(columns[column]!),
+        })
     const placed = readings.map(({ session }) => placedBy(session, told, people, sessions))
     // Each label is one session, unless each person's own order places far more.
     const best = placed.length > 1 && NEARLY_ALL * placed[1]! > placed[0]! ? 1 : 0
@@ -113,12 +129,14 @@ type Reading = Pick<Candidate, 'session' | 'step' | 'doubt'>
 function readAsSessions(
   labels: (string | null)[],
   sessions: string[],
-  use: { rowsOf: Map<number, number[]>; people: number[][]; isTime: boolean },
+  use: Use & { isTrait: boolean },
 ): Reading[] {
   const told = labels.filter((label) => label !== null)
   const visits = [...new Set(told)]
   const isCount = told.length === visits.length && use.rowsOf.size > 1
-  const paired = pairVisits(visits, sessions, { isTime: use.isTime, isCount })
+  // People get the treatments 1 and 2 in turn.
+  const isCode = isCount || (use.isTrait && !isMoment(visits))
+  const paired = pairVisits(visits, sessions, { ...use, isCode })
   const eachPerson = pairEachPerson(labels, sessions, use)
   return [
     { ...paired, session: inRows(labels, visits, paired.session) },
@@ -184,19 +202,19 @@ function inOrder(sessions: string[]): string[] {
 }
 
 /**
- * The surest reading of the column that gives most scans a row. Others that do as well have to agree. Treatments 1 and 2, which people
- * get in turn, give way to any visits.
+ * The surest reading of the column that gives most scans a row. Others that do as well have to agree, unless only the former is called as
+ * visits are.
  */
 function choose(columns: string[], found: Candidate[]): Visits | Disagreement | null {
-  const uncoded = found.filter(({ column, step }) => step < NUMBERS || !isTrait(columns[column]!))
-  const some = uncoded.length > 0 ? uncoded : found
-  const written = some.filter(({ step }) => step < ORDER)
-  const told = written.length > 0 ? written : some
+  const written = found.filter(({ step }) => step < ORDER)
+  const told = written.length > 0 ? written : found
   const most = Math.max(...told.map(({ placed }) => placed))
   const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
   const step = Math.min(...fitting.map(({ step }) => step))
-  const rivals = fitting.filter((one) => one.step === step)
+  const alike = fitting.filter((one) => one.step === step)
+  const called = alike.filter(({ column }) => CALLED.test(keyOf(columns[column]!)))
+  const rivals = called.length > 0 ? called : alike
   return surest ?? disagreementOf(rivals, ({ session }) => session) ?? rivals[0] ?? null
 }
 

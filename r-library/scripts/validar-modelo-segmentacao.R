@@ -120,8 +120,9 @@ are_others <- function(reference, prediction) {
   one <- telling_words(reference)
   other <- telling_words(prediction)
   has <- function(words, some) mapply(function(words, some) grepl(paste0(" ", some, " "), paste0(" ", words, " "), fixed = TRUE), words, some)
-  is_told <- mean(one == other) >= 0.5 | one %in% other | other %in% one
-  unname(is_told & nzchar(one) & nzchar(other) & !has(one, other) & !has(other, one))
+  same <- has(one, other) | has(other, one)
+  is_told <- mean(same) >= 0.5 | one %in% other | other %in% one
+  unname(is_told & nzchar(one) & nzchar(other) & !same)
 }
 
 # The numbers in each file's name but those that all have, after the folders that it takes to tell all files apart. Visits are nobody.

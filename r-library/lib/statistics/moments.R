@@ -42,9 +42,11 @@ order_in_time <- function(text) {
   rest <- which(!first)
   found <- list(data = dates_of(text[rest]), duração = span[rest], número = numbers_of(text[rest]))
   found$significado <- meanings_of(text[rest], phase[rest], span[rest])
+  # Beside a baseline, one visit needs no order.
+  if (length(rest) == 1 && length(text) > 1 && is.na(found$significado)) found$significado <- 0
   found$tabela <- seq_along(rest)
   by <- names(found)[!vapply(found, anyNA, NA)][1]
-  place <- data.frame(!first, replace(phase, rest, found[[by]]), phase)
+  place <- data.frame(!first, replace(phase, rest, found[[by]]), ifelse(is.na(phase), 0, phase))
   key <- do.call(paste, place)
   list(by = by, place = match(key, unique(key[do.call(order, unname(place))])))
 }
@@ -56,7 +58,7 @@ tv_one_moment <- function(label) {
   span <- spans_of(text)
   rest <- text
   for (unit in names(UNITS)) {
-    rest <- gsub(paste0(NUMBER, "\\s*(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")\\s*", NUMBER), "#", rest, perl = TRUE)
+    rest <- gsub(paste0(NUMBER, "[-\\s]*(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")\\s*", NUMBER), "#", rest, perl = TRUE)
   }
   key <- ifelse(is.na(span), text, paste(gsub("[^\\p{L}\\p{N}#]+", " ", rest, perl = TRUE), signif(span, 6)))
   key <- tv_without_accents(key)
@@ -149,6 +151,8 @@ dates_of <- function(text) {
 # In days. A bare "s" may be a second, a week or a session.
 UNITS <- with(WORDS[WORDS$kind == "seconds", ], stats::setNames(value / 86400, pattern))
 NUMBER <- "(\\d+(?:[.,]\\d+)?)"
+# Of days, -7 comes before 0.
+SIGNED <- "((?:^-)?\\d+(?:[.,]\\d+)?)"
 
 # "1 ano e 6 meses", "2a semana" and "Mês 18" in days, and "-1 mês" or "1 mês antes" below 0. 0 needs no unit.
 spans_of <- function(text) {
@@ -159,7 +163,7 @@ spans_of <- function(text) {
   }
   after <- before <- 0
   for (unit in names(UNITS)) {
-    after <- after + sum_of(paste0(NUMBER, "\\s*(", unit, ")(?!\\p{L})"), UNITS[[unit]])
+    after <- after + sum_of(paste0(NUMBER, "[-\\s]*(", unit, ")(?!\\p{L})"), UNITS[[unit]])
     before <- before + sum_of(paste0("(?<!\\p{L})(", unit, ")\\s*", NUMBER, "(?![\\d.,])"), UNITS[[unit]])
   }
   span <- ifelse(after > 0, after, before)
@@ -169,12 +173,12 @@ spans_of <- function(text) {
 
 # The number in which alone the labels differ.
 numbers_of <- function(text) {
-  same <- length(unique(sub(NUMBER, "#", text, perl = TRUE))) == 1
+  same <- length(unique(sub(SIGNED, "#", text, perl = TRUE))) == 1
   if (same && all(grepl("\\d", text))) first_number(text) else rep(NA, length(text))
 }
 
 first_number <- function(text) {
-  number <- ifelse(grepl("\\d", text), sub(paste0("^\\D*", NUMBER, ".*$"), "\\1", text, perl = TRUE), NA)
+  number <- ifelse(grepl("\\d", text), sub(paste0("^\\D*?", SIGNED, ".*$"), "\\1", text, perl = TRUE), NA)
   as.numeric(sub(",", ".", number))
 }
 

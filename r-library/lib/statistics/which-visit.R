@@ -34,7 +34,9 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
     if (!is_identifier && mean(!is.na(labels[owners$row %in% told])) <= 0.5) next
     # Where nobody comes back, the sessions' own names tell a visit, and numbers may be anything.
     only_names <- !often_back && !is_identifier && tv_column_key(column) != SUREST
-    readings <- as_sessions(labels, sessions, owners$row, scans, is_time, only_names)
+    # Whether the heading speaks of times or of visits, or of treatments, which people get in turn.
+    heading <- list(time = is_time, called = is_identifier || are_called(column), group = tv_names_group(column))
+    readings <- as_sessions(labels, sessions, owners$row, scans, heading, only_names)
     placed <- vapply(readings, function(reading) placed_by(reading$row, owners$row, of_told), 0)
     # Each label is one session, unless each person's own order places far more.
     best <- which.max(placed * c(1, 0.9)[seq_along(placed)])
@@ -75,11 +77,17 @@ LONGEST <- 80
 # Numbers under such a heading grow with time.
 TIMES <- "(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)"
 
-# The surest reading of the column that gives most scans a row. Others that do as well have to agree. Treatments 1 and 2, which people
-# get in turn, give way to any visits.
+# As visits are.
+are_called <- function(columns) {
+  key <- tv_column_key(columns)
+  number_of <- "((n|no|num|numero|number|id)_((da|de|of)_)?)?"
+  words <- "ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|instance|rm"
+  grepl(paste0("^", number_of, "(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)"), key) | grepl(paste0("^(", words, ")$"), key)
+}
+
+# The surest reading of the column that gives most scans a row. Others that do as well have to agree, unless only the former is called as
+# visits are.
 choose_visits <- function(found) {
-  coded <- vapply(found, function(one) tv_names_group(one$column) && one$step >= NUMBERS, NA)
-  if (!all(coded)) found <- found[!coded]
   by_order <- vapply(found, `[[`, 0, "step") >= ORDER
   if (!all(by_order)) found <- found[!by_order]
   placed <- vapply(found, `[[`, 0, "placed")
@@ -88,6 +96,8 @@ choose_visits <- function(found) {
   if (length(surest)) return(found[[surest[1]]])
   step <- vapply(found, `[[`, 0, "step")
   rivals <- found[step == min(step)]
+  called <- are_called(vapply(rivals, `[[`, "", "column"))
+  if (any(called)) rivals <- rivals[called]
   first <- rivals[[1]]
   for (other in rivals[-1]) {
     apart <- which(first$row != other$row)
@@ -101,7 +111,7 @@ choose_visits <- function(found) {
 }
 
 # How the labels of a column may mean sessions: each label one, or for each person the first date the first session.
-as_sessions <- function(labels, sessions, person, scans, is_time, only_names) {
+as_sessions <- function(labels, sessions, person, scans, heading, only_names) {
   if (length(unique(labels)) <= MANY) labels <- tv_one_moment(labels)
   visits <- unique(labels[!is.na(labels)])
   if (length(visits) == 0) return(NULL)
@@ -110,9 +120,10 @@ as_sessions <- function(labels, sessions, person, scans, is_time, only_names) {
     return(list(list(row = session[match(labels, visits)], step = 1)))
   }
   is_count <- sum(!is.na(labels)) == length(visits) && length(unique(person[!is.na(person)])) > 1
-  paired <- pair_visits(visits, sessions, is_time, is_count)
+  is_code <- is_count || heading$group && !tv_names_moments(visits)
+  paired <- pair_visits(visits, sessions, heading, is_code)
   by_label <- list(row = paired$session[match(labels, visits)], step = paired$step, doubt = paired$doubt)
-  c(list(by_label), in_own_order(labels, visits, sessions, person, scans, is_time))
+  c(list(by_label), in_own_order(labels, visits, sessions, person, scans, heading))
 }
 
 # Nobody plans so many visits: more labels than these are dates, or each person's own.
@@ -125,15 +136,17 @@ ORDER <- 6
 # For each visit the number of its "session". What is written alike meets first, then what means the same, then equal numbers, and what is
 # left meets in the order of time. "step" is the first of these that found any, and "doubt" says how they were paired where that is no
 # matter of course.
-pair_visits <- function(visits, sessions, is_time, is_count) {
+pair_visits <- function(visits, sessions, heading, is_code) {
   are_many <- length(visits) > MANY
-  visit <- if (are_many) list(date = tv_dates(visits)) else read_visits(visits, is_time)
+  codes <- if (are_many) visits else codes_of(visits)
+  whole <- if (!are_many) read_visits(visits, heading$time)
+  visit <- if (!are_many) read_visits(codes, heading$time)
   scan <- read_visits(sessions)
   last_word <- function(labels) names_of_sessions(sub("^.*[-_ ./]", "", labels))
   steps <- list(
-    list(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
-    list(visit$date, scan$date), if (!are_many) list(meaning_of(visit), meaning_of(scan)),
-    if (!are_many && !is_count) equal_numbers(visit, scan)
+    list(names_of_sessions(codes), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
+    list(tv_dates(visits), scan$date), if (!are_many) list(meaning_of(whole), meaning_of(scan)),
+    if (!are_many && !is_code) Find(function(keys) any(keys[[1]] %in% setdiff(keys[[2]], c(NA, 0))), lapply(list(visit, whole), equal_numbers, scan))
   )
   session <- rep(NA_integer_, length(visits))
   first <- ORDER
@@ -146,12 +159,20 @@ pair_visits <- function(visits, sessions, is_time, is_count) {
   }
   if (are_many) return(list(session = session, step = first))
   known <- session
-  session <- with_rest_in_order(known, visits, sessions, visit, scan)
+  if (!is_code) session <- with_rest_in_order(known, visits, sessions, visit, scan)
   guessed <- is.na(known) & !is.na(session) & !(visit$number == scan$number[session]) %in% TRUE
   # Of four visits that are only counted, two scans needn't be the first two.
   picked <- first == NUMBERS && is_counted(scan) && length(visits) > length(sessions) && !all(scan$number == 1)
-  doubt <- any(guessed) || picked || !all(seq_along(sessions) %in% session)
+  # Doses and drugs may have been given in any order.
+  anything <- first == NUMBERS && !heading$called && !heading$time
+  doubt <- any(guessed) || picked || anything || !all(seq_along(sessions) %in% session)
   list(session = session, step = first, doubt = if (doubt) told_pairs(visits, sessions, session))
+}
+
+# "V3" of "V3 - 12 meses" and "T1 (pré)", where each visit has its own code.
+codes_of <- function(visits) {
+  codes <- regmatches(visits, regexpr("^\\p{L}*\\d+(?= +[-–] | *\\(|: )", visits, perl = TRUE))
+  if (length(unique(codes)) == length(visits)) codes else visits
 }
 
 # As tv_read_moments() does, with what is a "time" since something. Under a heading such as "meses" mere numbers are.
@@ -187,17 +208,28 @@ equal_numbers <- function(visit, scan) {
     return(if (are_all || are_some) list(number, scan$number))
   }
   # The first, second and third visits may have been after any months, and the first follow-up is no first session.
-  if (is_counted(visit) && (any(scan$time) || min(visit$number) == 0 && !0 %in% scan$number)) return(NULL)
+  from_entry <- 0 %in% visit$number
+  apart <- from_entry != 0 %in% scan$number
+  if (is_counted(visit) && (any(scan$time) || apart)) return(NULL)
   all <- Map(c, visit, scan)
   are_spans <- !all$span %in% c(NA, 0)
+  later <- sum(!scan$number %in% c(NA, 0))
   in_units <- lapply(DAYS, function(days) {
     in_unit <- ifelse(are_spans, round(all$span / days, 2), all$number)
-    # "12 meses" is no 1, unless others are written in years.
+    numbers <- list(utils::head(in_unit, count), utils::tail(in_unit, -count))
+    meeting <- sum(numbers[[2]] %in% setdiff(numbers[[1]], c(NA, 0)))
+    # "12 meses" is no 1, unless others are written in years, or all sessions are so many years.
     is_written <- any(are_spans & in_unit == all$number, na.rm = TRUE)
-    if (is_written || !any(are_spans)) list(utils::head(in_unit, count), utils::tail(in_unit, -count))
+    if (is_written || meeting == later || !any(are_spans)) list(keys = numbers, meeting = meeting)
   })
-  meeting <- vapply(in_units, function(numbers) sum(numbers[[1]] %in% stats::na.omit(numbers[[2]])), 0)
-  in_units[[which.max(meeting)]]
+  meeting <- vapply(in_units, function(one) if (is.null(one)) -1 else one$meeting, 0)
+  keys <- in_units[[which.max(meeting)]]$keys
+  # Beside an entry, ses-01 and ses-03 may be the first visit and the third.
+  may_count <- !any(scan$time) && from_entry && apart && 1 %in% scan$number
+  if (may_count && (max(meeting) < later || max(scan$number, na.rm = TRUE) <= count)) return(NULL)
+  # Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
+  in_order <- is_counted(visit) && count == length(scan$number) && 2 * max(meeting) < count
+  if (!in_order) keys
 }
 
 # Of a month, a week, a day and a year.
@@ -212,8 +244,8 @@ is_counted <- function(moment) {
 with_rest_in_order <- function(session, visits, sessions, visit, scan) {
   left <- is.na(session)
   free <- !seq_along(sessions) %in% session
-  # Who was scanned once was so at the first visit.
-  if (all(left) && length(sessions) == 1 && scan$number %in% c(NA, 0, 1)) {
+  # Who was scanned once was so at the first visit, unless the session is a later one by its name.
+  if (all(left) && length(sessions) == 1 && scan$number %in% c(NA, 0, 1) && scan$phase %in% c(NA, 1, 2) && !scan$time) {
     return(replace(session, tv_places_in_time(visits) == 1, 1))
   }
   if (!any(left) || sum(left) != sum(free)) return(session)
@@ -235,12 +267,15 @@ told_pairs <- function(visits, sessions, session) {
   )
 }
 
-# For each person as many dates, ages or days as there are sessions, or as the person has: the first is the first.
-in_own_order <- function(labels, visits, sessions, person, scans, is_time) {
+# For each person as many dates, ages or days as there are sessions, or as the person has: the first is the first. Where sessions are
+# called by their days, any visits in time do.
+in_own_order <- function(labels, visits, sessions, person, scans, heading) {
   place <- tv_places_in_time(sessions)
-  time <- if (is_time) suppressWarnings(as.numeric(visits))
+  time <- if (heading$time) suppressWarnings(as.numeric(visits))
   if (is.null(time) || anyNA(time)) time <- tv_dates(visits)
-  if (length(sessions) < 2 || is.null(place) || anyNA(time)) return(NULL)
+  only_ordered <- anyNA(time) && heading$called && !anyNA(tv_dates(sessions))
+  if (only_ordered) time <- tv_places_in_time(visits)
+  if (length(sessions) < 2 || is.null(place) || is.null(time) || anyNA(time)) return(NULL)
   rows <- data.frame(row = seq_along(labels), person, time = time[match(labels, visits)])
   rows <- rows[!is.na(rows$person) & !is.na(rows$time), ]
   # A day of birth tells no visits apart.
@@ -253,6 +288,8 @@ in_own_order <- function(labels, visits, sessions, person, scans, is_time) {
   own <- scans$session[match(paste(rows$person, nth(rows$person)), paste(scans$person, nth(scans$person)))]
   row <- rep(NA_integer_, length(labels))
   is_own <- all(seq_along(sessions) %in% scans$session) & count == tabulate(scans$person, max(rows$person, 0))[rows$person]
+  # Who missed the second visit needn't have missed the second scan.
+  if (only_ordered) is_own <- is_own & count %in% c(1, length(visits))
   row[rows$row] <- ifelse(count == length(sessions), match(nth(rows$person), place), ifelse(is_own, own, NA))
   list(list(row = row, step = ORDER, doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão"))
 }

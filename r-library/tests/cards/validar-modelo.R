@@ -73,10 +73,11 @@ in_folders <- function(name, ids, from) {
 }
 for (case in list(
   list(c("001", "002", "003"), c("001", "003", "004")), list(c("controles/07", "pacientes/07", "pacientes/08"), c("controles/07", "pacientes/08", "controles/08")),
-  list(c("011_S_0003", "002_S_0295", "002_S_0413"), c("011_S_0003", "002_S_0413", "002_S_0295"))
+  list(c("011_S_0003", "002_S_0295", "002_S_0413"), c("011_S_0003", "002_S_0413", "002_S_0295")),
+  list(c("002_S_0413", "002_S_0295", "011_S_0003", "011_S_0021"), c("002_S_0295_I41301", "002_S_0413_I41296", "011_S_0003_I41283", "011_S_0021_I41290"))
 )) {
   moved <- validate_masks(in_folders("gt", case[[1]], manual[1]), in_folders("pred", case[[2]], model[1]))
-  stopifnot(nzchar(table_named(moved$results, "Exames")[["Ficou de fora porque"]]) == c(FALSE, TRUE, TRUE))
+  stopifnot(nzchar(table_named(moved$results, "Exames")[["Ficou de fora porque"]]) == !startsWith(case[[2]], case[[1]]))
 }
 visits <- validate_masks(in_folders("gt", c("antes/07", "depois/07"), manual[1]), in_folders("pred", c("depois/07", "antes/07"), model[1]))
 stopifnot(visits$n == 2)
