@@ -43,5 +43,6 @@ answers <- function(...) tv_marked_events(list(recidiva = marks), "recidiva", ..
 stopifnot(
   identical(answers(), c("X", rep("não", 5))), identical(answers(written = c("X", "Não informado", rep(NA, 4))), c("X", NA, rep("não", 4))),
   anyNA(tv_marked_events(list(recidiva = c("Sim", "Sim", NA)), "recidiva")$recidiva),
+  !anyNA(tv_marked_events(list(recidiva = c("Sim", "Sim", NA)), "recidiva", written = c("Sim", "Sim", "-"))$recidiva),
   !anyNA(tv_marked_events(list(recidiva = c("X", "X", NA)), "recidiva")$recidiva)
 )

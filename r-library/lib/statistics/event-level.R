@@ -34,8 +34,8 @@ tv_event_level <- function(data, column) {
 }
 
 # The table with two values in a column that only marks the events, with an X, a "sim" or their dates: who has no mark but a time is
-# censored. Without a "time" who has none had no event, where an X marks them or most rows are empty. "written" are the cells as the file
-# has them: "-" says no more than an empty one, while "Não informado" and "?" stay missing.
+# censored. Without a "time" who has none had no event, where an X marks them, most rows are empty or the others have a dash. "written" are
+# the cells as the file has them: "Não informado" and "?" stay missing.
 tv_marked_events <- function(data, column, time = NULL, written = data[[column]]) {
   labels <- tv_labels(data[[column]])
   marked <- !is.na(labels)
@@ -45,11 +45,11 @@ tv_marked_events <- function(data, column, time = NULL, written = data[[column]]
   censored <- !marked & !grepl("[\\p{L}\\p{N}?]", written, perl = TRUE)
   if (!is.null(time)) censored <- censored & !is.na(data[[time]])
   if (!any(censored) || length(mark) != 1 || FALSE %in% says_ended(c(mark, column)) || tv_reference_level(c("", mark)) == mark) return(data)
-  if (is.null(time) && tolower(mark) != "x" && mean(censored) <= 0.5) return(data)
+  if (is.null(time) && tolower(mark) != "x" && mean(censored) <= 0.5 && anyNA(written[censored])) return(data)
   tv_warn_first(
     "“", column, "” só tem ", if (dates) "datas" else paste0("“", mark, "”"), ", e ",
     if (is.null(time)) {
-      tv_counted(sum(censored), "linha vazia contou como sem o evento", "linhas vazias contaram como sem o evento")
+      tv_counted(sum(censored), "linha sem valor contou como sem o evento", "linhas sem valor contaram como sem o evento")
     } else {
       tv_counted(sum(censored), "linha sem valor contou como censurada", "linhas sem valor contaram como censuradas")
     },

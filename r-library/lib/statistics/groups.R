@@ -98,12 +98,9 @@ same_label <- function(found, count, gaps) {
   in_both <- letters == 0 | key %in% key[duplicated(key)]
   at_will <- length(unique(key[in_both])) > 1 && sum(count[!in_both]) <= sum(count) / 10
   slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | at_will
-  # Where all labels are made of the same letters, nobody writes "CDe" and "cDE" by a slip for "cde", unless hardly a row has it. Beside
-  # "HC", "amci" is "aMCI".
-  coded <- all(grepl(paste0("^[\\P{L}", gsub("\\P{L}", "", key[which.max(letters)], perl = TRUE), "]*$"), key, perl = TRUE))
-  often <- key[count > count[first] / 3]
-  odd <- grepl("\\p{Ll}\\p{Lu}|\\p{Lu}{2}\\p{Ll}", found, perl = TRUE)
-  meant <- coded & letters > 2 & key %in% often[duplicated(often)] & key %in% key[odd & count > count[first] / 3]
+  # Nobody writes both "CDe" and "cDE" by a slip, unless hardly a row has it; "aMCI" and "amci" are one.
+  odd <- key[grepl("\\p{Ll}\\p{Lu}|\\p{Lu}{2}\\p{Ll}", found, perl = TRUE) & count > count[first] / 5]
+  meant <- letters > 2 & key %in% odd[duplicated(odd)]
   ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
 }
 

@@ -27,7 +27,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
   }
 
   chosen <- unique(tv_columns(data, "medidas", numeric = TRUE))
-  candidates <- if (is.null(chosen)) tv_numeric_cols(data) else chosen
+  candidates <- c(if (is.null(chosen)) tv_numeric_cols(data) else chosen, of_people(data))
   data <- tv_without_codes(data, setdiff(c(candidates, parts), c(identifier, also, beside)))
   data <- tv_with_categories(data, c(covariates, effect))
   data[[site]] <- tv_labels(data[[site]], whole = TRUE)
@@ -240,8 +240,13 @@ are_about_people <- function(names) tv_demographic(names) %in% c("idade", "escol
 
 # Volumes and scores go with age, and would then seem to go with the site. "first" is each person's first row.
 warn_of_unlike_people <- function(data, study, first) {
-  about <- names(data)[tv_demographic(names(data)) %in% c("idade", "sexo", "escolaridade")]
-  people <- design_of(data, setdiff(about, c(unlist(study$columns), colnames(study$measures))))[first, , drop = FALSE]
+  # A site that shares no label with another one may only have words of its own: "F" and "Feminino".
+  comparable <- function(values) {
+    shared <- if (!is.numeric(values)) crossprod(table(values, study$site) > 0)
+    is.null(shared) || all(rowSums(shared) > diag(shared))
+  }
+  about <- setdiff(of_people(data), c(unlist(study$columns), colnames(study$measures)))
+  people <- design_of(data, Filter(function(name) comparable(data[[name]]), about))[first, , drop = FALSE]
   if (ncol(people) == 0) return(invisible())
   p <- tv_site_tests(people, study$site[first], cbind(study$covariates, study$wanted)[first, , drop = FALSE])$p
   differ <- unique(sub(" = .*", "", colnames(people)[which(stats::p.adjust(p) < 0.05)]))
@@ -251,6 +256,8 @@ warn_of_unlike_people <- function(data, study, first) {
     )
   }
 }
+
+of_people <- function(data) names(data)[tv_demographic(names(data)) %in% c("idade", "sexo", "escolaridade")]
 
 # What has few different values is least likely to be a scanner's measure.
 note_of <- function(measures, columns) {

@@ -82,3 +82,7 @@ unlike <- function(...) sub("\n.*", "", text_named(diagnose(as_csv(several[-4]),
 stopifnot(
   startsWith(unlike(), "Os sítios diferem em “idade”, e o que vem disso conta como efeito do sítio"), startsWith(unlike(covariaveis = "idade"), "Não há")
 )
+# Ages that nobody knows, and a centre's own words for the sexes, are no difference.
+several$idade <- replace(rep(41:60, 3), 21:27, 999)
+several$sexo[several$centro == "B"] <- c("Feminino", "Masculino")
+stopifnot(!grepl("Os sítios diferem", text_named(diagnose(as_csv(several[-4]), medidas = "moca"))))
