@@ -105,8 +105,9 @@ same_label <- function(found, count, gaps) {
 }
 
 # Whether a column has labels such as "Aa", "A/a", "AaBb" and "CcDee", most of whose letters stand in pairs, one of them in both cases,
-# "CDe/cde", or nothing but "AA" and "aa". "Lleno" and "IgG" are none.
+# "CDe/cde", or nothing but "AA" and "aa". "Lleno" and "IgG" are none. Before them a word such as "Genótipo" may stand.
 are_genotypes <- function(labels) {
+  labels <- sub("^\\p{L}{3,} +(?=\\S)", "", labels, perl = TRUE)
   letters <- gsub("\\P{L}", "", labels, perl = TRUE)
   single <- gsub("(\\p{L})(?i:\\1)", "", letters, perl = TRUE)
   paired <- grepl("(\\p{L})(?!\\1)(?i:\\1)", letters, perl = TRUE) & 3 * nchar(single) < nchar(letters)
