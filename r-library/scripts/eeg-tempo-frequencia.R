@@ -11,8 +11,8 @@
 #' inputs: eeg, json, table | 1 | 1 | Registro com eventos, já limpo: sinal convertido
 #'   (sinal.json), registro de M/EEG ou tabela com um canal por coluna
 #' param: condicao | Condição | string |  | help=Rótulo exato dos eventos analisados. Vazio junta
-#'   todas as condições em uma análise, sem as marcas que aparecem menos de cinco vezes ao lado de
-#'   outra que aparece vinte ou mais; a ficha do plano diz quantas tentativas há de cada uma.
+#'   todas as condições em uma análise; o resultado diz que marcas não contaram como condição, e a
+#'   ficha do plano, quantas tentativas há de cada uma.
 #' param: janela_pre | Tempo antes do evento (s) | number | 1 | min=0.1, max=20, step=0.1,
 #'   help=Precisa cobrir com folga a linha de base.
 #' param: janela_pos | Tempo depois do evento (s) | number | 1.5 | min=0.1, max=60, step=0.1,

@@ -12,8 +12,8 @@
 #' param: condicao_a | Condição A | string |  | help=O rótulo exato, como está nos eventos. Vazio
 #'   usa a condição mais frequente. A diferença é sempre A menos B.
 #' param: condicao_b | Condição B | string |  | help=O rótulo exato. Vazio usa a segunda condição
-#'   mais frequente, mas não marcas que aparecem menos de cinco vezes ao lado de outra que aparece
-#'   vinte ou mais. Com uma só condição no registro, o cartão dá a média dela, sem comparação.
+#'   mais frequente; o resultado diz que marcas não contaram como condição. Com uma só, o cartão dá
+#'   a média dela, sem comparação.
 #' param: canais | Canais | columns |  | help=Canais analisados, separados por vírgula, como “Cz,
 #'   Pz”. Vazio usa todos os de sinal cerebral; marcadores e auxiliares ficam de fora.
 #' param: janela_pre | Época antes do evento (s) | number | 0.2 | min=0, max=30, step=0.05,
@@ -165,7 +165,7 @@ chosen_conditions <- function(recording) {
     tv_fail("As condições A e B são a mesma. Escolha duas, ou deixe uma delas vazia.")
   }
   if (length(conditions) == 1) {
-    tv_warn("O registro só tem a condição “", conditions, "”: o cartão dá a média dela, sem comparação.")
+    tv_warn("Só “", conditions, "” conta como condição: o cartão dá a média dela, sem comparação.")
   }
   conditions
 }

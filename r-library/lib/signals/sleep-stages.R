@@ -34,9 +34,9 @@ tv_sleep_stages <- function(marks) {
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)], stage = stage[opens])
 }
 
-SLEEP <- "(SLEEP|SONO|SUE[ÑN]O)[ -]*"
+SLEEP <- "(SLEEP|SONO|SUE[ÑN]O|NREM)[ -]*"
 STAGE <- "(STAGE|EST[ÁA]GIO|ESTADIO|FASE|ETAPA)[ -]*"
-WRITTEN_OUT <- c(WAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", REM = "R", NREM1 = "N1", NREM2 = "N2", NREM3 = "N3")
+WRITTEN_OUT <- c(WAKE = "W", AWAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", REM = "R")
 
 # The stages in the order in which they are shown.
 tv_stage_names <- function() c("W", "N1", "N2", "N3", "R")

@@ -75,7 +75,7 @@ writeLines(c("onset\tduration\ttrial_type", "0\t0\tNew Segment", "3\t1\tBAD_blin
 alone <- average(signal, arquivo_eventos = events)
 stopifnot(
   unique(responses(alone)$condicao) == "som", identical(unique(responses(alone)$canal), c("Cz [µV]", "Pz [µV]")),
-  !"Canais com diferença" %in% names(alone$metrics), sum(grepl("C3|só tem a condição", tv_warnings())) == 2
+  !"Canais com diferença" %in% names(alone$metrics), sum(grepl("C3|Só “som” conta", tv_warnings())) == 2
 )
 
 # A recording without marks takes those of the table that BIDS puts beside it, and says so first; one with marks or a trigger channel
