@@ -5,14 +5,14 @@ const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+
 export const ROWS_BELOW = 1000
 
 /**
- * How many lines stand above the headings: empty ones, and a title. Headings have more cells than a title, and are words above
+ * How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above
  * rows that are written in another way and hold numbers.
  */
 export function linesAbove(lines: string[], told: string | null): number {
   const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
-  const [first = 0, ...others] = full
-  for (const at of others) {
-    const separator = told ?? separatorOf(lines[at]!)
+  let first = full[0] ?? 0
+  for (const at of full.slice(1)) {
+    const separator = told ?? separatorOf(lines.slice(at))
     const cellsOf = (line: number) =>
       lines[line]!.replaceAll('"', '')
         .split(separator)
@@ -23,18 +23,25 @@ export function linesAbove(lines: string[], told: string | null): number {
     if (cellsOf(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
     const rows = full.filter((line) => line > at).map((line) => cellsOf(line).slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
-    if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) return at
+    if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) first = at
   }
   return first
 }
 
 const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
 
-/** What parts the cells of a line; tab before comma before semicolon where it has as many. R itself writes "a" "b". */
-export function separatorOf(line: string): string {
+/**
+ * What parts the cells of the first line and of those below it; tab before comma before semicolon where they have as many. R itself
+ * writes "a" "b".
+ */
+export function separatorOf(lines: string[]): string {
+  const [line = ''] = lines
   const numbers = betweenNumbers(line)
   if (numbers) return numbers
-  const counts = ['\t', ',', ';'].map((mark) => ({ mark, count: line.split(mark).length - 1 }))
+  const counts = ['\t', ',', ';'].map((mark) => {
+    const found = lines.map((line) => line.split(mark).length - 1)
+    return { mark, count: found.reduce((sum, here) => sum + Math.min(here, found[0]!), 0) }
+  })
   const [best] = counts.sort((a, b) => b.count - a.count)
   if (best!.count > 0) return best!.mark
   return line.includes('" "') ? ' ' : '\t'

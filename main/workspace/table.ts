@@ -26,8 +26,8 @@ const CR = 13
 const BLANK = 32
 const QUOTE = 34
 const COMMA = 44
+const POINT = 46
 const SEMICOLON = 59
-const UNDERSCORE = 95
 
 type Cell = string | number | null
 
@@ -169,7 +169,7 @@ async function separateCells(file: Buffer, maxRows: number) {
   const { lines, starts } = startOf(whole)
   const above = linesAbove(lines, told && told[1]!)
   const bytes = whole.subarray(starts[above] ?? 0)
-  const separator = told?.[1] ?? separatorOf(lines[above] ?? '')
+  const separator = told?.[1] ?? separatorOf(lines.slice(above))
   const decode = decoderFor(bytes)
   const scanner = new RecordScanner(bytes, separator.charCodeAt(0))
 
@@ -194,7 +194,7 @@ async function separateCells(file: Buffer, maxRows: number) {
   return { header: withRowNames(header, rows, separator), rows, totalRows, separator, table: bytes }
 }
 
-/** The first lines, with "_" for the separators and line ends inside quotes, and where they start. */
+/** The first lines, with points for the separators and line ends inside quotes, so that "1,5" remains a number, and where they start. */
 function startOf(bytes: Buffer): { lines: string[]; starts: number[] } {
   const starts = [0]
   const hidden: number[] = []
@@ -208,7 +208,7 @@ function startOf(bytes: Buffer): { lines: string[]; starts: number[] } {
     else if (byte === LF || (byte === CR && bytes[i + 1] !== LF)) starts.push(i + 1)
   }
   const start = Buffer.from(bytes.subarray(0, i))
-  for (const place of hidden) start[place] = UNDERSCORE
+  for (const place of hidden) start[place] = POINT
   const lines = starts.map((from, at) =>
     start.toString('latin1', from, starts[at + 1]).replace(/[\r\n]+$/, ''),
   )

@@ -22,7 +22,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (told) bytes <- bytes[-(1:5)]
   start <- start_of(bytes)
   above <- lines_above(start$lines, separator)
-  if (!told) separator <- separator_of(start$lines[above + 1])
+  if (!told) separator <- separator_of(start$lines[seq_along(start$lines) > above])
   if (above > 0) bytes <- bytes[-seq_len(start$ends[above])]
   lines <- split_lines(bytes, separator)
   lines <- lines[nzchar(tv_trim(lines)) | grepl(separator, lines, fixed = TRUE)]
@@ -59,7 +59,8 @@ cells_of <- function(line, separator) {
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
-# The first lines of a file, with "_" for the separators and line ends inside quotes, and the places where they end.
+# The first lines of a file, with points for the separators and line ends inside quotes, so that "1,5" remains a number, and the places
+# where they end.
 start_of <- function(bytes) {
   size <- 65536
   repeat {
@@ -71,37 +72,43 @@ start_of <- function(bytes) {
     if (length(ends) > 3 || size > 1e6 && length(ends) > 0 || size >= length(bytes)) break
     size <- size * 16
   }
-  start[start == 0 | quoted & start %in% charToRaw("\t,;\r\n")] <- charToRaw("_")
+  start[start == 0 | quoted & start %in% charToRaw("\t,;\r\n")] <- charToRaw(".")
   lines <- strsplit(iconv(rawToChar(start), "UTF-8", "UTF-8", sub = "?"), if (end == 0x0a) "\r?\n" else "\r")[[1]]
   list(lines = utils::head(lines, min(20, length(ends) + (size >= length(bytes)))), ends = ends)
 }
 
-# How many lines stand above the headings: empty ones, and a title. Headings have more cells than a title, and are words above rows that
+# How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above rows that
 # are written in another way and hold numbers.
 lines_above <- function(lines, separator) {
   full <- which(grepl("[^\t,; \u00a0]", lines))
-  cells <- function(line) tv_trim(gsub("\"", "", strsplit(line, separator, fixed = TRUE)[[1]], fixed = TRUE))
+  if (length(full) == 0) return(0)
   told <- separator
+  first <- full[1]
+  cells <- function(line) tv_trim(gsub("\"", "", strsplit(lines[line], separator, fixed = TRUE)[[1]], fixed = TRUE))
   for (line in full[-1]) {
-    separator <- c(told, separator_of(lines[line]))[1]
-    headings <- cells(lines[line])
+    separator <- c(told, separator_of(lines[line:length(lines)]))[1]
+    headings <- cells(line)
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(cells(lines[full[1]]))) >= filled || any(grepl(NUMBER, headings))) break
-    rows <- lapply(lines[full[full > line]], function(line) cells(line)[seq_along(headings)])
+    if (sum(nzchar(cells(first))) >= filled || any(grepl(NUMBER, headings))) break
+    rows <- lapply(full[full > line], function(row) cells(row)[seq_along(headings)])
     shape <- function(texts) gsub("[0-9]", "0", texts)
     alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
-    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) return(line - 1)
+    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) first <- line
   }
-  if (length(full)) full[1] - 1 else 0
+  first - 1
 }
 
-# What parts the cells of a line. Tab wins a tie with comma, and comma one with semicolon. R itself writes "a" "b".
-separator_of <- function(line) {
-  numbers <- between_numbers(line)
+# What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. R itself
+# writes "a" "b".
+separator_of <- function(lines) {
+  numbers <- between_numbers(lines[1])
   if (!is.null(numbers)) return(numbers)
-  counts <- vapply(c("\t", ",", ";"), function(mark) sum(charToRaw(line) == charToRaw(mark)), 0)
-  if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", line, fixed = TRUE)) " " else "\t"
+  counts <- vapply(c("\t", ",", ";"), function(mark) {
+    found <- nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
+    sum(pmin(found, found[1]))
+  }, 0)
+  if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", lines[1], fixed = TRUE)) " " else "\t"
 }
 
 # What parts a first line of numbers with decimal commas, as in "1,5;2"; NULL where they have none. Where it is only blanks,
