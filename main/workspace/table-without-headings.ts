@@ -32,31 +32,22 @@ const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
 
 /**
  * What parts the cells of the first line and of those below it; tab before comma before semicolon where they have as many. R itself
- * writes "a" "b".
+ * writes "a" "b". Lines that only blanks part are cut once they are read.
  */
 export function separatorOf(lines: string[]): string {
-  const [line = ''] = lines
-  const numbers = betweenNumbers(line)
-  if (numbers) return numbers
+  // In "1,5;2" a comma is part of the number.
+  const plain = lines.map((line) =>
+    /[^\t; ][\t; ]/.test(line)
+      ? line.replace(/(?<![^\t; ])([-+\d.]*),([-+\deE]+)(?![^\t; ])/g, '$1.$2')
+      : line,
+  )
   const counts = ['\t', ',', ';'].map((mark) => {
-    const found = lines.map((line) => line.split(mark).length - 1)
+    const found = plain.map((line) => line.split(mark).length - 1)
     return { mark, count: found.reduce((sum, here) => sum + Math.min(here, found[0]!), 0) }
   })
   const [best] = counts.sort((a, b) => b.count - a.count)
   if (best!.count > 0) return best!.mark
-  return line.includes('" "') ? ' ' : '\t'
-}
-
-/** The separator of a first line of numbers with decimal commas, as in "1,5;2"; null where they have none. */
-function betweenNumbers(line: string): string | null {
-  for (const mark of ['\t', ';', ' ']) {
-    const cells = line.trim().split(mark)
-    const withComma = cells.map((cell) => cell.trim()).filter((cell) => cell.includes(','))
-    const areNumbers = withComma.length > 0 && withComma.every((cell) => NUMBER.test(cell))
-    // Lines that only blanks part are cut once they are read.
-    if (cells.length > 1 && areNumbers) return mark === ' ' ? '\t' : mark
-  }
-  return null
+  return lines[0]?.includes('" "') ? ' ' : '\t'
 }
 
 /** The cells of lines that only blanks part: each has as many, and some are numbers. */

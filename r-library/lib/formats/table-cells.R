@@ -100,25 +100,16 @@ lines_above <- function(lines, separator) {
 }
 
 # What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. R itself
-# writes "a" "b".
+# writes "a" "b", and where only blanks part the cells with_header() makes tabs of them.
 separator_of <- function(lines) {
-  numbers <- between_numbers(lines[1])
-  if (!is.null(numbers)) return(numbers)
+  # In "1,5;2" a comma is part of the number.
+  among <- grepl("[^\t; ][\t; ]", lines)
+  lines[among] <- gsub("(?<![^\t; ])([-+0-9.]*),([-+0-9eE]+)(?![^\t; ])", "\\1.\\2", lines[among], perl = TRUE)
   counts <- vapply(c("\t", ",", ";"), function(mark) {
     found <- nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
     sum(pmin(found, found[1]))
   }, 0)
   if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", lines[1], fixed = TRUE)) " " else "\t"
-}
-
-# What parts a first line of numbers with decimal commas, as in "1,5;2"; NULL where they have none. Where it is only blanks,
-# with_header() makes tabs of them.
-between_numbers <- function(line) {
-  for (mark in c("\t", ";", " ")) {
-    cells <- tv_trim(strsplit(tv_trim(line), paste0(mark, "+"))[[1]])
-    comma <- grepl(",", cells, fixed = TRUE)
-    if (length(cells) > 1 && any(comma) && all(grepl(NUMBER, cells[comma]))) return(sub(" ", "\t", mark))
-  }
 }
 
 # The lines of any table with a first one that names every column.
