@@ -172,6 +172,7 @@ async function separateCells(file: Buffer, maxRows: number) {
   const separator = told?.[1] ?? separatorOf(lines.slice(above))
   const decode = decoderFor(bytes)
   const scanner = new RecordScanner(bytes, separator.charCodeAt(0))
+  const splitQuoted = quotedSplitter(separator)
 
   let header: string[] | null = null
   const rows: string[][] = []
@@ -180,7 +181,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (scanner.blank) continue
     if (!header || rows.length < maxRows) {
       const text = decode(bytes.subarray(scanner.start, scanner.end))
-      const cells = scanner.quoted ? splitQuoted(text, separator) : text.split(separator)
+      const cells = scanner.quoted ? splitQuoted(text) : text.split(separator)
       if (!header) {
         header = cells
         continue
@@ -224,8 +225,8 @@ class RecordScanner {
   /** The record is one cell of white space. */
   blank = true
   private position = 0
-  /** From here on quotes are plain characters: the one here is never closed, and would swallow all other rows. */
-  private plainQuotes = Number.POSITIVE_INFINITY
+  /** This quote is never closed: it is a plain character, or it would swallow all other rows. */
+  private plainQuote = -1
   private readonly hasQuotes: boolean
   private readonly hasReturns: boolean
 
@@ -278,7 +279,7 @@ class RecordScanner {
         } else {
           inQuotes = false
         }
-      } else if (byte === QUOTE && cellEmpty && i < this.plainQuotes) {
+      } else if (byte === QUOTE && cellEmpty && i !== this.plainQuote) {
         inQuotes = true
         opened = i
         quoted = true
@@ -293,7 +294,7 @@ class RecordScanner {
       }
     }
     if (inQuotes) {
-      this.plainQuotes = opened
+      this.plainQuote = opened
       this.scanRecord()
       return
     }
@@ -304,29 +305,18 @@ class RecordScanner {
   }
 }
 
-function splitQuoted(record: string, separator: string): string[] {
-  const cells: string[] = []
-  let cell = ''
-  let inQuotes = false
-  for (let i = 0; i < record.length; i++) {
-    const character = record[i]!
-    if (inQuotes) {
-      if (character !== '"') cell += character
-      else if (record[i + 1] === '"') cell += record[i++]
-      else inQuotes = false
-    } else if (character === '"' && !cell) {
-      inQuotes = true
-    } else if (character === separator) {
-      cells.push(cell)
-      cell = ''
-    } else {
-      cell += character
-    }
+/** Stands for separators inside quotes until the cells are cut. */
+const HIDDEN = '\x1c'
+
+/** What cuts records with quoted cells. */
+function quotedSplitter(separator: string): (record: string) => string[] {
+  const mark = `\\x${separator.charCodeAt(0).toString(16).padStart(2, '0')}`
+  const quoted = new RegExp(`(?<=^|${mark})"([^"]*(?:""[^"]*)*)"(?!")`, 'g')
+  const plain = (_: string, text: string) => text.replaceAll('""', '"').replaceAll(separator, HIDDEN)
+  return (record) => {
+    const cells = record.replace(quoted, plain).split(separator)
+    return cells.map((cell) => cell.replaceAll(HIDDEN, separator))
   }
-  // The quote that is never closed may stand behind others.
-  if (inQuotes) return [...cells, ...`"${cell}`.split(separator)]
-  cells.push(cell)
-  return cells
 }
 
 const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
@@ -368,17 +358,15 @@ async function typedRows(
     const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    for (const row of withPoint || pointed ? rows : []) {
-      if (row[column] === null) continue
-      row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
-      next++
-    }
-    // Laboratories call a test so, beside "K" and "TSH".
-    if (!withPoint) {
-      texts.forEach((text, i) => {
-        if (text[column]?.trim() === 'Na') rows[i]![column] = 'Na'
-      })
-    }
+    rows.forEach((row, i) => {
+      if (row[column] !== null) {
+        row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
+        next++
+      } else if (!withPoint && texts[i]![column]?.trim() === 'Na') {
+        // Laboratories call a test so, beside "K" and "TSH".
+        row[column] = 'Na'
+      }
+    })
     await pause.ifDue()
   }
   return rows

@@ -25,16 +25,26 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (!told) separator <- separator_of(start$lines[seq_along(start$lines) > above])
   if (above > 0) bytes <- bytes[-seq_len(start$ends[above])]
   lines <- split_lines(bytes, separator)
-  lines <- lines[nzchar(tv_trim(lines)) | grepl(separator, lines, fixed = TRUE)]
+  lines <- lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
-  lines <- with_header(lines, separator, name, whole)
+  lines <- parted_by_blanks(lines, separator)
 
-  header <- cells_of(lines[1], separator)
+  first <- cells_of(lines[1], separator)
+  below <- utils::head(lines[-1], 1000)
+  no_headings <- is_row(first, split_cells(below, separator, length(first)), whole)
+  header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
+  if (no_headings || whole) {
+    width <- max(length(first), lengths(strsplit(lines, separator, fixed = TRUE)))
+    header <- c(header, character(max(0, width - length(header))))
+  }
+  if (no_headings || length(header) > length(first)) {
+    tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
+  }
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
-  cells <- split_cells(lines[-1], separator, length(header))
-  tell_cut_numbers(lines[-1], separator, length(header), name)
-  quoted <- length(grepRaw("\"", bytes, fixed = TRUE)) > 0
-  if (quoted && any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
+  if (!no_headings) lines <- lines[-1]
+  tell_cut_numbers(lines, separator, length(header), name)
+  cells <- split_cells(lines, separator, length(header))
+  if (any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
   again <- duplicated(header)
   if (any(again)) {
     tv_warn(
@@ -100,7 +110,7 @@ lines_above <- function(lines, separator) {
 }
 
 # What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. R itself
-# writes "a" "b", and where only blanks part the cells with_header() makes tabs of them.
+# writes "a" "b", and where only blanks part the cells parted_by_blanks() makes tabs of them.
 separator_of <- function(lines) {
   # In "1,5;2" a comma is part of the number.
   among <- grepl("[^\t; ][\t; ]", lines)
@@ -112,34 +122,14 @@ separator_of <- function(lines) {
   if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", lines[1], fixed = TRUE)) " " else "\t"
 }
 
-# The lines of any table with a first one that names every column.
-with_header <- function(lines, separator, name, whole) {
-  if (!any(grepl(separator, lines, fixed = TRUE))) {
-    parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
-    widths <- lengths(strsplit(parted, separator, fixed = TRUE))
-    numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
-    usual <- widths[length(widths)]
-    if (widths[1] > 1 && widths[1] %in% (usual - 0:1) && all(widths[-1] == usual) && any(numbers)) lines <- parted
-  }
-  first <- cells_of(lines[1], separator)
-  below <- utils::head(lines[-1], 1000)
-  row <- is_row(first, split_cells(below, separator, length(first)), whole)
-  unnamed <- !row && has_row_names(below, separator, length(first))
-  if (!row && !unnamed && !whole) return(lines)
-  widths <- lengths(strsplit(lines, separator, fixed = TRUE))
-  width <- max(length(first), widths)
-  made <- paste0("coluna_", seq_len(width))
-  if (row) {
-    lines <- c(paste(made, collapse = separator), lines)
-  } else if (unnamed) {
-    lines[1] <- paste0(made[1], separator, lines[1])
-  } else if (width > length(first)) {
-    lines[1] <- paste(c(first, made[-seq_along(first)]), collapse = separator)
-  } else {
-    return(lines)
-  }
-  tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
-  lines
+# Lines that only blanks part, with separators instead: each has as many cells, and some are numbers.
+parted_by_blanks <- function(lines, separator) {
+  if (any(grepl(separator, lines, fixed = TRUE))) return(lines)
+  parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
+  widths <- lengths(strsplit(parted, separator, fixed = TRUE))
+  usual <- widths[length(widths)]
+  numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
+  if (widths[1] > 1 && widths[1] %in% (usual - 0:1) && all(widths[-1] == usual) && any(numbers)) parted else lines
 }
 
 # Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
@@ -186,61 +176,27 @@ HIDDEN <- c("\x1c", "\x1d", "\x1e")
 
 split_lines <- function(bytes, separator) {
   if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes <- bytes[bytes != 0]
-  text <- rawToChar(bytes)
-  if (grepl("\"", text, fixed = TRUE, useBytes = TRUE)) {
-    text <- if (only_around(text, separator)) {
-      gsub("\"", "", text, fixed = TRUE, useBytes = TRUE)
-    } else {
-      rawToChar(hide_quoted(bytes, which(bytes == 0x22), charToRaw(separator)))
-    }
-  }
+  text <- without_quotes(rawToChar(bytes), separator)
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
   if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
   strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
 }
 
-# Whether quotes only stand around whole cells without quotes, separators or line ends. So R writes a million rows, for
-# which hide_quoted() would take half a minute.
-only_around <- function(text, separator) {
-  end <- paste0("[\\Q", separator, "\\E\\r\\n]")
-  inside <- paste0("[^\"\\Q", separator, "\\E\\r\\n]*+")
-  cell <- paste0("(?:", inside, "|\"", inside, "\")(?:", end, "|\\z)")
-  !grepl(paste0("(?:\\A|", end, ")(?!", cell, ")"), text, perl = TRUE, useBytes = TRUE)
-}
-
-hide_quoted <- function(bytes, quotes, separator) {
-  marks <- c(separator, charToRaw("\r\n"))
-  begins_cell <- quotes == 1 | bytes[pmax(quotes - 1, 1)] %in% marks
-  doubled <- c(diff(quotes) == 1, FALSE)
-  opens <- closes <- escapes <- logical(length(quotes))
-  open <- skip <- FALSE
-  for (i in seq_along(quotes)) {
-    if (skip) {
-      skip <- FALSE
-    } else if (!open) {
-      open <- opens[i] <- begins_cell[i]
-    } else if (doubled[i]) {
-      skip <- escapes[i] <- TRUE
-    } else {
-      open <- FALSE
-      closes[i] <- TRUE
-    }
-  }
-  if (open) {
-    # Nothing closes this quote: it and those behind it are plain characters, or they would swallow all other rows.
-    plain <- max(which(opens)):length(quotes)
-    opens[plain] <- escapes[plain] <- FALSE
-  }
-  starts <- quotes[opens]
-  ends <- c(quotes[closes], length(bytes) + 1)
-  for (i in 1:3) {
-    at <- which(bytes == marks[i])
-    section <- findInterval(at, starts)
-    bytes[at[section > 0 & at < ends[pmax(section, 1)]]] <- charToRaw(HIDDEN[i])
-  }
-  removed <- quotes[opens | closes | escapes]
-  if (length(removed)) bytes[-removed] else bytes
+# A quote that nothing closes is a plain character, or it would swallow all other rows.
+without_quotes <- function(text, separator) {
+  marks <- paste0("\\Q", separator, "\\E\\r\\n")
+  begins <- paste0("(?:\\A|(?<=[", marks, "]))\"")
+  quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
+  # Most cells hold nothing that needs a second look: R writes millions of them.
+  plain <- paste0(begins, "([^\"", marks, "]*+)\"(?!\")")
+  text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
+  found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
+  cells <- regmatches(text, found)[[1]]
+  cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)
+  for (i in 1:3) cells <- gsub(c(separator, "\r", "\n")[i], HIDDEN[i], cells, fixed = TRUE, useBytes = TRUE)
+  regmatches(text, found) <- list(cells)
+  text
 }
 
 restore <- function(cells, separator) {
