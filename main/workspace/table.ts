@@ -311,11 +311,15 @@ const HIDDEN = '\x1c'
 /** What cuts records with quoted cells. */
 function quotedSplitter(separator: string): (record: string) => string[] {
   const mark = `\\x${separator.charCodeAt(0).toString(16).padStart(2, '0')}`
-  const quoted = new RegExp(`(?<=^|${mark})"([^"]*(?:""[^"]*)*)"(?!")`, 'g')
-  const plain = (_: string, text: string) => text.replaceAll('""', '"').replaceAll(separator, HIDDEN)
+  const quoted = new RegExp(`"(?<=(?:^|${mark})")([^"]*(?:""[^"]*)*)"(?!")`, 'g')
+  const plain = (_: string, text: string) =>
+    text.includes('"') || text.includes(separator)
+      ? text.replaceAll('""', '"').replaceAll(separator, HIDDEN)
+      : text
   return (record) => {
-    const cells = record.replace(quoted, plain).split(separator)
-    return cells.map((cell) => cell.replaceAll(HIDDEN, separator))
+    const text = record.replace(quoted, plain)
+    const cells = text.split(separator)
+    return text.includes(HIDDEN) ? cells.map((cell) => cell.replaceAll(HIDDEN, separator)) : cells
   }
 }
 
