@@ -8,46 +8,49 @@ export const ROWS_BELOW = 1000
  * How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above
  * rows that are written in another way and hold numbers.
  */
-export function linesAbove(lines: string[], told: string | null): number {
+export function linesAbove(lines: string[], marks: string): number {
   const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
   let first = full[0] ?? 0
   for (const at of full.slice(1)) {
-    const separator = told ?? separatorOf(lines.slice(at))
-    const cellsOf = (line: number) =>
-      lines[line]!.replaceAll('"', '')
-        .split(separator)
-        .map((cell) => cell.trim())
-    const headings = cellsOf(at)
+    const separator = separatorOf(lines.slice(at), marks)
+    const trimmed = (line: number) => cellsOf(lines[line]!, separator).map((cell) => cell.trim())
+    const headings = trimmed(at)
     const filled = headings.filter(Boolean).length
     if (filled < 2) continue
-    if (cellsOf(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
-    const rows = full.filter((line) => line > at).map((line) => cellsOf(line).slice(0, headings.length))
+    if (trimmed(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
+    const rows = full.filter((line) => line > at).map((line) => trimmed(line).slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
     if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) first = at
   }
   return first
 }
 
+/** What a line's separators part, with those that stood inside quotes. */
+export function cellsOf(line: string, separator: string): string[] {
+  const cells = line.split(separator)
+  if (!/[\ue001-\ue0ff]/.test(line)) return cells
+  const shown = (mark: string) => String.fromCharCode(mark.charCodeAt(0) - 0xe000)
+  return cells.map((cell) => cell.replace(/[\ue001-\ue0ff]/g, shown))
+}
+
 const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
 
 /**
- * What parts the cells of the first line and of those below it; tab before comma before semicolon where they have as many. R itself
- * writes "a" "b". Lines that only blanks part are cut once they are read.
+ * What parts the cells of the first line and of those below it; tab before comma before semicolon where they have as many. Lines that
+ * only blanks part are cut once they are read.
  */
-export function separatorOf(lines: string[]): string {
+export function separatorOf(lines: string[], marks: string): string {
   // In "1,5;2" a comma is part of the number.
   const plain = lines.map((line) =>
     /[^\t; ][\t; ]/.test(line)
       ? line.replace(/(?<![^\t; ])([-+\d.]*),([-+\deE]+)(?![^\t; ])/g, '$1.$2')
       : line,
   )
-  const counts = ['\t', ',', ';'].map((mark) => {
+  const counts = [...marks].map((mark) => {
     const found = plain.map((line) => line.split(mark).length - 1)
     return { mark, count: found.reduce((sum, here) => sum + Math.min(here, found[0]!), 0) }
   })
-  const [best] = counts.sort((a, b) => b.count - a.count)
-  if (best!.count > 0) return best!.mark
-  return lines[0]?.includes('" "') ? ' ' : '\t'
+  return counts.sort((a, b) => b.count - a.count)[0]!.mark
 }
 
 /** The cells of lines that only blanks part: each has as many, and some are numbers. */

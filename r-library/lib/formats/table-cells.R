@@ -16,15 +16,17 @@ tv_table_cells <- function(path, whole = FALSE) {
   }
   if (length(grepRaw("[^\x01-\x20]", bytes)) == 0) tv_fail("A tabela “", name, "” está vazia.")
 
-  # A first line that tells Excel the separator is no part of the table.
-  told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
-  separator <- if (told) rawToChar(bytes[5])
-  if (told) bytes <- bytes[-(1:5)]
-  start <- start_of(bytes)
-  above <- lines_above(start$lines, separator)
-  if (!told) separator <- separator_of(start$lines[seq_along(start$lines) > above])
-  if (above > 0) bytes <- bytes[-seq_len(start$ends[above])]
-  lines <- split_lines(bytes, separator)
+  text <- text_of(bytes)
+  # A first line may tell Excel the separator. R itself writes "a" "b".
+  told <- grepl("^sep=[^\r\n]([\r\n]|$)", text, ignore.case = TRUE, perl = TRUE, useBytes = TRUE)
+  blanks <- grepl("^\"[^\"]*\" \"", text, perl = TRUE, useBytes = TRUE)
+  marks <- if (told) substr(text, 5, 5) else if (blanks) " " else "\t,;"
+  text <- without_quotes(if (told) substring(text, 6) else text, marks)
+  lines <- strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+  start <- utils::head(lines, 20)
+  above <- lines_above(start, marks)
+  separator <- separator_of(start[seq_along(start) > above], marks)
+  lines <- lines[seq_along(lines) > above]
   lines <- lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
   lines <- parted_by_blanks(lines, separator)
@@ -44,7 +46,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (!no_headings) lines <- lines[-1]
   tell_cut_numbers(lines, separator, length(header), name)
   cells <- split_cells(lines, separator, length(header))
-  if (any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
+  if (any(grepl("[\ue001-\ue07f]", lines, perl = TRUE))) cells[] <- shown(cells)
   again <- duplicated(header)
   if (any(again)) {
     tv_warn(
@@ -64,44 +66,24 @@ tv_trim <- function(text) {
 
 cells_of <- function(line, separator) {
   cells <- strsplit(paste0(line, separator, "."), separator, fixed = TRUE)[[1]]
-  tv_trim(restore(cells[-length(cells)], separator))
+  tv_trim(shown(cells[-length(cells)]))
 }
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
-# The first lines of a file, with points for the separators and line ends inside quotes, so that "1,5" remains a number, and the places
-# where they end.
-start_of <- function(bytes) {
-  size <- 65536
-  repeat {
-    start <- utils::head(bytes, size)
-    quoted <- cumsum(start == 0x22) %% 2 == 1
-    end <- if (any(start == 0x0a & !quoted)) 0x0a else 0x0d
-    ends <- which(start == end & !quoted)
-    # A quote that nothing closes would take the whole file.
-    if (length(ends) > 3 || size > 1e6 && length(ends) > 0 || size >= length(bytes)) break
-    size <- size * 16
-  }
-  start[start == 0 | quoted & start %in% charToRaw("\t,;\r\n")] <- charToRaw(".")
-  lines <- strsplit(iconv(rawToChar(start), "UTF-8", "UTF-8", sub = "?"), if (end == 0x0a) "\r?\n" else "\r")[[1]]
-  list(lines = utils::head(lines, min(20, length(ends) + (size >= length(bytes)))), ends = ends)
-}
-
 # How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above rows that
 # are written in another way and hold numbers.
-lines_above <- function(lines, separator) {
+lines_above <- function(lines, marks) {
   full <- which(grepl("[^\t,; \u00a0]", lines))
   if (length(full) == 0) return(0)
-  told <- separator
   first <- full[1]
-  cells <- function(line) tv_trim(gsub("\"", "", strsplit(lines[line], separator, fixed = TRUE)[[1]], fixed = TRUE))
   for (line in full[-1]) {
-    separator <- c(told, separator_of(lines[line:length(lines)]))[1]
-    headings <- cells(line)
+    separator <- separator_of(lines[line:length(lines)], marks)
+    headings <- cells_of(lines[line], separator)
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(cells(first))) >= filled || any(grepl(NUMBER, headings))) break
-    rows <- lapply(full[full > line], function(row) cells(row)[seq_along(headings)])
+    if (sum(nzchar(cells_of(lines[first], separator))) >= filled || any(grepl(NUMBER, headings))) break
+    rows <- lapply(full[full > line], function(row) cells_of(lines[row], separator)[seq_along(headings)])
     shape <- function(texts) gsub("[0-9]", "0", texts)
     alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
     if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) first <- line
@@ -109,17 +91,17 @@ lines_above <- function(lines, separator) {
   first - 1
 }
 
-# What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. R itself
-# writes "a" "b", and where only blanks part the cells parted_by_blanks() makes tabs of them.
-separator_of <- function(lines) {
+# What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. Where
+# only blanks part the cells, parted_by_blanks() makes tabs of them.
+separator_of <- function(lines, marks) {
   # In "1,5;2" a comma is part of the number.
   among <- grepl("[^\t; ][\t; ]", lines)
   lines[among] <- gsub("(?<![^\t; ])([-+0-9.]*),([-+0-9eE]+)(?![^\t; ])", "\\1.\\2", lines[among], perl = TRUE)
-  counts <- vapply(c("\t", ",", ";"), function(mark) {
+  counts <- vapply(strsplit(marks, "")[[1]], function(mark) {
     found <- nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
     sum(pmin(found, found[1]))
   }, 0)
-  if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", lines[1], fixed = TRUE)) " " else "\t"
+  names(which.max(counts))
 }
 
 # Lines that only blanks part, with separators instead: each has as many cells, and some are numbers.
@@ -170,38 +152,34 @@ without_mark <- function(bytes) {
   iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
 }
 
-# Inside quotes separators and line ends are text: they travel as these control characters until the cells are
-# cut.
-HIDDEN <- c("\x1c", "\x1d", "\x1e")
-
-split_lines <- function(bytes, separator) {
-  if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes <- bytes[bytes != 0]
-  text <- without_quotes(rawToChar(bytes), separator)
+text_of <- function(bytes) {
+  text <- rawToChar(if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes[bytes != 0] else bytes)
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
-  strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+  if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
 }
 
-# A quote that nothing closes is a plain character, or it would swallow all other rows.
-without_quotes <- function(text, separator) {
-  marks <- paste0("\\Q", separator, "\\E\\r\\n")
-  begins <- paste0("(?:\\A|(?<=[", marks, "]))\"")
+# Inside quotes separators and line ends are text: they travel as private characters until the cells are cut. A quote that nothing closes
+# is a plain character, or it would swallow all other rows.
+without_quotes <- function(text, marks) {
+  marks <- paste0(marks, "\r\n")
+  begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
   quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
   # Most cells hold nothing that needs a second look: R writes millions of them.
-  plain <- paste0(begins, "([^\"", marks, "]*+)\"(?!\")")
+  plain <- paste0(begins, "([^\"\\Q", marks, "\\E]*+)\"(?!\")")
   text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
   found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
   cells <- regmatches(text, found)[[1]]
   cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)
-  for (i in 1:3) cells <- gsub(c(separator, "\r", "\n")[i], HIDDEN[i], cells, fixed = TRUE, useBytes = TRUE)
-  regmatches(text, found) <- list(cells)
+  Encoding(cells) <- "UTF-8"
+  regmatches(text, found) <- list(chartr(marks, intToUtf8(0xe000 + utf8ToInt(marks)), cells))
+  Encoding(text) <- "UTF-8"
   text
 }
 
-restore <- function(cells, separator) {
-  hidden <- grepl("[\x1c-\x1e]", cells)
-  cells[hidden] <- chartr(paste(HIDDEN, collapse = ""), paste0(separator, "\r\n"), cells[hidden])
+shown <- function(cells) {
+  hidden <- grepl("[\ue001-\ue07f]", cells, perl = TRUE)
+  cells[hidden] <- chartr("\ue001-\ue07f", "\x01-\x7f", cells[hidden])
   cells
 }
 
