@@ -46,7 +46,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (!no_headings) lines <- lines[-1]
   tell_cut_numbers(lines, separator, length(header), name)
   cells <- split_cells(lines, separator, length(header))
-  if (any(grepl("[\ue001-\ue07f]", lines, perl = TRUE))) cells[] <- shown(cells)
+  if (any(grepl(paste0("[", HIDDEN, "]"), lines, perl = TRUE))) cells[] <- shown(cells)
   again <- duplicated(header)
   if (any(again)) {
     tv_warn(
@@ -159,8 +159,11 @@ text_of <- function(bytes) {
   if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
 }
 
-# Inside quotes separators and line ends are text: they travel as private characters until the cells are cut. A quote that nothing closes
-# is a plain character, or it would swallow all other rows.
+# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut.
+PARTING <- "\t,;| \r\n"
+HIDDEN <- "\x11\x12\x13\x14\x1c\x1d\x1e"
+
+# A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
   marks <- paste0(marks, "\r\n")
   begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
@@ -172,14 +175,14 @@ without_quotes <- function(text, marks) {
   cells <- regmatches(text, found)[[1]]
   cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)
   Encoding(cells) <- "UTF-8"
-  regmatches(text, found) <- list(chartr(marks, intToUtf8(0xe000 + utf8ToInt(marks)), cells))
+  regmatches(text, found) <- list(chartr(PARTING, HIDDEN, cells))
   Encoding(text) <- "UTF-8"
   text
 }
 
 shown <- function(cells) {
-  hidden <- grepl("[\ue001-\ue07f]", cells, perl = TRUE)
-  cells[hidden] <- chartr("\ue001-\ue07f", "\x01-\x7f", cells[hidden])
+  hidden <- grepl(paste0("[", HIDDEN, "]"), cells, perl = TRUE)
+  cells[hidden] <- chartr(HIDDEN, PARTING, cells[hidden])
   cells
 }
 

@@ -18,7 +18,7 @@ tv_with_point <- function(cells, separator, mark) {
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
   if (tv_holds_lists(cells)) return(NULL)
-  clear <- any(shows_comma(cells))
+  clear <- any(shows_comma(utils::head(cells, 20))) || any(shows_comma(cells))
   # English programs write 1,480.58.
   if (!clear && are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
   # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
