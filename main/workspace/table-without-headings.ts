@@ -5,51 +5,52 @@ const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+
 export const ROWS_BELOW = 1000
 
 /**
- * How many lines stand above the headings: empty ones, and a title. Headings have more cells than a title, and are words above
+ * How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above
  * rows that are written in another way and hold numbers.
  */
-export function linesAbove(lines: string[], told: string | null): number {
+export function linesAbove(lines: string[], marks: string): number {
   const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
-  const [first = 0, ...others] = full
-  for (const at of others) {
-    const separator = told ?? separatorOf(lines[at]!)
-    const cellsOf = (line: number) =>
-      lines[line]!.replaceAll('"', '')
-        .split(separator)
-        .map((cell) => cell.trim())
-    const headings = cellsOf(at)
+  let first = full[0] ?? 0
+  for (const at of full.slice(1)) {
+    const separator = separatorOf(lines.slice(at), marks)
+    const trimmed = (line: number) => cellsOf(lines[line]!, separator).map((cell) => cell.trim())
+    const headings = trimmed(at)
     const filled = headings.filter(Boolean).length
     if (filled < 2) continue
-    if (cellsOf(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
-    const rows = full.filter((line) => line > at).map((line) => cellsOf(line).slice(0, headings.length))
+    if (trimmed(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
+    const rows = full.filter((line) => line > at).map((line) => trimmed(line).slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
-    if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) return at
+    if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) first = at
   }
   return first
 }
 
-const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
-
-/** What parts the cells of a line; tab before comma before semicolon where it has as many. R itself writes "a" "b". */
-export function separatorOf(line: string): string {
-  const numbers = betweenNumbers(line)
-  if (numbers) return numbers
-  const counts = ['\t', ',', ';'].map((mark) => ({ mark, count: line.split(mark).length - 1 }))
-  const [best] = counts.sort((a, b) => b.count - a.count)
-  if (best!.count > 0) return best!.mark
-  return line.includes('" "') ? ' ' : '\t'
+/** What a line's separators part, with those that stood inside quotes. */
+export function cellsOf(line: string, separator: string): string[] {
+  const cells = line.split(separator)
+  if (!/[\ue001-\ue0ff]/.test(line)) return cells
+  const shown = (mark: string) => String.fromCharCode(mark.charCodeAt(0) - 0xe000)
+  return cells.map((cell) => cell.replace(/[\ue001-\ue0ff]/g, shown))
 }
 
-/** The separator of a first line of numbers with decimal commas, as in "1,5;2"; null where they have none. */
-function betweenNumbers(line: string): string | null {
-  for (const mark of ['\t', ';', ' ']) {
-    const cells = line.trim().split(mark)
-    const withComma = cells.map((cell) => cell.trim()).filter((cell) => cell.includes(','))
-    const areNumbers = withComma.length > 0 && withComma.every((cell) => NUMBER.test(cell))
-    // Lines that only blanks part are cut once they are read.
-    if (cells.length > 1 && areNumbers) return mark === ' ' ? '\t' : mark
-  }
-  return null
+const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
+
+/**
+ * What parts the cells of the first line and of those below it; tab before comma before semicolon where they have as many. Lines that
+ * only blanks part are cut once they are read.
+ */
+export function separatorOf(lines: string[], marks: string): string {
+  // In "1,5;2" a comma is part of the number.
+  const plain = lines.map((line) =>
+    /[^\t; ][\t; ]/.test(line)
+      ? line.replace(/(?<![^\t; ])([-+\d.]*),([-+\deE]+)(?![^\t; ])/g, '$1.$2')
+      : line,
+  )
+  const counts = [...marks].map((mark) => {
+    const found = plain.map((line) => line.split(mark).length - 1)
+    return { mark, count: found.reduce((sum, here) => sum + Math.min(here, found[0]!), 0) }
+  })
+  return counts.sort((a, b) => b.count - a.count)[0]!.mark
 }
 
 /** The cells of lines that only blanks part: each has as many, and some are numbers. */

@@ -5,6 +5,7 @@ import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import {
+  cellsOf,
   isRow,
   linesAbove,
   MISSING,
@@ -20,14 +21,10 @@ const MAX_TABLE_BYTES = 50 * 1024 * 1024
 const DEFAULT_ROWS = 2000
 const MAX_ROWS = 1_000_000
 
-const TAB = 9
 const LF = 10
 const CR = 13
 const BLANK = 32
 const QUOTE = 34
-const COMMA = 44
-const SEMICOLON = 59
-const UNDERSCORE = 95
 
 type Cell = string | number | null
 
@@ -163,15 +160,28 @@ function widestOf(lines: string[][]): number {
 async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
-  // A first line that tells Excel the separator is no part of the table.
+  // A first line may tell Excel the separator. R itself writes "a" "b".
   const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
-  const whole = told ? text.subarray(told[0].length) : text
-  const { lines, starts } = startOf(whole)
-  const above = linesAbove(lines, told && told[1]!)
-  const bytes = whole.subarray(starts[above] ?? 0)
-  const separator = told?.[1] ?? separatorOf(lines[above] ?? '')
+  const areBlanks = /^"[^"]*" "/.test(text.toString('latin1', 0, 8192))
+  const marks = told?.[1] ?? (areBlanks ? ' ' : '\t,;')
+  const bytes = text.subarray(told?.[0].length ?? 0)
   const decode = decoderFor(bytes)
-  const scanner = new RecordScanner(bytes, separator.charCodeAt(0))
+  const hide = quoteHider(marks)
+  const scanner = new RecordScanner(bytes, marks)
+  const record = () => {
+    const text = decode(bytes.subarray(scanner.start, scanner.end))
+    return scanner.quoted ? hide(text) : text
+  }
+
+  const starts: number[] = []
+  const lines: string[] = []
+  while (lines.length < 20 && scanner.next()) {
+    starts.push(scanner.start)
+    lines.push(record())
+  }
+  const above = linesAbove(lines, marks)
+  const separator = separatorOf(lines.slice(above), marks)
+  scanner.position = starts[above]!
 
   let header: string[] | null = null
   const rows: string[][] = []
@@ -179,8 +189,7 @@ async function separateCells(file: Buffer, maxRows: number) {
   while (scanner.next()) {
     if (scanner.blank) continue
     if (!header || rows.length < maxRows) {
-      const text = decode(bytes.subarray(scanner.start, scanner.end))
-      const cells = scanner.quoted ? splitQuoted(text, separator) : text.split(separator)
+      const cells = cellsOf(record(), separator)
       if (!header) {
         header = cells
         continue
@@ -191,28 +200,13 @@ async function separateCells(file: Buffer, maxRows: number) {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return { header: withRowNames(header, rows, separator), rows, totalRows, separator, table: bytes }
-}
-
-/** The first lines, with "_" for the separators and line ends inside quotes, and where they start. */
-function startOf(bytes: Buffer): { lines: string[]; starts: number[] } {
-  const starts = [0]
-  const hidden: number[] = []
-  let quoted = false
-  let i = 0
-  // A quote that nothing closes would take the whole file.
-  for (; i < bytes.length && starts.length <= 20 && (i < 1e6 || starts.length === 1); i++) {
-    const byte = bytes[i]!
-    if (byte === QUOTE) quoted = !quoted
-    else if (quoted && [TAB, COMMA, SEMICOLON, LF, CR].includes(byte)) hidden.push(i)
-    else if (byte === LF || (byte === CR && bytes[i + 1] !== LF)) starts.push(i + 1)
+  return {
+    header: withRowNames(header, rows, separator),
+    rows,
+    totalRows,
+    separator,
+    table: bytes.subarray(starts[above]),
   }
-  const start = Buffer.from(bytes.subarray(0, i))
-  for (const place of hidden) start[place] = UNDERSCORE
-  const lines = starts.map((from, at) =>
-    start.toString('latin1', from, starts[at + 1]).replace(/[\r\n]+$/, ''),
-  )
-  return { lines: lines.slice(0, 20), starts }
 }
 
 /** Finds one record after the other without making text of them. */
@@ -223,16 +217,18 @@ class RecordScanner {
   quoted = false
   /** The record is one cell of white space. */
   blank = true
-  private position = 0
-  /** From here on quotes are plain characters: the one here is never closed, and would swallow all other rows. */
-  private plainQuotes = Number.POSITIVE_INFINITY
+  position = 0
+  /** This quote is never closed: it is a plain character, or it would swallow all other rows. */
+  private plainQuote = -1
+  private readonly parts = new Uint8Array(256)
   private readonly hasQuotes: boolean
   private readonly hasReturns: boolean
 
   constructor(
     private readonly bytes: Buffer,
-    private readonly separator: number,
+    marks: string,
   ) {
+    for (const mark of marks) this.parts[mark.charCodeAt(0)] = 1
     this.hasQuotes = bytes.includes(QUOTE)
     this.hasReturns = bytes.includes(CR)
   }
@@ -247,17 +243,17 @@ class RecordScanner {
 
   /** Most files hold neither quotes nor carriage returns: their lines are found much faster. */
   private scanLine(): void {
-    const { bytes, separator, start } = this
+    const { bytes, parts, start } = this
     const lineEnd = bytes.indexOf(LF, start)
     this.end = lineEnd < 0 ? bytes.length : lineEnd
     this.position = this.end + 1
     let i = start
-    while (i < this.end && bytes[i]! <= BLANK && bytes[i] !== separator) i++
+    while (i < this.end && bytes[i]! <= BLANK && !parts[bytes[i]!]) i++
     this.blank = i === this.end
   }
 
   private scanRecord(): void {
-    const { bytes, separator } = this
+    const { bytes, parts } = this
     const length = bytes.length
     let i = this.position
     let inQuotes = false
@@ -278,11 +274,11 @@ class RecordScanner {
         } else {
           inQuotes = false
         }
-      } else if (byte === QUOTE && cellEmpty && i < this.plainQuotes) {
+      } else if (byte === QUOTE && cellEmpty && i !== this.plainQuote) {
         inQuotes = true
         opened = i
         quoted = true
-      } else if (byte === separator) {
+      } else if (parts[byte]) {
         cellEmpty = true
         blank = false
       } else if (byte === LF || byte === CR) {
@@ -293,7 +289,7 @@ class RecordScanner {
       }
     }
     if (inQuotes) {
-      this.plainQuotes = opened
+      this.plainQuote = opened
       this.scanRecord()
       return
     }
@@ -304,29 +300,14 @@ class RecordScanner {
   }
 }
 
-function splitQuoted(record: string, separator: string): string[] {
-  const cells: string[] = []
-  let cell = ''
-  let inQuotes = false
-  for (let i = 0; i < record.length; i++) {
-    const character = record[i]!
-    if (inQuotes) {
-      if (character !== '"') cell += character
-      else if (record[i + 1] === '"') cell += record[i++]
-      else inQuotes = false
-    } else if (character === '"' && !cell) {
-      inQuotes = true
-    } else if (character === separator) {
-      cells.push(cell)
-      cell = ''
-    } else {
-      cell += character
-    }
-  }
-  // The quote that is never closed may stand behind others.
-  if (inQuotes) return [...cells, ...`"${cell}`.split(separator)]
-  cells.push(cell)
-  return cells
+/** What takes the quotes off the cells of a record. Separators inside them travel as private characters until the cells are cut. */
+function quoteHider(marks: string): (record: string) => string {
+  const codes = [...marks].map((mark) => `\\x${mark.charCodeAt(0).toString(16).padStart(2, '0')}`).join('')
+  const quoted = new RegExp(`"(?<=(?:^|[${codes}])")([^"]*(?:""[^"]*)*)"(?!")`, 'g')
+  const special = new RegExp(`""|[${codes}]`, 'g')
+  const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xe000 + found.charCodeAt(0)))
+  const shown = (_: string, text: string) => text.replace(special, hidden)
+  return (record) => record.replace(quoted, shown)
 }
 
 const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
@@ -348,7 +329,7 @@ async function typedRows(
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const cellsOf = (column: number) => {
+  const presentIn = (column: number) => {
     const cells: string[] = []
     for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
     return cells
@@ -364,21 +345,19 @@ async function typedRows(
     return known
   }
   for (let column = 0; column < width; column++) {
-    const cells = cellsOf(column)
+    const cells = presentIn(column)
     const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    for (const row of withPoint || pointed ? rows : []) {
-      if (row[column] === null) continue
-      row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
-      next++
-    }
-    // Laboratories call a test so, beside "K" and "TSH".
-    if (!withPoint) {
-      texts.forEach((text, i) => {
-        if (text[column]?.trim() === 'Na') rows[i]![column] = 'Na'
-      })
-    }
+    rows.forEach((row, i) => {
+      if (row[column] !== null) {
+        row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
+        next++
+      } else if (!withPoint && texts[i]![column]?.trim() === 'Na') {
+        // Laboratories call a test so, beside "K" and "TSH".
+        row[column] = 'Na'
+      }
+    })
     await pause.ifDue()
   }
   return rows

@@ -71,14 +71,14 @@ export function pointWriter(
   if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
   if (holdLists(cells)) return null
+  const isClear = cells.some(showsComma)
   // English programs write 1,480.58.
-  if (areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
+  if (!isClear && areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
     return (cell) => cell.replaceAll(',', '')
   // Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a
   // thousand times too small.
   if (cells.some((cell) => WITH_THOUSANDS.test(cell)) || !cells.every(isSomeNumber)) return null
-  const areClear = separator !== ',' || cells.some(showsComma) || mark() === ','
-  return areClear ? (cell) => cell.replace(',', '.') : null
+  return separator !== ',' || isClear || mark() === ',' ? (cell) => cell.replace(',', '.') : null
 }
 
 /**

@@ -16,25 +16,37 @@ tv_table_cells <- function(path, whole = FALSE) {
   }
   if (length(grepRaw("[^\x01-\x20]", bytes)) == 0) tv_fail("A tabela “", name, "” está vazia.")
 
-  # A first line that tells Excel the separator is no part of the table.
-  told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
-  separator <- if (told) rawToChar(bytes[5])
-  if (told) bytes <- bytes[-(1:5)]
-  start <- start_of(bytes)
-  above <- lines_above(start$lines, separator)
-  if (!told) separator <- separator_of(start$lines[above + 1])
-  if (above > 0) bytes <- bytes[-seq_len(start$ends[above])]
-  lines <- split_lines(bytes, separator)
-  lines <- lines[nzchar(tv_trim(lines)) | grepl(separator, lines, fixed = TRUE)]
+  text <- text_of(bytes)
+  # A first line may tell Excel the separator. R itself writes "a" "b".
+  told <- grepl("^sep=[^\r\n]([\r\n]|$)", text, ignore.case = TRUE, perl = TRUE, useBytes = TRUE)
+  blanks <- grepl("^\"[^\"]*\" \"", text, perl = TRUE, useBytes = TRUE)
+  marks <- if (told) substr(text, 5, 5) else if (blanks) " " else "\t,;"
+  text <- without_quotes(if (told) substring(text, 6) else text, marks)
+  lines <- strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+  start <- utils::head(lines, 20)
+  above <- lines_above(start, marks)
+  separator <- separator_of(start[seq_along(start) > above], marks)
+  lines <- lines[seq_along(lines) > above]
+  lines <- lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
-  lines <- with_header(lines, separator, name, whole)
+  lines <- parted_by_blanks(lines, separator)
 
-  header <- cells_of(lines[1], separator)
+  first <- cells_of(lines[1], separator)
+  below <- utils::head(lines[-1], 1000)
+  no_headings <- is_row(first, split_cells(below, separator, length(first)), whole)
+  header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
+  if (no_headings || whole) {
+    width <- max(length(first), lengths(strsplit(lines, separator, fixed = TRUE)))
+    header <- c(header, character(max(0, width - length(header))))
+  }
+  if (no_headings || length(header) > length(first)) {
+    tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
+  }
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
-  cells <- split_cells(lines[-1], separator, length(header))
-  tell_cut_numbers(lines[-1], separator, length(header), name)
-  quoted <- length(grepRaw("\"", bytes, fixed = TRUE)) > 0
-  if (quoted && any(grepl("[\x1c-\x1e]", lines))) cells[] <- restore(cells, separator)
+  if (!no_headings) lines <- lines[-1]
+  tell_cut_numbers(lines, separator, length(header), name)
+  cells <- split_cells(lines, separator, length(header))
+  if (any(grepl(paste0("[", HIDDEN, "]"), lines, perl = TRUE))) cells[] <- shown(cells)
   again <- duplicated(header)
   if (any(again)) {
     tv_warn(
@@ -54,94 +66,52 @@ tv_trim <- function(text) {
 
 cells_of <- function(line, separator) {
   cells <- strsplit(paste0(line, separator, "."), separator, fixed = TRUE)[[1]]
-  tv_trim(restore(cells[-length(cells)], separator))
+  tv_trim(shown(cells[-length(cells)]))
 }
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
-# The first lines of a file, with "_" for the separators and line ends inside quotes, and the places where they end.
-start_of <- function(bytes) {
-  size <- 65536
-  repeat {
-    start <- utils::head(bytes, size)
-    quoted <- cumsum(start == 0x22) %% 2 == 1
-    end <- if (any(start == 0x0a & !quoted)) 0x0a else 0x0d
-    ends <- which(start == end & !quoted)
-    # A quote that nothing closes would take the whole file.
-    if (length(ends) > 3 || size > 1e6 && length(ends) > 0 || size >= length(bytes)) break
-    size <- size * 16
-  }
-  start[start == 0 | quoted & start %in% charToRaw("\t,;\r\n")] <- charToRaw("_")
-  lines <- strsplit(iconv(rawToChar(start), "UTF-8", "UTF-8", sub = "?"), if (end == 0x0a) "\r?\n" else "\r")[[1]]
-  list(lines = utils::head(lines, min(20, length(ends) + (size >= length(bytes)))), ends = ends)
-}
-
-# How many lines stand above the headings: empty ones, and a title. Headings have more cells than a title, and are words above rows that
+# How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above rows that
 # are written in another way and hold numbers.
-lines_above <- function(lines, separator) {
+lines_above <- function(lines, marks) {
   full <- which(grepl("[^\t,; \u00a0]", lines))
-  cells <- function(line) tv_trim(gsub("\"", "", strsplit(line, separator, fixed = TRUE)[[1]], fixed = TRUE))
-  told <- separator
+  if (length(full) == 0) return(0)
+  first <- full[1]
   for (line in full[-1]) {
-    separator <- c(told, separator_of(lines[line]))[1]
-    headings <- cells(lines[line])
+    separator <- separator_of(lines[line:length(lines)], marks)
+    headings <- cells_of(lines[line], separator)
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(cells(lines[full[1]]))) >= filled || any(grepl(NUMBER, headings))) break
-    rows <- lapply(lines[full[full > line]], function(line) cells(line)[seq_along(headings)])
+    if (sum(nzchar(cells_of(lines[first], separator))) >= filled || any(grepl(NUMBER, headings))) break
+    rows <- lapply(full[full > line], function(row) cells_of(lines[row], separator)[seq_along(headings)])
     shape <- function(texts) gsub("[0-9]", "0", texts)
     alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
-    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) return(line - 1)
+    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) first <- line
   }
-  if (length(full)) full[1] - 1 else 0
+  first - 1
 }
 
-# What parts the cells of a line. Tab wins a tie with comma, and comma one with semicolon. R itself writes "a" "b".
-separator_of <- function(line) {
-  numbers <- between_numbers(line)
-  if (!is.null(numbers)) return(numbers)
-  counts <- vapply(c("\t", ",", ";"), function(mark) sum(charToRaw(line) == charToRaw(mark)), 0)
-  if (any(counts > 0)) names(which.max(counts)) else if (grepl("\" \"", line, fixed = TRUE)) " " else "\t"
+# What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. Where
+# only blanks part the cells, parted_by_blanks() makes tabs of them.
+separator_of <- function(lines, marks) {
+  # In "1,5;2" a comma is part of the number.
+  among <- grepl("[^\t; ][\t; ]", lines)
+  lines[among] <- gsub("(?<![^\t; ])([-+0-9.]*),([-+0-9eE]+)(?![^\t; ])", "\\1.\\2", lines[among], perl = TRUE)
+  counts <- vapply(strsplit(marks, "")[[1]], function(mark) {
+    found <- nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
+    sum(pmin(found, found[1]))
+  }, 0)
+  names(which.max(counts))
 }
 
-# What parts a first line of numbers with decimal commas, as in "1,5;2"; NULL where they have none. Where it is only blanks,
-# with_header() makes tabs of them.
-between_numbers <- function(line) {
-  for (mark in c("\t", ";", " ")) {
-    cells <- tv_trim(strsplit(tv_trim(line), paste0(mark, "+"))[[1]])
-    comma <- grepl(",", cells, fixed = TRUE)
-    if (length(cells) > 1 && any(comma) && all(grepl(NUMBER, cells[comma]))) return(sub(" ", "\t", mark))
-  }
-}
-
-# The lines of any table with a first one that names every column.
-with_header <- function(lines, separator, name, whole) {
-  if (!any(grepl(separator, lines, fixed = TRUE))) {
-    parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
-    widths <- lengths(strsplit(parted, separator, fixed = TRUE))
-    numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
-    usual <- widths[length(widths)]
-    if (widths[1] > 1 && widths[1] %in% (usual - 0:1) && all(widths[-1] == usual) && any(numbers)) lines <- parted
-  }
-  first <- cells_of(lines[1], separator)
-  below <- utils::head(lines[-1], 1000)
-  row <- is_row(first, split_cells(below, separator, length(first)), whole)
-  unnamed <- !row && has_row_names(below, separator, length(first))
-  if (!row && !unnamed && !whole) return(lines)
-  widths <- lengths(strsplit(lines, separator, fixed = TRUE))
-  width <- max(length(first), widths)
-  made <- paste0("coluna_", seq_len(width))
-  if (row) {
-    lines <- c(paste(made, collapse = separator), lines)
-  } else if (unnamed) {
-    lines[1] <- paste0(made[1], separator, lines[1])
-  } else if (width > length(first)) {
-    lines[1] <- paste(c(first, made[-seq_along(first)]), collapse = separator)
-  } else {
-    return(lines)
-  }
-  tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
-  lines
+# Lines that only blanks part, with separators instead: each has as many cells, and some are numbers.
+parted_by_blanks <- function(lines, separator) {
+  if (any(grepl(separator, lines, fixed = TRUE))) return(lines)
+  parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
+  widths <- lengths(strsplit(parted, separator, fixed = TRUE))
+  usual <- widths[length(widths)]
+  numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
+  if (widths[1] > 1 && widths[1] %in% (usual - 0:1) && all(widths[-1] == usual) && any(numbers)) parted else lines
 }
 
 # Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
@@ -182,72 +152,37 @@ without_mark <- function(bytes) {
   iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
 }
 
-# Inside quotes separators and line ends are text: they travel as these control characters until the cells are
-# cut.
-HIDDEN <- c("\x1c", "\x1d", "\x1e")
-
-split_lines <- function(bytes, separator) {
-  if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes <- bytes[bytes != 0]
-  text <- rawToChar(bytes)
-  if (grepl("\"", text, fixed = TRUE, useBytes = TRUE)) {
-    text <- if (only_around(text, separator)) {
-      gsub("\"", "", text, fixed = TRUE, useBytes = TRUE)
-    } else {
-      rawToChar(hide_quoted(bytes, which(bytes == 0x22), charToRaw(separator)))
-    }
-  }
+text_of <- function(bytes) {
+  text <- rawToChar(if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes[bytes != 0] else bytes)
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
-  strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+  if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
 }
 
-# Whether quotes only stand around whole cells without quotes, separators or line ends. So R writes a million rows, for
-# which hide_quoted() would take half a minute.
-only_around <- function(text, separator) {
-  end <- paste0("[\\Q", separator, "\\E\\r\\n]")
-  inside <- paste0("[^\"\\Q", separator, "\\E\\r\\n]*+")
-  cell <- paste0("(?:", inside, "|\"", inside, "\")(?:", end, "|\\z)")
-  !grepl(paste0("(?:\\A|", end, ")(?!", cell, ")"), text, perl = TRUE, useBytes = TRUE)
+# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut.
+PARTING <- "\t,;| \r\n"
+HIDDEN <- "\x11\x12\x13\x14\x1c\x1d\x1e"
+
+# A quote that nothing closes is a plain character, or it would swallow all other rows.
+without_quotes <- function(text, marks) {
+  marks <- paste0(marks, "\r\n")
+  begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
+  quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
+  # Most cells hold nothing that needs a second look: R writes millions of them.
+  plain <- paste0(begins, "([^\"\\Q", marks, "\\E]*+)\"(?!\")")
+  text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
+  found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
+  cells <- regmatches(text, found)[[1]]
+  cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)
+  Encoding(cells) <- "UTF-8"
+  regmatches(text, found) <- list(chartr(PARTING, HIDDEN, cells))
+  Encoding(text) <- "UTF-8"
+  text
 }
 
-hide_quoted <- function(bytes, quotes, separator) {
-  marks <- c(separator, charToRaw("\r\n"))
-  begins_cell <- quotes == 1 | bytes[pmax(quotes - 1, 1)] %in% marks
-  doubled <- c(diff(quotes) == 1, FALSE)
-  opens <- closes <- escapes <- logical(length(quotes))
-  open <- skip <- FALSE
-  for (i in seq_along(quotes)) {
-    if (skip) {
-      skip <- FALSE
-    } else if (!open) {
-      open <- opens[i] <- begins_cell[i]
-    } else if (doubled[i]) {
-      skip <- escapes[i] <- TRUE
-    } else {
-      open <- FALSE
-      closes[i] <- TRUE
-    }
-  }
-  if (open) {
-    # Nothing closes this quote: it and those behind it are plain characters, or they would swallow all other rows.
-    plain <- max(which(opens)):length(quotes)
-    opens[plain] <- escapes[plain] <- FALSE
-  }
-  starts <- quotes[opens]
-  ends <- c(quotes[closes], length(bytes) + 1)
-  for (i in 1:3) {
-    at <- which(bytes == marks[i])
-    section <- findInterval(at, starts)
-    bytes[at[section > 0 & at < ends[pmax(section, 1)]]] <- charToRaw(HIDDEN[i])
-  }
-  removed <- quotes[opens | closes | escapes]
-  if (length(removed)) bytes[-removed] else bytes
-}
-
-restore <- function(cells, separator) {
-  hidden <- grepl("[\x1c-\x1e]", cells)
-  cells[hidden] <- chartr(paste(HIDDEN, collapse = ""), paste0(separator, "\r\n"), cells[hidden])
+shown <- function(cells) {
+  hidden <- grepl(paste0("[", HIDDEN, "]"), cells, perl = TRUE)
+  cells[hidden] <- chartr(HIDDEN, PARTING, cells[hidden])
   cells
 }
 

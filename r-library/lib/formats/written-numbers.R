@@ -18,12 +18,13 @@ tv_with_point <- function(cells, separator, mark) {
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
   if (tv_holds_lists(cells)) return(NULL)
+  clear <- any(shows_comma(utils::head(cells, 20))) || any(shows_comma(cells))
   # English programs write 1,480.58.
-  if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
+  if (!clear && are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
   # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
   # times too small.
   if (!all(numbers | has_comma(cells)) || any(has_thousands(cells))) return(NULL)
-  if (separator != "," || any(shows_comma(cells)) || mark == ",") sub(",", ".", cells, fixed = TRUE)
+  if (separator != "," || clear || mark == ",") sub(",", ".", cells, fixed = TRUE)
 }
 
 # Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
