@@ -94,11 +94,14 @@ likeness_within <- function(data, name, called, clues) {
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
+  visit <- data[rows, setdiff(clues$visit, name), drop = FALSE]
   clues <- lapply(clues[c("traits", "categories", "measures")], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
   kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit.
   if (any(kept$differs & !kept$in_turn & !(called == 3 & tv_names_group(rownames(kept))))) return("refused")
   if (any(kept$differs)) return("possible")
+  # Where a column tells the visits, codes that stand once at most of them name who is visited.
+  if (length(visit) && !anyDuplicated(cbind(visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
   chances <- chances_of_likeness(key, kept, clues, data[[name]][rows])
   if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
 }
@@ -150,7 +153,7 @@ clues_in <- function(data) {
   measures <- vapply(some, is.numeric, NA) & kinds > 6
   measures[measures] <- vapply(some[measures], function(values) anyDuplicated(values) > 0 || any(values != trunc(values)), NA)
   list(
-    traits = tv_traits(data), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
+    traits = tv_traits(data), visit = tv_visit_column(data), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
     categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
   )
 }
