@@ -98,14 +98,13 @@ are_alone <- function(texts) {
   grepl("^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$", rest, perl = TRUE)
 }
 
-# "Total Controle", where another cell says "Controle" and one is empty that (nearly) everybody has.
+# "Total Controle", where "Controle" is a group, in the last rows or where a cell is empty that (nearly) everybody has.
 of_group <- function(data, rows, texts) {
-  always <- colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1
+  always <- which(colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1)
+  open <- rowSums(is.na(data[rows, always, drop = FALSE])) > 0
+  last <- rows > nrow(data) - rev(seq_along(rows))
   rest <- trimws(sub(TOTAL, "", tv_without_accents(texts), perl = TRUE))
-  vapply(seq_along(rows), function(i) {
-    row <- vapply(data[rows[i], ], as.character, "")
-    anyNA(row[always]) && rest[i] %in% tv_without_accents(row)
-  }, NA)
+  rest %in% tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique))) & (open | last)
 }
 
 TOTAL <- paste0(
