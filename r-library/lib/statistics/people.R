@@ -107,8 +107,7 @@ numbering_place <- function(data, column, person, traits) {
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
     both <- paste(person, place)
-    kept <- tv_kept_within(traits, both)
-    if (!anyDuplicated(both) || !any(kept$differs) && tv_proven(kept$chance)) return(name)
+    if (!any(tv_kept_within(traits, both)$differs)) return(name)
   }
 }
 
