@@ -7,8 +7,6 @@ tv_person_column <- function(data) {
   known <- attr(data, "person")
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
-  # Of a single column only the name can tell.
-  if (length(data) == 1) return(if (called > 1) names(data))
   # Most tables need no look at what else they hold.
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
@@ -89,30 +87,19 @@ counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %i
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
 # no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
-  key <- people_by(data, name, called)
+  key <- tv_people(data, name)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  visit <- data[rows, setdiff(clues$visit, name), drop = FALSE]
-  clues <- lapply(clues[c("traits", "categories", "measures")], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
+  clues <- lapply(clues[names(clues) != "some"], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
   kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit.
   differs <- rownames(kept)[kept$differs & !kept$in_turn]
   if (length(differs) && !(called == 3 && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
-  if (length(visit) && !anyDuplicated(cbind(visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
+  if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
   if (are_alike(key, kept, clues, data[[name]][rows], tried = ncol(data))) "proven" else "possible"
-}
-
-# The person of each row, as tv_people() tells it. Numbers hold no visits, and merged cells only where none comes back; places number
-# their own people from 1 on. Else the numbers are enough, and each row without one is its own.
-people_by <- function(data, name, called) {
-  values <- data[[name]]
-  known <- values[!is.na(values)]
-  if (!is.numeric(values) || called > 1 || anyNA(values) && !anyDuplicated(known)) return(tv_people(data, name))
-  if (min(known, Inf) == 1 && nrow(data) <= MOST_WITH_PLACES) return(tv_people(data, name))
-  replace(values, is.na(values), max(known) + seq_len(sum(is.na(values))))
 }
 
 # Whether the rows of a key are alike in more than one way, far beyond chance. "kept" tells how well they agree in the traits.
@@ -152,7 +139,7 @@ clues_in <- function(data) {
   measures <- vapply(some, is.numeric, NA) & kinds > 6
   measures[measures] <- vapply(some[measures], function(values) anyDuplicated(values) > 0 || any(values != trunc(values)), NA)
   list(
-    traits = tv_traits(data), visit = tv_visit_column(data), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
+    traits = tv_traits(data), visit = as.list(data[tv_visit_column(data)]), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
     categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
   )
 }

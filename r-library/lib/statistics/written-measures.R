@@ -7,12 +7,9 @@ tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
   values <- unique(cells[!is.na(cells)])
+  # Many columns hold dates only, which say nothing more.
+  if (all(grepl("^[0-9]{1,4}([-/.])[0-9]{1,2}\\1[0-9]{2,4}$", values))) values <- character(0)
   place <- match(cells, values)
-  # Many columns hold dates only.
-  if (all(grepl("^[0-9]{1,4}([-/.])[0-9]{1,2}\\1[0-9]{2,4}$", values))) {
-    no <- logical(length(cells))
-    return(list(numeric = FALSE, number = rep(NA_character_, length(cells)), nothing = no, other = !is.na(cells), limit = no))
-  }
   count <- tabulate(place, length(values))
   limit <- is_limit(values)
   number <- if (!are_labels(values, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
