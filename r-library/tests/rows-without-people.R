@@ -28,7 +28,7 @@ for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9)
 }
 # Sums and nameless means below the people are nobody, but somebody may be like the mean.
 people <- paste0(c("a1", "b2", "c3", "d4", "e5", "f6"), ";", c("caso", "controle"), ";", c(20, 30, 41), ";", 1:6)
-for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("Grand Total;caso;182;21", 6), list("g7;;30;", 7), list(";;30;4", 7))) {
+for (case in list(list(";;30,33;3,5", 6), list("Grand Total;;182;21", 6), list("Grand Total;caso;182;21", 6), list("Média caso;caso;30,3;3,5", 6), list("g7;;30;", 7), list(";;30;4", 7))) {
   if (nrow(read(c("Código;Grupo;Idade;Dor", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }
 # Whoever alone has a "média" risk, or is the second with both of two rare findings, is somebody.

@@ -23,12 +23,9 @@ tv_codes_apart <- function(values) {
     value <- value[left]
     count <- count[left]
   }
-  # Measures hardly repeat: among thousands, 999 and -1 show by how many have them.
-  most <- which.max(count)
-  heap <- value[most]
-  if (count[most] > 2 * max(count[-most]) && tv_written_as_code(heap) && (heap > 99 || heap < 0 && all(value[-most] > 0))) {
-    found$doubtful <- c(found$doubtful, heap)
-  }
+  # Measures hardly repeat: among thousands, 999 shows by how many have it.
+  heap <- value[which.max(count)]
+  if (heap > 99 && tv_written_as_code(heap) && max(count) > 2 * max(count[value != heap])) found$doubtful <- c(found$doubtful, heap)
   found
 }
 
@@ -56,18 +53,17 @@ far_numbers <- function(value, count) {
   Filter(length, found)
 }
 
-kind_of <- function(distance, few = FALSE) {
-  if (distance >= (if (few) 4 else 1)) "codes" else if (distance >= (if (few) 1 else 0.5)) "doubtful"
+# One person's may be a value.
+kind_of <- function(distance, lone = FALSE) {
+  if (distance >= 1) { if (lone) "doubtful" else "codes" } else if (distance >= 0.5 && !lone) "doubtful"
 }
 
 kind_above_zero <- function(far, others, distance, cells, share) {
-  yes_and_no <- length(others) == 2 && all(others %in% 0:2)
-  if (yes_and_no) return("codes")
+  # Beside yes and no.
+  if (length(others) == 2 && all(others %in% 0:2)) return("codes")
   if (any(far > 99)) return(kind_of(distance))
   # One or two people may be that old or stay that long, but not six times as old or long as all others.
-  if (all(cells == 1) && length(far) < 3) {
-    return(if (min(far) >= 6 * max(others) || min(others) >= 6 * max(far)) "codes" else if (distance >= 1) "doubtful")
-  }
+  if (all(cells == 1) && length(far) < 3) return(if (min(far) >= 6 * max(others)) "codes" else kind_of(distance, TRUE))
   # What many have may be the best mark or a planned month.
   kind_of(if (share >= 1 / 3) distance / 4 else distance)
 }
@@ -76,14 +72,9 @@ kind_above_zero <- function(far, others, distance, cells, share) {
 kind_below_zero <- function(far, others, distance, apart, cells) {
   alone <- all(others >= 0)
   repeated <- any(cells > 1)
-  nine <- -9 %in% far
-  near <- far[far >= -10]
-  if (any(abs(diff(near)) <= max(1, min(abs(diff(others)))))) return(if (apart && alone && (nine || distance >= 0.5)) "doubtful")
+  if (any(abs(diff(far)) <= 1)) return(if (apart && alone && distance >= 0.5) "doubtful")
   if (alone && all(far < -10 | far == -9 & repeated)) return("codes")
-  kind <- if (apart && (alone || any(far <= -7))) kind_of(distance, !(repeated || nine || any(far < -10)))
-  if (!is.null(kind) || !alone) return(kind)
-  # Several stand for several reasons, and so may a whole number for one among decimals, or where all others begin well above 0.
-  several <- length(far) > 1 && all(cells > 1)
-  decimals <- others[1] > 0 && any(others %% 1 != 0)
-  if (nine || several || others[1] >= 10 || repeated && (decimals || others[1] >= 5)) "doubtful"
+  kind <- if (apart) kind_of(distance, !repeated && all(far >= -10 & far != -9))
+  if (!is.null(kind)) return(kind)
+  if (alone && (-9 %in% far || length(far) > 1 && all(cells > 1) || repeated && others[1] > 0)) "doubtful"
 }

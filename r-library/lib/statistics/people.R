@@ -19,8 +19,9 @@ tv_named_rows <- function(data, column) {
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0, place = NULL))
   }
-  others <- data[setdiff(names(data), column)]
-  traits <- tv_traits(others)
+  # Most columns need no look at these.
+  delayedAssign("others", data[setdiff(names(data), column)])
+  delayedAssign("traits", tv_traits(others))
   text[!nzchar(text)] <- NA
   merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, traits)
@@ -94,7 +95,7 @@ are_visits <- function(parts, traits) {
 numbering_place <- function(data, column, person, traits) {
   found <- unique(person)
   number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
-  if (anyNA(number) || !anyDuplicated(number)) return(NULL)
+  if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
   kept <- tv_kept_within(traits, person)
   differs <- rownames(kept)[kept$differs]
   if (length(differs) == 0) return(NULL)
@@ -107,8 +108,7 @@ numbering_place <- function(data, column, person, traits) {
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
     both <- paste(person, place)
-    kept <- tv_kept_within(traits, both)
-    if (!anyDuplicated(both) || !any(kept$differs) && tv_proven(kept$chance)) return(name)
+    if (!any(tv_kept_within(traits, both)$differs)) return(name)
   }
 }
 

@@ -7,8 +7,6 @@ tv_person_column <- function(data) {
   known <- attr(data, "person")
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
-  # Of a single column only the name can tell.
-  if (length(data) == 1) return(if (called > 1) names(data))
   # Most tables need no look at what else they hold.
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
@@ -89,32 +87,23 @@ counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %i
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
 # no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
-  if (is.numeric(data[[name]]) && !anyDuplicated(data[[name]])) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  key <- people_by(data, name, called)
+  key <- tv_people(data, name)
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  clues <- lapply(clues[c("traits", "categories", "measures")], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
+  clues <- lapply(clues[names(clues) != "some"], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
   kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit.
-  if (any(kept$differs & !kept$in_turn & !(called == 3 & tv_names_group(rownames(kept))))) return("refused")
+  differs <- rownames(kept)[kept$differs & !kept$in_turn]
+  if (length(differs) && !(called == 3 && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
-  chances <- chances_of_likeness(key, kept, clues, data[[name]][rows])
-  if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
+  # Where a column tells the visits, codes that stand once at most of them name who is visited.
+  if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
+  if (are_alike(key, kept, clues, data[[name]][rows], tried = ncol(data))) "proven" else "possible"
 }
 
-# The person of each row, as tv_people() tells it. Numbers hold no visits, and merged cells only where none comes back; places number
-# their own people from 1 on. Else the numbers are enough, and each row without one is its own.
-people_by <- function(data, name, called) {
-  values <- data[[name]]
-  known <- values[!is.na(values)]
-  if (!is.numeric(values) || called > 1 || anyNA(values) && !anyDuplicated(known)) return(tv_people(data, name))
-  if (min(known, Inf) == 1 && nrow(data) <= MOST_WITH_PLACES) return(tv_people(data, name))
-  replace(values, is.na(values), max(known) + seq_len(sum(is.na(values))))
-}
-
-# How probable each kind of likeness within a key would be by chance. "kept" tells how well its rows agree in the traits.
-chances_of_likeness <- function(key, kept, clues, code) {
+# Whether the rows of a key are alike in more than one way, far beyond chance. "kept" tells how well they agree in the traits.
+are_alike <- function(key, kept, clues, code, tried) {
   categories <- clues$categories[setdiff(names(clues$categories), names(clues$traits))]
   if (nrow(kept) == 0) {
     # Where no name tells of sex or group, another column of a few categories may be the same in each person.
@@ -123,10 +112,10 @@ chances_of_likeness <- function(key, kept, clues, code) {
   }
   # Teams and cages are of one sex, treatment and age, which tell only one thing, but hardly two people were born on the same day.
   own <- vapply(clues$traits[rownames(kept)], function(trait) length(unique(trait)) > 0.8 * length(unique(key)), NA)
-  c(
-    min(1, kept$chance[kept$kept > 0.8]), kept$chance[kept$kept > 0.8 & own], tv_visits_apart(categories, key),
-    measures_alike(clues$measures, key, clues$traits, code)
-  )
+  chances <- c(min(1, kept$chance[kept$kept > 0.8]), kept$chance[kept$kept > 0.8 & own], tv_visits_apart(categories, key))
+  # Measures take long to compare, and tell only one thing.
+  if (tv_proven(c(chances, 0), tried)) chances <- c(chances, measures_alike(clues$measures, key, clues$traits, code))
+  tv_proven(chances, tried)
 }
 
 # The rows of at most 300 people, spread over the table: enough to tell, and quick in a large one.
@@ -150,7 +139,7 @@ clues_in <- function(data) {
   measures <- vapply(some, is.numeric, NA) & kinds > 6
   measures[measures] <- vapply(some[measures], function(values) anyDuplicated(values) > 0 || any(values != trunc(values)), NA)
   list(
-    traits = tv_traits(data), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
+    traits = tv_traits(data), visit = as.list(data[tv_visit_column(data)]), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
     categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
   )
 }

@@ -21,7 +21,7 @@ explains <- function(data, row) {
     if (is.na(cell)) next
     if (tv_said(values[below])$numeric) {
       said <- tv_said(values[c(row, below)])
-      if (!said$other[1] || said$limit[1]) return(FALSE)
+      if (!said$other[1]) return(FALSE)
       strange <- TRUE
     } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
       return(FALSE)
@@ -98,14 +98,13 @@ are_alone <- function(texts) {
   grepl("^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$", rest, perl = TRUE)
 }
 
-# "Total Controle", where another cell says "Controle" and one is empty that (nearly) everybody has.
+# "Total Controle", where "Controle" is a group, in the last rows or where a cell is empty that (nearly) everybody has.
 of_group <- function(data, rows, texts) {
-  always <- colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1
+  always <- which(colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1)
+  open <- rowSums(is.na(data[rows, always, drop = FALSE])) > 0
+  last <- rows > nrow(data) - rev(seq_along(rows))
   rest <- trimws(sub(TOTAL, "", tv_without_accents(texts), perl = TRUE))
-  vapply(seq_along(rows), function(i) {
-    row <- vapply(data[rows[i], ], as.character, "")
-    anyNA(row[always]) && rest[i] %in% tv_without_accents(row)
-  }, NA)
+  rest %in% tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique))) & (open | last)
 }
 
 TOTAL <- paste0(
@@ -126,23 +125,17 @@ tell_totals <- function(data, total) {
 # Marks the last row where its numbers are the sums of those above, or where it is nameless and they are means, and says so first.
 tv_sum_row <- function(data) {
   last <- nrow(data)
-  total <- logical(last)
-  if (last < 6) return(total)
+  if (last < 6) return(logical(last))
   filled <- !vapply(data, function(values) is.na(values[last]), NA)
-  numbers <- filled & vapply(data, is.numeric, NA)
-  nameless <- !all(filled) && !any(filled & !numbers)
+  numbers <- data[filled & vapply(data, is.numeric, NA)]
+  nameless <- !all(filled) && length(numbers) == sum(filled)
   # A single number may be somebody's by chance.
-  several <- sum(numbers) > 1
-  if (!several && !(nameless && any(numbers))) return(total)
-  own <- vapply(data[numbers], `[`, 0, last)
-  above <- lapply(data[numbers], `[`, -last)
-  are <- function(figures) own != 0 & abs(own - figures) <= 1e-6 * abs(figures)
-  are_means <- function() {
-    means <- vapply(above, mean, 0, na.rm = TRUE)
-    any(own %% 1 != 0) && all(Reduce(`|`, lapply(0:4, function(places) are(round(means, places)))))
-  }
+  if (length(numbers) < 2 - nameless) return(logical(last))
+  own <- unlist(numbers[last, ])
+  above <- numbers[-last, , drop = FALSE]
+  are <- function(figures) own != 0 & abs(figures - own) <= 1e-6 * abs(own)
   # A lone 1 above makes no sum of the 1 below.
-  are_sums <- function() all(are(vapply(above, sum, 0, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
-  total[last] <- isTRUE(are_sums() || nameless && several && are_means())
-  tell_totals(data, total)
+  sums <- all(are(colSums(above, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
+  means <- nameless && length(own) > 1 && any(own %% 1 != 0) && all(rowSums(are(outer(colMeans(above, na.rm = TRUE), 0:4, round))) > 0)
+  tell_totals(data, seq_len(last) == last & isTRUE(sums || means))
 }

@@ -38,9 +38,10 @@ tv_kept_within <- function(traits, key) {
       differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, in_turn = is_group && kept < -0.5, row.names = name
     )
   })
-  found <- do.call(rbind, found)
-  if (is.null(found)) data.frame(kept = 0, chance = 0, differs = NA, in_turn = NA)[0, ] else found
+  do.call(rbind, c(list(KEPT), found))
 }
+
+KEPT <- data.frame(kept = 0, chance = 0, differs = NA, in_turn = NA)[0, ]
 
 # How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell.
 tv_visits_apart <- function(columns, key) {

@@ -7,12 +7,9 @@ tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
   values <- unique(cells[!is.na(cells)])
+  # Many columns hold dates only, which say nothing more.
+  if (all(grepl("^[0-9]{1,4}([-/.])[0-9]{1,2}\\1[0-9]{2,4}$", values))) values <- character(0)
   place <- match(cells, values)
-  # Many columns hold dates only.
-  if (all(grepl("^[0-9]{1,4}([-/.])[0-9]{1,2}\\1[0-9]{2,4}$", values))) {
-    no <- logical(length(cells))
-    return(list(numeric = FALSE, number = rep(NA_character_, length(cells)), nothing = no, other = !is.na(cells), limit = no))
-  }
   count <- tabulate(place, length(values))
   limit <- is_limit(values)
   number <- if (!are_labels(values, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
@@ -58,8 +55,8 @@ says_nothing <- function(values, count, among_numbers) {
   mark <- !grepl("[[:alnum:]]", text) & !grepl("[+<>=%]", text)
   # "-" is a result where "+" or "(+)" is another, "-/-" beside "+/-", and so are marks that most have, as "*" and "**".
   if (any(grepl("^[^[:alnum:]]*\\+[^[:alnum:]]*$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
-  # "9 - Ignorado" and "(em branco)" say the same as the word.
-  text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank)|(?<!blank)[)>\\]]$", "", text, perl = TRUE)
+  # "9 - Ignorado" and "[not stated]" say the same as the word, but only spreadsheets write "(blank)" and "(vazio)".
+  text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank|vazio)|(?<!blank|vazio)[)>\\]]$", "", text, perl = TRUE)
   # "ND" may also be a group's name, and "sem resposta" a result: then many have it. "I" and "U" are one but beside M and F, or yes and no.
   many <- !among_numbers & count >= 0.2 * sum(count)
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk)$", text) |
@@ -71,7 +68,7 @@ says_nothing <- function(values, count, among_numbers) {
   # Who refused a treatment is a group. Only a refused answer is missing.
   answering <- if (!among_numbers) " (to answer|(a )?(responder|contestar))"
   refused <- grepl(paste0("^(declin|refus|recus|rehus|verweiger)[a-z-]*", answering, "$"), text)
-  nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?)$", text) |
+  nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?|vazi[oa]|vaci[oa])$", text) |
     grepl("^(#[a-z/!?¡¿0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
     grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
@@ -84,7 +81,7 @@ says_nothing <- function(values, count, among_numbers) {
 }
 
 NOTHING <- paste0(
-  "^(na|\\(blank\\)|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|vazio|vacio|inconnue?|fehlt|wei(ss|ß) nicht|",
+  "^(na|\\((blank|vazio)\\)|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|inconnue?|fehlt|wei(ss|ß) nicht|",
   "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
