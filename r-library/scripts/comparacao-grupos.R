@@ -84,12 +84,12 @@ analysis <- function() {
 
 warn_of_people <- function(data, variable, group) {
   used <- stats::complete.cases(data[c(variable, group)])
-  rows <- tv_split_groups(which(used), data[[group]][used], group)
-  if (length(rows) == 2 && !is.null(pairs_by_person(data[intersect(names(data), tv_person_column(data))], rows))) {
-    tv_warn_repeated(data, used, then = ", que estão nos dois grupos. Ligue “Amostras pareadas” e execute de novo.")
-  } else {
-    tv_warn_repeated(data, used)
+  in_both <- function() {
+    rows <- tv_split_groups(which(used), data[[group]][used], group)
+    length(rows) == 2 && !is.null(pairs_by_person(data[intersect(names(data), tv_person_column(data))], rows))
   }
+  # Only asked where somebody returns.
+  tv_warn_repeated(data, used, then = if (in_both()) ", que estão nos dois grupos. Ligue “Amostras pareadas” e execute de novo.")
 }
 
 # Repeated measures: a person's in one group belongs to that in the other. Where no column tells the people, the n-th row of one

@@ -36,8 +36,7 @@ tv_named_rows <- function(data, column) {
 parts_of <- function(text, traits) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
-  # Mere numbers hold no visit.
-  if (length(found) < 2 || all(grepl("^[0-9]+$", found))) return(whole)
+  if (length(found) < 2 || !tv_may_hold_visits(found)) return(whole)
   bids <- if (mean(grepl("sub-", found, ignore.case = TRUE)) >= 0.9) tv_bids_entities(found)
   if (!is.null(bids) && mean(!is.na(bids$sub)) >= 0.9) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
@@ -52,6 +51,9 @@ parts_of <- function(text, traits) {
   proven <- all(grepl(first, found, perl = TRUE)) && tv_proven(tv_kept_within(traits, tv_person_keys(parts$name))$chance)
   if (proven && are_visits(parts, traits)) parts else whole
 }
+
+# "P012" has no part that may be one.
+tv_may_hold_visits <- function(identifiers) any(grepl("[^\\p{L}0-9]|[0-9]\\p{L}", identifiers, perl = TRUE))
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
 # "visit", NA where there is none.
@@ -80,12 +82,13 @@ without_common_end <- function(names) {
 # Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
 # mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.
 are_visits <- function(parts, traits) {
-  person <- tv_person_keys(parts$name)
   visits <- length(unique(tolower(parts$visit)))
+  if (visits < 2) return(FALSE)
+  person <- tv_person_keys(parts$name)
   people <- length(unique(person))
   again <- length(unique(person[duplicated(person)]))
   dated <- all(grepl("\\d{4}", parts$visit))
-  if (again < max(3, people / 10) || !dated && visits > people / 2 || visits < 2) return(FALSE)
+  if (again < max(3, people / 10) || !dated && visits > people / 2) return(FALSE)
   kept <- tv_kept_within(traits, person)
   years <- all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1
   !any(kept$differs) && (!years || tv_proven(kept$chance))

@@ -16,7 +16,9 @@ tv_person_column <- function(data) {
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
       grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(clues$some, are_codes, NA, USE.NAMES = FALSE)
-    likeness <- c(likeness, likeness_of(which(called == 2 | called < 2 & !tells_else & holds_codes), data, called, clues))
+    # Nobody names people behind many other codes, unless the heading says so.
+    others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
+    likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others)), data, called, clues))
     if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= MOST_WITH_PLACES) {
       # Small numbers may name people together with their family or cage.
       likeness <- likeness_of(which(!tells_else & !holds_codes & vapply(data, counts_from_one, NA)), data, called, clues)
@@ -87,7 +89,8 @@ counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %i
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
 # no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
-  key <- tv_people(data, name)
+  # Most codes name one row each, which shows soon.
+  key <- if (anyDuplicated(data[[name]]) || tv_may_hold_visits(data[[name]])) tv_people(data, name) else seq_len(nrow(data))
   rows <- rows_of_some(key)
   key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")

@@ -2,7 +2,7 @@
 
 # For a card that takes one row a person: where somebody has several of the used rows (numbers, or TRUE and FALSE), the result
 # begins with how many people they are of, and with "then": what follows from it and what to do. Gives the sentence, or NULL.
-tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
+tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = NULL) {
   named <- if (!is.null(column)) tv_uncompiled(tv_named_rows(data, column))
   person <- tv_people(data, column, named)
   everybody <- length(unique(person))
@@ -21,7 +21,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   if (people < everybody) repeated$told <- paste(repeated$told, "das", everybody, "da tabela")
   tv_warn_first(
     nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column, codes), ")",
-    if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), then,
+    if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), c(then, ONE_ROW)[1],
     if (several) {
       paste0(
         " “", tv_as_text(data[[column]])[match(again[1], person)], "” tem linhas de mais de um lugar: se são pessoas diferentes, dê a ",
