@@ -183,10 +183,10 @@ diagnoses_of <- function(people, person) tv_diagnoses(people$data[sort(unique(pe
 # --- From signal to features ---
 
 # The features of each recording that can be used, a row for each, and what is told of all: a data frame of problem, rate,
-# minutes, windows, amplitude and paused.
+# minutes, windows, amplitude, paused and hum.
 read_by_network <- function(paths, network, model) {
   told <- data.frame(
-    problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0, amplitude = NA_real_, paused = 0
+    problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0, amplitude = NA_real_, paused = 0, hum = ""
   )
   waiting <- data.frame(file = character(0), rate = numeric(0))
   answer <- tempfile("caracteristicas-")
@@ -199,7 +199,7 @@ read_by_network <- function(paths, network, model) {
     if (is.character(read)) {
       told$problem[i] <- read
     } else {
-      told[i, -1] <- list(read$rate, read$minutes, length(read$windows), read$amplitude, read$paused)
+      told[i, -1] <- list(read$rate, read$minutes, length(read$windows), read$amplitude, read$paused, read$hum)
       waiting[nrow(waiting) + 1, ] <- list(tempfile("sinal-"), read$rate)
       tv_write_file(utils::tail(waiting$file, 1), function(put) for (window in read$windows) put(as.vector(window), 4))
     }
@@ -220,7 +220,7 @@ read_by_network <- function(paths, network, model) {
 }
 
 # The windows of a recording that the network reads, in µV (a column for each of its channels), the rate, the minutes over
-# which they are spread, the amplitude, which is the standard deviation of a usual channel, and the seconds of its pauses.
+# which they are spread, the amplitude, which is the standard deviation of a usual channel, the seconds of its pauses, and the hum.
 windows_of <- function(path, network) {
   recording <- tv_open_signal(path)
   ends <- ends_of(network$electrodes, recording$channels$label)
@@ -266,7 +266,18 @@ windows_of <- function(path, network) {
   windows <- windows[whole]
   if (isTRUE(network$average)) windows <- lapply(windows, function(data) data - rowMeans(data))
   present <- sum(tv_good_samples(recording))
-  list(windows = windows, rate = rate, minutes = present / rate / 60, amplitude = amplitude, paused = (samples - present) / rate)
+  list(
+    windows = windows, rate = rate, minutes = present / rate / 60, amplitude = amplitude, paused = (samples - present) / rate,
+    hum = hum_of(windows, rate)
+  )
+}
+
+# Which hum of the mains stands out in a usual channel: "50 Hz", "60 Hz" or, as behind a filter, "nenhuma".
+hum_of <- function(windows, rate) {
+  spectra <- lapply(windows, tv_spectrum, rate)
+  power <- function(frequency) mean(vapply(spectra, function(spectrum) stats::median(tv_band_power(spectrum, frequency - 0.5, frequency + 0.5)), 0))
+  above <- vapply(c(50, 60), function(hum) power(hum) / max(power(hum - 2), power(hum + 2), 1e-9), 0)
+  if (max(above) < 1.5) "nenhuma" else c("50 Hz", "60 Hz")[which.max(above)]
 }
 
 # Where windows of so many samples begin: spread evenly over stretches (from and to, in samples), without crossing their ends.
@@ -362,13 +373,14 @@ warn_of_devices <- function(people, used, groups, network) {
   groups$data <- people$data[person, , drop = FALSE]
   groups$column <- people$column
   # A clock may give 512.0013 Hz.
-  rates <- paste(tv_number(used$rate[match(person, used$person)]), "Hz")
+  first <- used[match(person, used$person), ]
+  kinds <- list(`taxa de amostragem` = paste(tv_number(first$rate), "Hz"), `interferência da tomada` = first$hum)
   amplitude <- list(
     values = as.vector(tapply(used$amplitude, used$person, mean)), what = "no tamanho do sinal", unit = "µV",
     why = "Um amplificador com outro ganho ou outro filtro faria o mesmo, e o acerto pode vir dele."
   )
   # Where each channel is its own measure, the network doesn't see how large it is.
-  tv_warn_of_unlike_groups(groups, list(`taxa de amostragem` = rates), if (!is.na(network$scale)) list(amplitude))
+  tv_warn_of_unlike_groups(groups, kinds, if (!is.na(network$scale)) list(amplitude))
 }
 
 tv_run(analysis())

@@ -16,7 +16,8 @@ stopifnot(
   told() == "", told(rep(c("A", "B"), 12)) == "", told(paste("centro", 1:24)) == "",
   grepl("(centro): “controle” vale para 11 de 12 em controle e 1 de 12 em paciente", told(mostly), fixed = TRUE),
   grepl("(Centro de coleta)", told(`Centro de coleta` = mostly, check.names = FALSE), fixed = TRUE),
-  grepl("(scan_site)", told(scan_site = mostly), fixed = TRUE), told(tumor_site = mostly) == "", told(Local = mostly) == "",
+  grepl("(scan_site)", told(scan_site = mostly), fixed = TRUE), grepl("(fabricante_do_aparelho, EEG_amplifier)", told(fabricante_do_aparelho = mostly, EEG_amplifier = mostly), fixed = TRUE),
+  told(tumor_site = mostly) == "", told(Local = mostly) == "",
   grepl("(MagneticFieldStrength, Instituição)", told(MagneticFieldStrength = mostly, `Instituição` = mostly), fixed = TRUE),
   # Each centre has its own scanner.
   grepl("^[^(]*\\(scanner, centro\\): “CONTROLE” vale para 11 de 12[^(]*$", told(mostly, scanner = toupper(mostly)))
@@ -45,7 +46,7 @@ for (one in list(c("0", "1"), c("HC", "MCI"), c("adulto saudável", "adulto com 
 
 # What headings tell alone.
 kinds <- c(
-  Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", brain_age = NA, `idade de início` = NA, age_group = "idade", Sexo = "sexo",
+  Idade = "idade", `Age at scan (years)` = "idade", idade_anos = "idade", interview_age = "idade", brain_age = NA, `idade de início` = NA, age_group = "idade", Sexo = "sexo",
   `Data de nascimento` = "nascimento", birth_year = "nascimento", `Peso (kg)` = "peso", height_cm = "altura", years_of_education = "escolaridade",
   image = NA, estudo = NA, AgeAtVisit = "idade", PTEDUCAT = "escolaridade", PTGENDER = "sexo", `Peso corporal` = "peso", talla = "altura", ptau = NA, idade_t2 = "idade",
   peso_final = "peso", `faixa etária` = "idade", `Sexo (M=1, F=2)` = "sexo", `Nível educativo` = "escolaridade", female = "sexo",

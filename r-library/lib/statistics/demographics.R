@@ -29,5 +29,6 @@ CALLED <- c(
 BESIDE <- paste0(
   "nivel|level|grau|grado|faixa|rango|range|grupo|group|cronologica|chronological|demo|la|test|assessment|enroll?ment|",
   "anos|a|years?|yrs?|y|meses|months?|m|kg|cm|in|em|en|de|do|da|del|of|at|no|na|atual|actual|current|baseline|basal|bl|inicial|final|",
-  "scan|mri|rm|exame|examen|exam|visit|visita|coleta|avaliacao|inclusao|entry|paciente|patient|participante|participant|subject|sujeito|ptid|pt"
+  "scan|mri|rm|interview|entrevista|exame|examen|exam|visit|visita|coleta|avaliacao|inclusao|entry|",
+  "paciente|patient|participante|participant|subject|sujeito|ptid|pt"
 )

@@ -125,8 +125,11 @@ tell_amount <- function(amount, class) {
 
 # Whether columns tell a site or a device, also by its purpose or kind: "scan_site", "Centro de coleta", "modelo do aparelho".
 tell_site <- function(names) {
-  purpose <- "acquisition|aquisicao|coleta|exame|imaging|mri|origem|recruitment|recrutamento|rm|scan|study|estudo"
-  kind <- "model|modelo|type|tipo"
+  purpose <- paste0(
+    "acq|acquisition|aquisicao|coleta|(data_)?collection|eeg|estudi?o|exame|imaging|meg|mri|origem|recording|recruitment|recrutamento|registro|rm|",
+    "scan|study"
+  )
+  kind <- "brand|fabricante|manufacturer|marca|model|modelo|serial|tipo|type"
   added <- paste0("(^|_)((de|do|da|of)_)?(", purpose, "|", kind, ")(?=_|$)")
   keys <- tv_column_key(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE))
   is_site <- function(keys) tv_names_site(keys) | tv_called(keys, PLACES)
@@ -134,8 +137,8 @@ tell_site <- function(names) {
 }
 
 PLACES <- c(
-  "institution", "instituicao", "institucion", "local_d[eo]_(coleta|exame|aquisicao)", "manufacturers", "(magnetic_)?field_strength",
-  "campo_(magnetico|t)"
+  "institution", "instituicao", "institucion", "laboratorio", "lab", "local_d[eo]_(coleta|exame|aquisicao)", "manufacturers", "vendor", "sede",
+  "escaner", "equipo", "amplificador", "amplifier", "(magnetic_)?field_strength", "campo_(magnetico|t)"
 )
 
 # The same for volumes, whose voxels tell of the scanner too. "people" comes from tv_diagnosed_files().

@@ -48,6 +48,13 @@ folds <- table_named(results, "Previsão por participante")
 folds$whose <- substr(folds$Participante, 1, 6)
 stopifnot(results$metrics$`p do teste de permutação` > 0.05, nrow(folds) == 22, nrow(unique(folds[c("whose", "Dobra")])) == 21)
 
+# The mains tell one country's recordings from another's, also through an amplifier of the same make.
+time <- seq_len(30 * 200) / 200
+hums <- vapply(c(0, 50, 60), function(hum) {
+  functions_of("eeg-aprender-diagnostico")$hum_of(list(matrix(rnorm(6000 * 3, 0, 5), 6000) + 2 * sin(2 * pi * hum * time)), 200)
+}, "")
+stopifnot(hums == c("nenhuma", "50 Hz", "60 Hz"))
+
 # What the recordings lack is named.
 record(21, "curto", 20, seconds = 20)
 record(21, "poucos", 20, channels = setdiff(electrodes, "Cz"))
