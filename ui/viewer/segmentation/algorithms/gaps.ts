@@ -67,7 +67,8 @@ export function gapsBetween(
   /** Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. */
   const turnsBack = (last: Outline, next: Outline) => {
     const before = steps.flatMap(({ lower, upper }) => (lower === last ? upper : upper === last ? lower : []))
-    if (!before.length) return false
+    // Stray voxels beside what is drawn slice by slice lead nowhere.
+    if (!before.length) return true
     const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
     return came[0] * goes[0] + came[1] * goes[1] < 0 && Math.hypot(...came) > widthOf(last, pixelMm) / 4
   }
@@ -82,8 +83,7 @@ export function gapsBetween(
     const [hasNext, hasLast] = [withNext.has(lower), withLast.has(upper)]
     const hasEnded = between.filter(Boolean).length > 1 && goesOn(lower) && goesOn(upper)
     // Slices on which nothing is drawn are filled from the drawings right below and above them.
-    if (between.includes(false)) return hasEnded || hasNext || hasLast
-    if (between.length > 1) return hasEnded
+    if (between.length > 1 || !between[0]) return hasEnded || hasNext || hasLast
     if (hasNext === hasLast) return hasNext
     return hasNext ? turnsBack(upper, lower) : turnsBack(lower, upper)
   }

@@ -215,6 +215,16 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'stray voxels beside a finished structure lack nothing',
+    [
+      [1, 2, 2, 6, 0, 1],
+      [1, 9, 9, 1, 0],
+      [1, 2, 2, 8, 2],
+    ],
+    [],
+    0,
+  ],
+  [
     'a branch gets the slice that it lacks where it leaves',
     [
       [1, 4, 2, 7, 0],
