@@ -43,15 +43,23 @@ export function gapsBetween(
   const [withNext, withLast] = [endsOf(steps, 'lower'), endsOf(steps, 'upper')]
   /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
   const goesOn = (one: Outline) => withNext.has(one) || withLast.has(one)
-  const isOne = ({ lower, upper, shared }: Link) => {
-    if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
-    const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
-    return isNext && !goesOn(lower) && !goesOn(upper)
-  }
   const drawn = new Set(drawings.map(({ slice }) => slice))
   /** Whether the segment is drawn on each of the slices between. */
   const drawnBetween = ({ lower, upper }: Link) =>
     Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => drawn.has(lower.slice + 1 + i))
+  /** Whether one slice alone shows nothing, though all that is drawn right below it, or right above it, goes on. */
+  const isForgotten = (link: Link) => {
+    const all = (end: Outline, linked: Map<Outline, number>) =>
+      drawings.every((one) => one.slice !== end.slice || linked.has(one))
+    return drawnBetween(link).join() === 'false' && (all(link.lower, above) || all(link.upper, below))
+  }
+  const isOne = (link: Link) => {
+    const { lower, upper, shared } = link
+    if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
+    if (shared > 0 && isForgotten(link)) return true
+    const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
+    return isNext && !goesOn(lower) && !goesOn(upper)
+  }
   const leadsAstray = (link: Link) => {
     if (isLone || link.shared > 0) return false
     return (overlapping.has(link.lower) && overlapping.has(link.upper)) || drawnBetween(link).includes(true)
@@ -59,7 +67,8 @@ export function gapsBetween(
   /** Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. */
   const turnsBack = (last: Outline, next: Outline) => {
     const before = steps.flatMap(({ lower, upper }) => (lower === last ? upper : upper === last ? lower : []))
-    if (!before.length) return false
+    // Stray voxels beside what is drawn slice by slice lead nowhere.
+    if (!before.length) return true
     const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
     return came[0] * goes[0] + came[1] * goes[1] < 0 && Math.hypot(...came) > widthOf(last, pixelMm) / 4
   }
@@ -72,9 +81,9 @@ export function gapsBetween(
     const { lower, upper } = link
     const between = drawnBetween(link)
     const [hasNext, hasLast] = [withNext.has(lower), withLast.has(upper)]
+    const hasEnded = between.filter(Boolean).length > 1 && goesOn(lower) && goesOn(upper)
     // Slices on which nothing is drawn are filled from the drawings right below and above them.
-    if (between.includes(false)) return hasNext || hasLast
-    if (between.length > 1) return goesOn(lower) && goesOn(upper)
+    if (between.length > 1 || !between[0]) return hasEnded || hasNext || hasLast
     if (hasNext === hasLast) return hasNext
     return hasNext ? turnsBack(upper, lower) : turnsBack(lower, upper)
   }

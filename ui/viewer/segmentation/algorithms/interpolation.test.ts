@@ -174,6 +174,27 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'also where a few of the slices between show nothing',
+    [
+      [1, 2, 2, 4, 1, 2, 8, 9],
+      [1, 15, 2, 4, 4, 5, 6],
+    ],
+    [],
+    0,
+  ],
+  [
+    'one forgotten slice is filled, however far its drawings went aside',
+    [1, 2, 4, 5].flatMap((slice): Square[] => [
+      [1, 2 * slice, 0, 5, slice],
+      [1, 2 * slice, 6, 5, slice],
+    ]),
+    [
+      [1, 6, 0, 5, 3],
+      [1, 6, 6, 5, 3],
+    ],
+    1,
+  ],
+  [
     'what goes on aside, as ribs do, is not joined with the next one above it',
     [1, 2, 3, 4, 5, 6].flatMap((slice): Square[] => [
       [1, 2 * slice + 7, 2, 4, slice],
@@ -189,6 +210,16 @@ test.each<[string, Square[], added: Square[], slices: number]>([
       [1, 2, 2, 4, 1],
       [1, 6, 2, 4, 2],
       [1, 3, 2, 4, 3],
+    ],
+    [],
+    0,
+  ],
+  [
+    'stray voxels beside a finished structure lack nothing',
+    [
+      [1, 2, 2, 6, 0, 1],
+      [1, 9, 9, 1, 0],
+      [1, 2, 2, 8, 2],
     ],
     [],
     0,
