@@ -208,9 +208,9 @@ export default textos({
     'Corte inicial automático',
   ],
   'ferramentas.propagar.fatia_automatica_dica': [
-    'Parte do que você desenhou por último no corte à vista; sem isso, do corte em que o segmento é maior.',
-    'Starts from what you last drew on the slice on display; else on the slice where the segment is largest.',
-    'Parte de lo último que dibujó en el corte a la vista; si no hay nada, del corte en que el segmento es mayor.',
+    'Parte do que está desenhado no corte à vista; se não há nada, do corte em que o segmento é maior.',
+    'Starts from what is drawn on the slice on display; if nothing is, on the slice where the segment is largest.',
+    'Parte de lo que está dibujado en el corte a la vista; si no hay nada, del corte en que el segmento es mayor.',
   ],
   'ferramentas.propagar.instrucao': [
     'Desenhe a estrutura em um corte: ela segue para os vizinhos.',
