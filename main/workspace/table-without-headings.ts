@@ -11,8 +11,13 @@ export const ROWS_BELOW = 1000
 export function linesAbove(lines: string[], marks: string): number {
   const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
   let first = full[0] ?? 0
+  // Where one mark parts all lines alike, the others are part of the texts.
+  const texts = full.map((at) => lines[at]!)
+  const common = separatorOf(texts, marks)
+  const widths = new Set(texts.map((line) => line.split(common).length))
+  const likely = widths.size === 1 && !widths.has(1) ? common : marks
   for (const at of full.slice(1)) {
-    const separator = separatorOf(lines.slice(at), marks)
+    const separator = separatorOf(lines.slice(at), likely)
     const trimmed = (line: number) => cellsOf(lines[line]!, separator).map((cell) => cell.trim())
     const headings = trimmed(at)
     const filled = headings.filter(Boolean).length
@@ -28,9 +33,9 @@ export function linesAbove(lines: string[], marks: string): number {
 /** What a line's separators part, with those that stood inside quotes. */
 export function cellsOf(line: string, separator: string): string[] {
   const cells = line.split(separator)
-  if (!/[\ue001-\ue0ff]/.test(line)) return cells
-  const shown = (mark: string) => String.fromCharCode(mark.charCodeAt(0) - 0xe000)
-  return cells.map((cell) => cell.replace(/[\ue001-\ue0ff]/g, shown))
+  if (!/[\udc01-\udcff]/u.test(line)) return cells
+  const shown = (mark: string) => String.fromCharCode(mark.charCodeAt(0) - 0xdc00)
+  return cells.map((cell) => cell.replace(/[\udc01-\udcff]/gu, shown))
 }
 
 const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')

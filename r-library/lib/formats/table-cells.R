@@ -77,6 +77,10 @@ lines_above <- function(lines, marks) {
   full <- which(grepl("[^\t,; \u00a0]", lines))
   if (length(full) == 0) return(0)
   first <- full[1]
+  # Where one mark parts all lines alike, the others are part of the texts.
+  common <- separator_of(lines[full], marks)
+  found <- marks_in(lines[full], common)
+  if (found[1] > 0 && all(found == found[1])) marks <- common
   for (line in full[-1]) {
     separator <- separator_of(lines[line:length(lines)], marks)
     headings <- cells_of(lines[line], separator)
@@ -98,11 +102,13 @@ separator_of <- function(lines, marks) {
   among <- grepl("[^\t; ][\t; ]", lines)
   lines[among] <- gsub("(?<![^\t; ])([-+0-9.]*),([-+0-9eE]+)(?![^\t; ])", "\\1.\\2", lines[among], perl = TRUE)
   counts <- vapply(strsplit(marks, "")[[1]], function(mark) {
-    found <- nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
+    found <- marks_in(lines, mark)
     sum(pmin(found, found[1]))
   }, 0)
   names(which.max(counts))
 }
+
+marks_in <- function(lines, mark) nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
 
 # Lines that only blanks part, with separators instead: each has as many cells, and some are numbers.
 parted_by_blanks <- function(lines, separator) {
