@@ -310,7 +310,10 @@ function quoteHider(marks: string): (record: string) => string {
   const special = new RegExp(`""|[${codes}]`, 'g')
   const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xdc00 + found.charCodeAt(0)))
   const shown = (_: string, text: string) => text.replace(special, hidden)
-  return (record) => record.replace(quoted, shown)
+  // Most records need no look at each cell.
+  const cell = `(?:"[^"${codes}]*"|[^"${codes}]*)`
+  const plain = new RegExp(`^${cell}(?:[${codes}]${cell})*$`)
+  return (record) => (plain.test(record) ? record.replaceAll('"', '') : record.replace(quoted, shown))
 }
 
 const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
