@@ -170,9 +170,10 @@ text_of <- function(bytes) {
   if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
 }
 
-# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut.
+# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left
+# over from dashes and quotes in some texts.
 PARTING <- "\t,;| \r\n"
-HIDDEN <- "\x11\x12\x13\x14\x1c\x1d\x1e"
+HIDDEN <- "\x02\x03\x04\x05\x06\x07\x08"
 
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
