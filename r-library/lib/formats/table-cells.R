@@ -172,8 +172,8 @@ text_of <- function(bytes) {
 
 # Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left
 # over from dashes and quotes in some texts.
-PARTING <- "\t,;| \r\n"
-HIDDEN <- "\x02\x03\x04\x05\x06\x07\x08"
+PARTING <- "\t,;|:^~ \r\n"
+HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
 
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
