@@ -11,8 +11,13 @@ export const ROWS_BELOW = 1000
 export function linesAbove(lines: string[], marks: string): number {
   const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
   let first = full[0] ?? 0
+  // Where one mark parts all lines alike, the others are part of the texts.
+  const texts = full.map((at) => lines[at]!)
+  const common = separatorOf(texts, marks)
+  const counts = new Set(marksIn(texts, common))
+  const likely = counts.size === 1 && !counts.has(0) ? common : marks
   for (const at of full.slice(1)) {
-    const separator = separatorOf(lines.slice(at), marks)
+    const separator = separatorOf(lines.slice(at), likely)
     const trimmed = (line: number) => cellsOf(lines[line]!, separator).map((cell) => cell.trim())
     const headings = trimmed(at)
     const filled = headings.filter(Boolean).length
@@ -28,9 +33,9 @@ export function linesAbove(lines: string[], marks: string): number {
 /** What a line's separators part, with those that stood inside quotes. */
 export function cellsOf(line: string, separator: string): string[] {
   const cells = line.split(separator)
-  if (!/[\ue001-\ue0ff]/.test(line)) return cells
-  const shown = (mark: string) => String.fromCharCode(mark.charCodeAt(0) - 0xe000)
-  return cells.map((cell) => cell.replace(/[\ue001-\ue0ff]/g, shown))
+  if (!/[\udc01-\udcff]/u.test(line)) return cells
+  const shown = (mark: string) => String.fromCharCode(mark.charCodeAt(0) - 0xdc00)
+  return cells.map((cell) => cell.replace(/[\udc01-\udcff]/gu, shown))
 }
 
 const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
@@ -40,17 +45,20 @@ const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
  * only blanks part are cut once they are read.
  */
 export function separatorOf(lines: string[], marks: string): string {
-  // In "1,5;2" a comma is part of the number.
-  const plain = lines.map((line) =>
-    /[^\t; ][\t; ]/.test(line)
-      ? line.replace(/(?<![^\t; ])([-+\d.]*),([-+\deE]+)(?![^\t; ])/g, '$1.$2')
-      : line,
-  )
   const counts = [...marks].map((mark) => {
-    const found = plain.map((line) => line.split(mark).length - 1)
+    const found = marksIn(lines, mark)
     return { mark, count: found.reduce((sum, here) => sum + Math.min(here, found[0]!), 0) }
   })
   return counts.sort((a, b) => b.count - a.count)[0]!.mark
+}
+
+/** How often a mark stands in each line. In "1,5;2" a comma is part of the number. */
+function marksIn(lines: string[], mark: string): number[] {
+  const plain = (line: string) =>
+    mark === ',' && /[^\t; ][\t; ]/.test(line)
+      ? line.replace(/(?<![^\t; ])([-+\d.]*),([-+\deE]+)(?![^\t; ])/g, '$1.$2')
+      : line
+  return lines.map((line) => plain(line).split(mark).length - 1)
 }
 
 /** The cells of lines that only blanks part: each has as many, and some are numbers. */

@@ -300,14 +300,20 @@ class RecordScanner {
   }
 }
 
-/** What takes the quotes off the cells of a record. Separators inside them travel as private characters until the cells are cut. */
+/**
+ * What takes the quotes off the cells of a record. Separators inside them travel as halves of characters, which no text holds, until
+ * the cells are cut.
+ */
 function quoteHider(marks: string): (record: string) => string {
   const codes = [...marks].map((mark) => `\\x${mark.charCodeAt(0).toString(16).padStart(2, '0')}`).join('')
   const quoted = new RegExp(`"(?<=(?:^|[${codes}])")([^"]*(?:""[^"]*)*)"(?!")`, 'g')
   const special = new RegExp(`""|[${codes}]`, 'g')
-  const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xe000 + found.charCodeAt(0)))
+  const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xdc00 + found.charCodeAt(0)))
   const shown = (_: string, text: string) => text.replace(special, hidden)
-  return (record) => record.replace(quoted, shown)
+  // Most records need no look at each cell.
+  const cell = `(?:"[^"${codes}]*"|[^"${codes}]*)`
+  const plain = new RegExp(`^${cell}(?:[${codes}]${cell})*$`)
+  return (record) => (plain.test(record) ? record.replaceAll('"', '') : record.replace(quoted, shown))
 }
 
 const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
@@ -320,32 +326,25 @@ async function typedRows(
   pointed: boolean,
 ): Promise<Cell[][]> {
   const rows: Cell[][] = []
+  const present = Array.from({ length: width }, (): string[] => [])
   for (const cells of texts) {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = cells[column]?.trim() ?? ''
       row[column] = isMissing(text) ? null : text
+      if (row[column] !== null) present[column]!.push(withoutGaps(text))
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  const presentIn = (column: number) => {
-    const cells: string[] = []
-    for (const row of rows) if (row[column] !== null) cells.push(withoutGaps(row[column] as string))
-    return cells
-  }
   // Few tables need it, and only texts tell it.
   let known: Mark | undefined
   const mark = () => {
-    known ??= decimalMark(
-      Array.from({ length: width }, (_, column) =>
-        texts.map((cells) => withoutGaps(cells[column]?.trim() ?? '')).filter((text) => !isMissing(text)),
-      ),
-    )
+    known ??= decimalMark(present, separator)
     return known
   }
   for (let column = 0; column < width; column++) {
-    const cells = presentIn(column)
+    const cells = present[column]!
     const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0

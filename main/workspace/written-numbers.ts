@@ -22,11 +22,11 @@ export function withoutGaps(cell: string): string {
 }
 
 /**
- * The decimal mark that most columns show. Measures with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg"
- * are names, and so are lists such as "1,2,4".
+ * The decimal mark that most columns show. Where as many show either, it is the comma, unless commas part the columns. Measures
+ * with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg" are names, and so are lists such as "1,2,4".
  */
-export function decimalMark(columns: string[][]): Mark {
-  const votes = columns.map((column) => {
+export function decimalMark(columns: string[][], separator: string): Mark {
+  const votes = columns.map((column): number => {
     const cells = [...new Set(column)]
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
     const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
@@ -36,7 +36,7 @@ export function decimalMark(columns: string[][]): Mark {
     return Math.sign(commas - plain.map(swapMarks).filter(showsComma).length)
   })
   if (votes.every((vote) => vote === 0)) return ''
-  return votes.reduce((sum: number, vote) => sum + vote, 0) >= 0 ? ',' : '.'
+  return votes.reduce((sum, vote) => sum + vote, 0) >= (separator === ',' ? 1 : 0) ? ',' : '.'
 }
 
 /**
@@ -70,6 +70,8 @@ export function pointWriter(
 ): ((cell: string) => string) | null {
   if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
+  // Most texts end here.
+  if (!cells.every((cell) => isSomeNumber(cell) || mayBeBeside(swapMarks(cell)))) return null
   if (holdLists(cells)) return null
   const isClear = cells.some(showsComma)
   // English programs write 1,480.58.

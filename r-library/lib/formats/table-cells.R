@@ -30,22 +30,23 @@ tv_table_cells <- function(path, whole = FALSE) {
   lines <- lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
   lines <- parted_by_blanks(lines, separator)
+  rows <- strsplit(lines, separator, fixed = TRUE)
 
   first <- cells_of(lines[1], separator)
-  below <- utils::head(lines[-1], 1000)
-  no_headings <- is_row(first, split_cells(below, separator, length(first)), whole)
-  header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
+  below <- seq_along(lines) > 1 & seq_along(lines) <= 1001
+  no_headings <- is_row(first, in_columns(rows[below], length(first)), whole)
+  header <- if (!no_headings) c(if (has_row_names(lines[below], rows[below], separator, length(first))) "", first)
   if (no_headings || whole) {
-    width <- max(length(first), lengths(strsplit(lines, separator, fixed = TRUE)))
+    width <- max(length(first), lengths(rows))
     header <- c(header, character(max(0, width - length(header))))
   }
   if (no_headings || length(header) > length(first)) {
     tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   }
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
-  if (!no_headings) lines <- lines[-1]
-  tell_cut_numbers(lines, separator, length(header), name)
-  cells <- split_cells(lines, separator, length(header))
+  if (!no_headings) rows <- rows[-1]
+  tell_cut_numbers(rows, length(header), name)
+  cells <- in_columns(rows, length(header))
   if (any(grepl(paste0("[", HIDDEN, "]"), lines, perl = TRUE))) cells[] <- shown(cells)
   again <- duplicated(header)
   if (any(again)) {
@@ -77,6 +78,10 @@ lines_above <- function(lines, marks) {
   full <- which(grepl("[^\t,; \u00a0]", lines))
   if (length(full) == 0) return(0)
   first <- full[1]
+  # Where one mark parts all lines alike, the others are part of the texts.
+  common <- separator_of(lines[full], marks)
+  found <- marks_in(lines[full], common)
+  if (found[1] > 0 && all(found == found[1])) marks <- common
   for (line in full[-1]) {
     separator <- separator_of(lines[line:length(lines)], marks)
     headings <- cells_of(lines[line], separator)
@@ -94,14 +99,20 @@ lines_above <- function(lines, marks) {
 # What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. Where
 # only blanks part the cells, parted_by_blanks() makes tabs of them.
 separator_of <- function(lines, marks) {
-  # In "1,5;2" a comma is part of the number.
-  among <- grepl("[^\t; ][\t; ]", lines)
-  lines[among] <- gsub("(?<![^\t; ])([-+0-9.]*),([-+0-9eE]+)(?![^\t; ])", "\\1.\\2", lines[among], perl = TRUE)
   counts <- vapply(strsplit(marks, "")[[1]], function(mark) {
-    found <- nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
+    found <- marks_in(lines, mark)
     sum(pmin(found, found[1]))
   }, 0)
   names(which.max(counts))
+}
+
+# How often a mark stands in each line. In "1,5;2" a comma is part of the number.
+marks_in <- function(lines, mark) {
+  if (mark == ",") {
+    among <- grepl("[^\t; ][\t; ]", lines)
+    lines[among] <- gsub("(?<![^\t; ])([-+0-9.]*),([-+0-9eE]+)(?![^\t; ])", "\\1.\\2", lines[among], perl = TRUE)
+  }
+  nchar(lines) - nchar(gsub(mark, "", lines, fixed = TRUE))
 }
 
 # Lines that only blanks part, with separators instead: each has as many cells, and some are numbers.
@@ -116,16 +127,16 @@ parted_by_blanks <- function(lines, separator) {
 
 # Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
 # Where most have nothing in the last one, it is the last that has no heading.
-has_row_names <- function(below, separator, headings) {
-  cells <- strsplit(paste0(below, "."), separator, fixed = TRUE)
-  length(cells) > 0 && all(lengths(cells) == headings + 1) && mean(endsWith(below, separator)) <= 0.5 &&
-    (separator != "," || any(grepl("(^|,)-?[0-9]*[.][0-9]+(,|$)", below)))
+has_row_names <- function(lines, rows, separator, headings) {
+  # strsplit() leaves out an empty last cell.
+  empty <- endsWith(lines, separator)
+  length(rows) > 0 && all(lengths(rows) + empty == headings + 1) && mean(empty) <= 0.5 &&
+    (separator != "," || any(grepl("(^|,)-?[0-9]*[.][0-9]+(,|$)", lines)))
 }
 
 # Programs that write decimal commas without quotes between commas cut their own numbers.
-tell_cut_numbers <- function(lines, separator, headings, name) {
-  cells <- strsplit(utils::head(lines, 1000), separator, fixed = TRUE)
-  more <- vapply(cells, function(line) length(line) > headings && any(nzchar(tv_trim(line[-seq_len(headings)]))), NA)
+tell_cut_numbers <- function(rows, headings, name) {
+  more <- vapply(utils::head(rows, 1000), function(row) length(row) > headings && any(nzchar(tv_trim(row[-seq_len(headings)]))), NA)
   if (length(more) && mean(more) > 0.5) {
     tv_warn_first(
       "As linhas de “", name, "” têm mais células do que a primeira tem títulos, e o que sobra não foi lido. Se os números têm vírgula ",
@@ -159,12 +170,14 @@ text_of <- function(bytes) {
   if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
 }
 
-# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut.
-PARTING <- "\t,;| \r\n"
-HIDDEN <- "\x11\x12\x13\x14\x1c\x1d\x1e"
+# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left
+# over from dashes and quotes in some texts.
+PARTING <- "\t,;|:^~ \r\n"
+HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
 
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
+  if (!grepl("\"", text, fixed = TRUE, useBytes = TRUE)) return(text)
   marks <- paste0(marks, "\r\n")
   begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
   quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
@@ -186,11 +199,11 @@ shown <- function(cells) {
   cells
 }
 
-split_cells <- function(lines, separator, width) {
-  pieces <- strsplit(lines, separator, fixed = TRUE)
-  found <- cbind(rep(seq_along(pieces), lengths(pieces)), sequence(lengths(pieces)))
+# A matrix of the cells of rows that may be longer or shorter.
+in_columns <- function(rows, width) {
+  found <- cbind(rep(seq_along(rows), lengths(rows)), sequence(lengths(rows)))
   inside <- found[, 2] <= width
-  cells <- matrix("", length(lines), width)
-  cells[found[inside, , drop = FALSE]] <- unlist(pieces)[inside]
+  cells <- matrix("", length(rows), width)
+  cells[found[inside, , drop = FALSE]] <- unlist(rows)[inside]
   cells
 }

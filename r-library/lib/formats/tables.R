@@ -109,7 +109,7 @@ written <- function(table) {
     text[short[tolower(text[short]) %in% MISSING]] <- NA
     list(text = text, number = tv_join_thousands(text), place = match(cells, values), sodium = sodium)
   })
-  delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number")))
+  delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator))
   data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = function() mark)

@@ -66,9 +66,10 @@ are_thousands <- function(cells, mark) {
   go_on && 1000 * min(standing) <= 2.5 * stats::median(others)
 }
 
-# The decimal mark that most columns show, "" where none does. Measures with a unit show it, too, but texts of a few kinds don't:
-# "1,5T" and "2,5 mg" are names, and so are lists such as "1,2,4".
-tv_decimal_mark <- function(columns) {
+# The decimal mark that most columns show, "" where none does. Where as many show either, it is the comma, unless commas part the
+# columns. Measures with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg" are names, and so are lists such as
+# "1,2,4".
+tv_decimal_mark <- function(columns, separator) {
   votes <- vapply(columns, function(cells) {
     cells <- cells[!is.na(cells)]
     plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
@@ -77,7 +78,7 @@ tv_decimal_mark <- function(columns) {
     if (names || sum(numbers) <= length(plain) / 2) return(0)
     sign(sum(shows_comma(plain)) - sum(shows_comma(swap_marks(plain))))
   }, 0)
-  if (all(votes == 0)) "" else if (sum(votes) >= 0) "," else "."
+  if (all(votes == 0)) "" else if (sum(votes) >= (separator == ",")) "," else "."
 }
 
 # Whether numbers can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it.
