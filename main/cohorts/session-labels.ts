@@ -154,10 +154,10 @@ function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
     const from = Math.min(1, ...ofScans)
     const numbers = told.map(({ isTime, number }) => (isTime ? null : number))
     const areAll = isCountFrom(from, numbers)
-    const areSome =
-      told.length < scans.length &&
-      told.every(({ phase }, i) => phase === null && numbers[i] !== null && numbers[i]! >= from)
-    return areAll || areSome ? [numbers, ofScans] : null
+    const areSome = told.length < scans.length && numbers.every((number) => number !== null && number >= from)
+    // The first follow-up is no first session.
+    const isFirst = from === 0 || told.every(({ phase }) => phase === null)
+    return isFirst && (areAll || areSome) ? [numbers, ofScans] : null
   }
   const hasEntry = told.some(({ number }) => number === 0)
   const isApart = hasEntry !== ofScans.includes(0)

@@ -201,8 +201,10 @@ equal_numbers <- function(visit, scan) {
     from <- min(1, scan$number)
     number <- ifelse(visit$time, NA, visit$number)
     are_all <- setequal(number, from - 1 + seq_len(count))
-    are_some <- count < length(scan$number) && all(is.na(visit$phase) & number >= from) %in% TRUE
-    return(if (are_all || are_some) list(number, scan$number))
+    are_some <- count < length(scan$number) && all(number >= from) %in% TRUE
+    # The first follow-up is no first session.
+    is_first <- from == 0 || all(is.na(visit$phase))
+    return(if (is_first && (are_all || are_some)) list(number, scan$number))
   }
   has_entry <- 0 %in% visit$number
   apart <- has_entry != 0 %in% scan$number
