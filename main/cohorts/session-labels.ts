@@ -37,12 +37,12 @@ export const MANY = 200
 /** Of a month, a week, a day and a year. */
 const DAYS = [30.4375, 7, 1, 365.25]
 
-/** Which session each visit is. "V3 - 12 meses" has two names, and the one that tells more sessions counts. */
+/** Which session each visit is. "V3 - 12 meses" has two names, and the one that tells more sessions counts, or tells them more surely. */
 export function pairVisits(visits: string[], sessions: string[], how: How): PairedVisits {
   const named = (visits.length > MANY ? null : twoNamesOf(visits)) ?? [visits]
-  const [first, second] = named.map((names) => pairNames(names, sessions, how))
-  const found = second && countMet(second) > countMet(first!) ? second : first!
-  const { session, step, isDoubtful } = found
+  const found = named.map((names) => pairNames(names, sessions, how))
+  const [best] = found.sort((a, b) => countMet(b) - countMet(a) || a.step - b.step)
+  const { session, step, isDoubtful } = best!
   return { session, step, doubt: isDoubtful ? pairsOf(visits, sessions, session) : null }
 }
 

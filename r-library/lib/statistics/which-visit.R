@@ -124,12 +124,13 @@ NUMBERS <- 5
 ORDER <- 6
 
 # For each visit the number of its "session". "step" is the first of these below that found any, and "doubt" says how they were paired
-# where that is no matter of course. "V3 - 12 meses" has two names, and the one that tells more sessions counts.
+# where that is no matter of course. "V3 - 12 meses" has two names, and the one that tells more sessions counts, or tells them more surely.
 pair_visits <- function(visits, sessions, heading, is_code) {
   named <- if (length(visits) <= MANY) two_names_of(visits)
   found <- lapply(if (is.null(named)) list(visits) else named, pair_names, sessions, heading, is_code)
-  found <- found[[which.max(vapply(found, function(one) sum(!is.na(one$session)), 0))]]
-  list(session = found$session, step = found$step, doubt = if (found$doubtful) told_pairs(visits, sessions, found$session))
+  met <- vapply(found, function(one) sum(!is.na(one$session)), 0)
+  best <- found[[order(-met, vapply(found, `[[`, 0, "step"))[1]]]
+  list(session = best$session, step = best$step, doubt = if (best$doubtful) told_pairs(visits, sessions, best$session))
 }
 
 # "V3" and "12 meses" of "V3 - 12 meses", "T1" and "pré" of "T1 (pré)", where each tells all visits apart; else NULL.
