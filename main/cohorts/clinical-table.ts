@@ -11,7 +11,7 @@ import {
   tabelaPorParticipante,
 } from './participant-tables'
 import type { Doubt } from './session-labels'
-import { calledColumns } from './whose-row'
+import { calledColumns, columnsOfPeople } from './whose-row'
 
 /** That a warning names. */
 const SHOWN_VISITS = 20
@@ -29,9 +29,9 @@ export async function readClinicalTable(
 }
 
 /** Says how the table calls people, where that can be told, and how the project does. */
-function refuseStrangers({ columns, rows }: TableData, [first]: CohortParticipant[]): never {
-  const column = calledColumns(columns)[0] ?? -1
-  const tabela = rows.map((row) => row[column] ?? null).find((cell) => cell !== null)
+function refuseStrangers(table: TableData, [first]: CohortParticipant[]): never {
+  const column = columnsOfPeople(table)[0] ?? -1
+  const tabela = table.rows.map((row) => row[column] ?? null).find((cell) => cell !== null)
   if (tabela === undefined) return recusar('erro.coorte.tabela_sem_identificador', undefined, 'ENOID')
   return recusar('erro.coorte.tabela_de_outros', { tabela: String(tabela), conjunto: first!.id }, 'ENOMATCH')
 }
@@ -48,7 +48,7 @@ export function tableWarnings(
   participantes: CohortParticipant[],
 ): string[] {
   const coluna = table.columns[owners.column]!
-  const [called] = calledColumns(table.columns)
+  const [called] = columnsOfPeople(table)
   const overruled = owners.doubted === null && calledColumns([coluna]).length === 0 && called !== undefined
   const [doubtful] = owners.alike
   const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)

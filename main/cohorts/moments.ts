@@ -56,6 +56,11 @@ const DATES: [RegExp, string][] = [
 export const LONGEST_MOMENT = 80
 const SOME = 5
 
+/** Whether a column's key is that of visits, or of times since something, whose mere numbers grow. */
+export function isHeadingOf(what: 'visits' | 'times', key: string): boolean {
+  return patterns(what, (words) => new RegExp(words)).some((words) => words.test(key))
+}
+
 export function readMoments(labels: string[]): Moment[] {
   const texts = labels.map((label) =>
     label

@@ -26,6 +26,7 @@ export interface Use {
   isTime: boolean
   isCalled: boolean
 }
+type How = Pick<Use, 'isTime' | 'isCalled'> & { isCode: boolean }
 interface Told extends Moment {
   /** It was so long after something. Under a heading such as "meses" mere numbers are that, too. */
   isTime: boolean
@@ -36,60 +37,72 @@ export const MANY = 200
 /** Of a month, a week, a day and a year. */
 const DAYS = [30.4375, 7, 1, 365.25]
 
+/** Which session each visit is. "V3 - 12 meses" has two names, and the one that tells more sessions counts, or tells them more surely. */
+export function pairVisits(visits: string[], sessions: string[], how: How): PairedVisits {
+  const named = (visits.length > MANY ? null : twoNamesOf(visits)) ?? [visits]
+  const found = named.map((names) => pairNames(names, sessions, how))
+  const [best] = found.sort((a, b) => countMet(b) - countMet(a) || a.step - b.step)
+  const { session, step, isDoubtful } = best!
+  return { session, step, doubt: isDoubtful ? pairsOf(visits, sessions, session) : null }
+}
+
+/** "V3" and "12 meses" of "V3 - 12 meses", "T1" and "pré" of "T1 (pré)", where each tells all visits apart. */
+function twoNamesOf(visits: string[]): string[][] | null {
+  const parts = visits.map((visit) => /^(\p{L}*\d+)(?: +[-–] | *\(|: )(.*?)\)?$/u.exec(visit))
+  const names = [1, 2].map((at) => parts.flatMap((part) => part?.[at] ?? []))
+  return names.every((some) => new Set(some).size === visits.length) ? names : null
+}
+
+function countMet({ session }: { session: number[] }): number {
+  return session.filter((place) => place >= 0).length
+}
+
 /**
  * What is written alike meets first, then what means the same, then equal numbers, and what is left meets in the order of time. Cards do
  * it in the same steps: see which-visit.R and the cases of both.
  */
-export function pairVisits(
-  visits: string[],
-  sessions: string[],
-  { isTime, isCalled, isCode }: Pick<Use, 'isTime' | 'isCalled'> & { isCode: boolean },
-): PairedVisits {
+function pairNames(visits: string[], sessions: string[], { isTime, isCalled, isCode }: How) {
   const names = sessions.map((session) => session.replace(/^ses-/, ''))
   const areMany = visits.length > MANY
-  const codes = areMany ? visits : codesOf(visits)
-  const whole = areMany ? [] : readVisits(visits, isTime)
-  const told = areMany ? [] : readVisits(codes, isTime)
+  const told = areMany ? [] : readVisits(visits, isTime)
   const scans = readVisits(names, false)
   const steps: ([Keys, Keys] | null)[] = [
-    [codes.map(nameOfSession), sessions.map(nameOfSession)],
+    [visits.map(nameOfSession), sessions.map(nameOfSession)],
     [visits.map(lastWord), names.map(lastWord)],
     [dates(visits), dates(names)],
-    areMany ? null : [whole.map(meaningOf), scans.map(meaningOf)],
-    areMany || isCode ? null : ([told, whole].map((some) => equalNumbers(some, scans)).find(doMeet) ?? null),
+    areMany ? null : [told.map(meaningOf), scans.map(meaningOf)],
+    areMany || isCode ? null : equalNumbers(told, scans),
   ]
   let session = visits.map(() => -1)
-  let step = ORDER
+  const found: number[] = []
   for (const [i, keys] of steps.entries()) {
     if (!keys) continue
     const [own, theirs] = keys
     const free = theirs.map((key, place) =>
       session.includes(place) || theirs.indexOf(key) !== theirs.lastIndexOf(key) ? null : key,
     )
-    const found = own.map((key) => (key === null ? -1 : free.indexOf(key)))
-    if (session.some((place, visit) => place < 0 && found[visit]! >= 0)) step = Math.min(step, i + 1)
-    session = session.map((place, visit) => (place < 0 ? found[visit]! : place))
+    const met = own.map((key) => (key === null ? -1 : free.indexOf(key)))
+    if (session.some((place, visit) => place < 0 && met[visit]! >= 0)) found.push(i + 1)
+    session = session.map((place, visit) => (place < 0 ? met[visit]! : place))
   }
-  if (areMany) return { session, step, doubt: null }
+  const step = found[0] ?? ORDER
+  if (areMany) return { session, step, isDoubtful: false }
   const known = session
   if (!isCode) session = withRestInOrder(known, { visits, names, told, scans })
   const isGuessed = session.some(
     (place, visit) => known[visit]! < 0 && place >= 0 && (told[visit]!.number ?? -1) !== scans[place]!.number,
   )
-  // Of four visits that are only counted, two scans needn't be the first two.
+  // Of four visits two scans needn't be the first two, and T3 needn't be after 3 months.
   const isFirst = scans.every(({ number }) => number === 1)
-  const isPicked = step === NUMBERS && isCounted(scans) && visits.length > sessions.length && !isFirst
+  const mayCount =
+    isCounted(scans) ||
+    (told.some((one) => one.isTime) &&
+      scans.every((scan) => !scan.isTime && (scan.number ?? 0) < visits.length))
+  const isPicked = found.includes(NUMBERS) && mayCount && visits.length > sessions.length && !isFirst
   const isLeft = sessions.some((_, place) => !session.includes(place))
   // Doses and drugs may have been given in any order.
   const isAnything = step === NUMBERS && !isCalled && !isTime
-  const doubt = isGuessed || isPicked || isLeft || isAnything ? pairsOf(visits, sessions, session) : null
-  return { session, step, doubt }
-}
-
-/** "V3" of "V3 - 12 meses" and "T1 (pré)", where each visit has its own code. */
-function codesOf(visits: string[]): string[] {
-  const codes = visits.flatMap((visit) => /^\p{L}*\d+(?= +[-–] | *\(|: )/u.exec(visit)?.[0] ?? [])
-  return new Set(codes).size === visits.length ? codes : visits
+  return { session, step, isDoubtful: isGuessed || isPicked || isLeft || isAnything }
 }
 
 function pairsOf(visits: string[], sessions: string[], session: number[]): Doubt {
@@ -141,39 +154,25 @@ function equalNumbers(told: Told[], scans: Told[]): [Keys, Keys] | null {
     const from = Math.min(1, ...ofScans)
     const numbers = told.map(({ isTime, number }) => (isTime ? null : number))
     const areAll = isCountFrom(from, numbers)
-    const areSome =
-      told.length < scans.length &&
-      told.every(({ phase }, i) => phase === null && numbers[i] !== null && numbers[i]! >= from)
-    return areAll || areSome ? [numbers, ofScans] : null
+    const areSome = told.length < scans.length && numbers.every((number) => number !== null && number >= from)
+    // The first follow-up is no first session.
+    const isFirst = from === 0 || told.every(({ phase }) => phase === null)
+    return isFirst && (areAll || areSome) ? [numbers, ofScans] : null
   }
-  // The first, second and third visits may have been after any months, and the first follow-up is no first session.
-  const isFromEntry = told.some(({ number }) => number === 0)
-  const isApart = isFromEntry !== ofScans.includes(0)
-  if (isCounted(told) && (scans.some(({ isTime }) => isTime) || isApart)) return null
-  const all = [...told, ...scans]
-  const later = ofScans.filter(Boolean).length
-  const inUnits = DAYS.flatMap((days) => {
+  const hasEntry = told.some(({ number }) => number === 0)
+  const isApart = hasEntry !== ofScans.includes(0)
+  // The first, second and third visits may have been after any months.
+  if (isCounted(told) && (isApart || scans.some(({ isTime }) => isTime))) return null
+  // Beside an entry, ses-01 is no first follow-up.
+  if (hasEntry && isApart && scans.some(({ number, isTime }) => number === 1 && !isTime)) return null
+  const ways = DAYS.map((days) => {
     const inUnit = ({ span, number }: Told) => (span ? Math.round((100 * span) / days) / 100 : number)
-    const numbers = told.map(inUnit)
-    const theirs = scans.map(inUnit)
-    const meeting = theirs.filter((number) => number && numbers.includes(number)).length
-    // "12 meses" is no 1, unless others are written in years, or all sessions are so many years.
-    const isWritten = all.some((one) => one.span && inUnit(one) === one.number)
-    const isUnit = isWritten || meeting === later || !all.some(({ span }) => span)
-    return isUnit ? [{ meeting, keys: [numbers, theirs] as [Keys, Keys] }] : []
+    const keys: [Keys, Keys] = [told.map(inUnit), scans.map(inUnit)]
+    return { keys, meeting: keys[1].filter((number) => number !== null && keys[0].includes(number)).length }
   })
-  const [best] = inUnits.sort((a, b) => b.meeting - a.meeting)
-  if (!best) return null
-  // Beside an entry, ses-01 and ses-03 may be the first visit and the third.
-  const mayCount = !scans.some(({ isTime }) => isTime) && isFromEntry && isApart && ofScans.includes(1)
-  if (mayCount && (best.meeting < later || Math.max(...ofScans) <= told.length)) return null
-  // Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
-  const areInOrder = isCounted(told) && told.length === scans.length && 2 * best.meeting < scans.length
-  return areInOrder ? null : best.keys
-}
-
-function doMeet(keys: [Keys, Keys] | null): boolean {
-  return keys?.[0].some((number) => number && keys[1].includes(number)) ?? false
+  const [best] = ways.sort((a, b) => b.meeting - a.meeting)
+  // One may be equal by chance, such as a third follow-up beside the months 0, 3, 6 and 12.
+  return 2 * best!.meeting > Math.min(told.length, scans.length) ? best!.keys : null
 }
 
 /** 1, 2 and 3, but neither 0, 6 and 12 nor months. */

@@ -1,7 +1,7 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
+import { isHeadingOf, isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
 import {
   type Doubt,
   MANY,
@@ -35,10 +35,6 @@ interface Candidate extends Visits {
 }
 
 const SUREST = 'session_id'
-/** Numbers under such a heading grow with time. */
-const TIMES = /(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)/
-const CALLED =
-  /^(?:(?:n|no|num|numero|number|id)_(?:(?:da|de|of)_)?)?(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)|^(ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|instance|rm)$/
 const NEARLY_ALL = 0.9
 const HALF = 0.5
 const FEW = 0.1
@@ -71,8 +67,8 @@ export async function findVisits(
     if (isIdentifier && !owners.visit) continue
     const key = keyOf(columns[column]!)
     const cells = isIdentifier ? owners.visit! : rows.map((row) => row[column] ?? null)
-    const isTime = TIMES.test(key)
-    const isCalled = isIdentifier || CALLED.test(key)
+    const isTime = isHeadingOf('times', key)
+    const isCalled = isIdentifier || isHeadingOf('visits', key)
     // Of numbers with decimals only ages and the like tell visits.
     if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
     const labels = labelsOf(cells)
@@ -168,7 +164,7 @@ export async function findTimes(
   for (const column of columns.keys()) {
     const labels = labelsOf(rows.map((row) => row[column] ?? null))
     const told = labels.filter((label) => label !== null)
-    const isTime = isMoment(told) || CALLED.test(keyOf(columns[column]!))
+    const isTime = isMoment(told) || isHeadingOf('visits', keyOf(columns[column]!))
     const tells = isTime ? areApart(labels, keys) : chanceOfApart(labels, keys) < BY_CHANCE
     if (told.length > 0 && tells) {
       const time = timesOf(labels)
@@ -213,7 +209,7 @@ function choose(columns: string[], found: Candidate[]): Visits | Disagreement | 
   const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
   const step = Math.min(...fitting.map(({ step }) => step))
   const alike = fitting.filter((one) => one.step === step)
-  const called = alike.filter(({ column }) => CALLED.test(keyOf(columns[column]!)))
+  const called = alike.filter(({ column }) => isHeadingOf('visits', keyOf(columns[column]!)))
   const rivals = called.length > 0 ? called : alike
   return surest ?? disagreementOf(rivals, ({ session }) => session) ?? rivals[0] ?? null
 }

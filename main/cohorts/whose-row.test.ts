@@ -3,6 +3,7 @@ import cases from '../../r-library/tests/whose-row.tsv?raw'
 import type { TableData } from '../../shared/workspace'
 import { tabelaPorParticipante } from './participant-tables'
 import { toldOf } from './told'
+import { findOwners } from './whose-row'
 
 /** Cards find the rows of files by the same cases. */
 const [, ...lines] = cases.trimEnd().split('\n')
@@ -32,6 +33,12 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string, strin
     expect(table ? found.join(' ') : 'none').toBe(expected)
   },
 )
+
+test('a column that tells who is a case is not taken for people', async () => {
+  const table = tableOf('id;caso|1;sim|2;não|3;sim|4;não|5;não|6;sim')
+  const ids = ['01', '02', '03', '04', '05', '06']
+  expect(await findOwners(table, ids)).toMatchObject({ column: 0, doubted: null })
+})
 
 /** As it is read from a file, with the number of each row and a half, which is nobody. */
 function tableOf(content: string): TableData {

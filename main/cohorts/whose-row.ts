@@ -85,7 +85,7 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   if ('rows' in chosen) return chosen
   const fitsNobody = (column: number) => !found.some((one) => one.column === column && one.named > 0)
   const mayCount = chosen.counts && !isSurest(table.columns[chosen.column]!)
-  const doubted = mayCount ? calledColumns(table.columns).find(fitsNobody) : undefined
+  const doubted = mayCount ? columnsOfPeople(table).find(fitsNobody) : undefined
   return { ...chosen, doubted: doubted ?? null }
 }
 
@@ -148,6 +148,12 @@ export function disagreementOf<T extends { column: number }>(
 export function calledColumns(columns: string[]): number[] {
   const keys = columns.map(keyOf)
   return CALLED.flatMap((name) => (keys.includes(name) ? [keys.indexOf(name)] : []))
+}
+
+/** The same, but of two values a column called "paciente" or "caso" tells who is one. */
+export function columnsOfPeople({ columns, rows }: TableData): number[] {
+  const valuesIn = (column: number) => new Set(rows.map((row) => row[column])).size
+  return calledColumns(columns).filter((column) => rows.length < 5 || valuesIn(column) !== 2)
 }
 
 /** Null for a column that names nobody, or that fits people as ages, scores and sites may. */

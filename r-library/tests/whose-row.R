@@ -96,3 +96,6 @@ stopifnot(is.null(tv_row_owners(people["ordem"], tv_people_in_names(paste0("/VBM
 # Where other numbers fit and the people's own codes don't, both are named.
 people <- data.frame(prontuario = c(51034, 34071, 67012), ordem = c(2, 3, 1))
 stopifnot(identical(tv_row_owners(people, tv_people_in_names(sprintf("/T1/%02d.nii", 1:3)))$doubted, "prontuario"))
+# "Caso" tells here who is one.
+cases <- data.frame(id = 1:6, caso = c("sim", "não"))
+stopifnot(is.null(tv_row_owners(cases, tv_people_in_names(sprintf("/T1/%02d.nii", 1:6)))$doubted))

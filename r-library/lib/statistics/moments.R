@@ -95,6 +95,10 @@ VISITS <- c(
 # Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
 # people, in their order, units of time and months. "Pré" and "pós" also stand before another word.
 WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
+
+# Whether columns are called as "visits" are, or as "times" since something, whose mere numbers grow.
+tv_is_heading_of <- function(what, columns) grepl(WORDS$pattern[WORDS$kind == what], tv_column_key(columns))
+
 PHASES <- paste0("(?<!\\p{L})(", WORDS$pattern[WORDS$kind == "phase"], ")")
 SCREENING <- 1
 ENTRY <- 2

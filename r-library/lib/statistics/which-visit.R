@@ -25,7 +25,7 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
     is_identifier <- column == owners$column
     if (is_identifier && all(is.na(owners$visit))) next
     cells <- if (is_identifier) owners$visit else data[[column]]
-    is_time <- grepl(TIMES, tv_column_key(column))
+    is_time <- tv_is_heading_of("times", column)
     # Of numbers with decimals only ages and the like tell visits.
     if (is.numeric(cells) && !is_time && any(cells != trunc(cells), na.rm = TRUE)) next
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
@@ -35,7 +35,7 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
     # Where nobody comes back, the sessions' own names tell a visit, and numbers may be anything.
     only_names <- !often_back && !is_identifier && tv_column_key(column) != SUREST
     # Whether the heading speaks of times or of visits, or of treatments, which people get in turn.
-    heading <- list(time = is_time, called = is_identifier || are_called(column), group = tv_names_group(column))
+    heading <- list(time = is_time, called = is_identifier || tv_is_heading_of("visits", column), group = tv_names_group(column))
     readings <- as_sessions(labels, sessions, owners$row, scans, heading, only_names)
     placed <- vapply(readings, function(reading) placed_by(reading$row, owners$row, of_told), 0)
     # Each label is one session, unless each person's own order places far more.
@@ -74,16 +74,6 @@ tv_sessions_beside <- function(files) {
 SUREST <- "session_id"
 # Longer texts are reports.
 LONGEST <- 80
-# Numbers under such a heading grow with time.
-TIMES <- "(^|_)(dias?|days?|semanas?|weeks?|mes(es)?|months?|anos?|years?|idade|edad|age)(_|$)"
-
-# As visits are.
-are_called <- function(columns) {
-  key <- tv_column_key(columns)
-  number_of <- "((n|no|num|numero|number|id)_((da|de|of)_)?)?"
-  words <- "ses|tempo|tiempo|time|fase|phase|etapa|periodo|period|consulta|retorno|avaliacao|evaluacion|coleta|exame|examen|scan|instance|rm"
-  grepl(paste0("^", number_of, "(sess|ses_|visit|viscode|moment|event|wave|onda|time_?point|redcap_event)"), key) | grepl(paste0("^(", words, ")$"), key)
-}
 
 # The surest reading of the column that gives most scans a row. Others that do as well have to agree, unless only the former is called as
 # visits are.
@@ -96,7 +86,7 @@ choose_visits <- function(found) {
   if (length(surest)) return(found[[surest[1]]])
   step <- vapply(found, `[[`, 0, "step")
   rivals <- found[step == min(step)]
-  called <- are_called(vapply(rivals, `[[`, "", "column"))
+  called <- tv_is_heading_of("visits", vapply(rivals, `[[`, "", "column"))
   if (any(called)) rivals <- rivals[called]
   first <- rivals[[1]]
   for (other in rivals[-1]) {
@@ -133,46 +123,54 @@ MANY <- 200
 NUMBERS <- 5
 ORDER <- 6
 
-# For each visit the number of its "session". What is written alike meets first, then what means the same, then equal numbers, and what is
-# left meets in the order of time. "step" is the first of these that found any, and "doubt" says how they were paired where that is no
-# matter of course.
+# For each visit the number of its "session". "step" is the first of these below that found any, and "doubt" says how they were paired
+# where that is no matter of course. "V3 - 12 meses" has two names, and the one that tells more sessions counts, or tells them more surely.
 pair_visits <- function(visits, sessions, heading, is_code) {
+  named <- if (length(visits) <= MANY) two_names_of(visits)
+  found <- lapply(if (is.null(named)) list(visits) else named, pair_names, sessions, heading, is_code)
+  met <- vapply(found, function(one) sum(!is.na(one$session)), 0)
+  best <- found[[order(-met, vapply(found, `[[`, 0, "step"))[1]]]
+  list(session = best$session, step = best$step, doubt = if (best$doubtful) told_pairs(visits, sessions, best$session))
+}
+
+# "V3" and "12 meses" of "V3 - 12 meses", "T1" and "pré" of "T1 (pré)", where each tells all visits apart; else NULL.
+two_names_of <- function(visits) {
+  pattern <- "^(\\p{L}*\\d+)(?: +[-–] | *\\(|: )(.*?)\\)?$"
+  names <- lapply(c("\\1", "\\2"), function(part) sub(pattern, part, visits, perl = TRUE))
+  if (all(grepl(pattern, visits, perl = TRUE)) && !any(vapply(names, anyDuplicated, 0L))) names
+}
+
+# What is written alike meets first, then what means the same, then equal numbers, and what is left meets in the order of time.
+pair_names <- function(visits, sessions, heading, is_code) {
   are_many <- length(visits) > MANY
-  codes <- if (are_many) visits else codes_of(visits)
-  whole <- if (!are_many) read_visits(visits, heading$time)
-  visit <- if (!are_many) read_visits(codes, heading$time)
+  visit <- if (!are_many) read_visits(visits, heading$time)
   scan <- read_visits(sessions)
   last_word <- function(labels) names_of_sessions(sub("^.*[-_ ./]", "", labels))
   steps <- list(
-    list(names_of_sessions(codes), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
-    list(tv_dates(visits), scan$date), if (!are_many) list(meaning_of(whole), meaning_of(scan)),
-    if (!are_many && !is_code) Find(function(keys) any(keys[[1]] %in% setdiff(keys[[2]], c(NA, 0))), lapply(list(visit, whole), equal_numbers, scan))
+    list(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
+    list(tv_dates(visits), scan$date), if (!are_many) list(meaning_of(visit), meaning_of(scan)),
+    if (!are_many && !is_code) equal_numbers(visit, scan)
   )
   session <- rep(NA_integer_, length(visits))
-  first <- ORDER
+  found <- NULL
   for (step in which(lengths(steps) > 0)) {
     theirs <- steps[[step]][[2]]
     theirs[theirs %in% theirs[duplicated(theirs)] | seq_along(sessions) %in% session] <- NA
-    found <- match(steps[[step]][[1]], theirs, incomparables = NA)
-    if (any(is.na(session) & !is.na(found))) first <- min(first, step)
-    session <- ifelse(is.na(session), found, session)
+    met <- match(steps[[step]][[1]], theirs, incomparables = NA)
+    if (any(is.na(session) & !is.na(met))) found <- c(found, step)
+    session <- ifelse(is.na(session), met, session)
   }
-  if (are_many) return(list(session = session, step = first))
+  first <- c(found, ORDER)[1]
+  if (are_many) return(list(session = session, step = first, doubtful = FALSE))
   known <- session
   if (!is_code) session <- with_rest_in_order(known, visits, sessions, visit, scan)
   guessed <- is.na(known) & !is.na(session) & !(visit$number == scan$number[session]) %in% TRUE
-  # Of four visits that are only counted, two scans needn't be the first two.
-  picked <- first == NUMBERS && is_counted(scan) && length(visits) > length(sessions) && !all(scan$number == 1)
+  # Of four visits two scans needn't be the first two, and T3 needn't be after 3 months.
+  may_count <- is_counted(scan) || any(visit$time) && !any(scan$time | scan$number >= length(visits), na.rm = TRUE)
+  picked <- NUMBERS %in% found && may_count && length(visits) > length(sessions) && !all(scan$number %in% 1)
   # Doses and drugs may have been given in any order.
   anything <- first == NUMBERS && !heading$called && !heading$time
-  doubt <- any(guessed) || picked || anything || !all(seq_along(sessions) %in% session)
-  list(session = session, step = first, doubt = if (doubt) told_pairs(visits, sessions, session))
-}
-
-# "V3" of "V3 - 12 meses" and "T1 (pré)", where each visit has its own code.
-codes_of <- function(visits) {
-  codes <- regmatches(visits, regexpr("^\\p{L}*\\d+(?= +[-–] | *\\(|: )", visits, perl = TRUE))
-  if (length(unique(codes)) == length(visits)) codes else visits
+  list(session = session, step = first, doubtful = any(guessed) || picked || anything || !all(seq_along(sessions) %in% session))
 }
 
 # As tv_read_moments() does, with what is a "time" since something. Under a heading such as "meses" mere numbers are.
@@ -204,32 +202,23 @@ equal_numbers <- function(visit, scan) {
     from <- min(1, scan$number)
     number <- ifelse(visit$time, NA, visit$number)
     are_all <- setequal(number, from - 1 + seq_len(count))
-    are_some <- count < length(scan$number) && all(is.na(visit$phase) & number >= from) %in% TRUE
-    return(if (are_all || are_some) list(number, scan$number))
+    are_some <- count < length(scan$number) && all(number >= from) %in% TRUE
+    # The first follow-up is no first session.
+    is_first <- from == 0 || all(is.na(visit$phase))
+    return(if (is_first && (are_all || are_some)) list(number, scan$number))
   }
-  # The first, second and third visits may have been after any months, and the first follow-up is no first session.
-  from_entry <- 0 %in% visit$number
-  apart <- from_entry != 0 %in% scan$number
-  if (is_counted(visit) && (any(scan$time) || apart)) return(NULL)
-  all <- Map(c, visit, scan)
-  are_spans <- !all$span %in% c(NA, 0)
-  later <- sum(!scan$number %in% c(NA, 0))
-  in_units <- lapply(DAYS, function(days) {
-    in_unit <- ifelse(are_spans, round(all$span / days, 2), all$number)
-    numbers <- list(utils::head(in_unit, count), utils::tail(in_unit, -count))
-    meeting <- sum(numbers[[2]] %in% setdiff(numbers[[1]], c(NA, 0)))
-    # "12 meses" is no 1, unless others are written in years, or all sessions are so many years.
-    is_written <- any(are_spans & in_unit == all$number, na.rm = TRUE)
-    if (is_written || meeting == later || !any(are_spans)) list(keys = numbers, meeting = meeting)
+  has_entry <- 0 %in% visit$number
+  apart <- has_entry != 0 %in% scan$number
+  # The first, second and third visits may have been after any months.
+  if (is_counted(visit) && (apart || any(scan$time))) return(NULL)
+  # Beside an entry, ses-01 is no first follow-up.
+  if (has_entry && apart && any(scan$number %in% 1 & !scan$time)) return(NULL)
+  ways <- lapply(DAYS, function(days) {
+    lapply(list(visit, scan), function(all) ifelse(all$span %in% c(NA, 0), all$number, round(all$span / days, 2)))
   })
-  meeting <- vapply(in_units, function(one) if (is.null(one)) -1 else one$meeting, 0)
-  keys <- in_units[[which.max(meeting)]]$keys
-  # Beside an entry, ses-01 and ses-03 may be the first visit and the third.
-  may_count <- !any(scan$time) && from_entry && apart && 1 %in% scan$number
-  if (may_count && (max(meeting) < later || max(scan$number, na.rm = TRUE) <= count)) return(NULL)
-  # Of three follow-ups beside the months 0, 3, 6 and 12 the third isn't at 3 months.
-  in_order <- is_counted(visit) && count == length(scan$number) && 2 * max(meeting) < count
-  if (!in_order) keys
+  meeting <- vapply(ways, function(numbers) sum(numbers[[2]] %in% setdiff(numbers[[1]], NA)), 0)
+  # One may be equal by chance, such as a third follow-up beside the months 0, 3, 6 and 12.
+  if (2 * max(meeting) > min(count, length(scan$number))) ways[[which.max(meeting)]]
 }
 
 # Of a month, a week, a day and a year.

@@ -21,7 +21,7 @@ tv_row_owners <- function(data, find, column = NULL) {
   if (length(found) == 0) return(NULL)
   chosen <- choose_owners(found)
   fitting <- vapply(found, function(one) if (one$named > 0) one$column else "", "")
-  others <- setdiff(names(data)[tv_names_people(names(data))], fitting)
+  others <- setdiff(names(data)[tv_names_people(names(data)) & tv_called_as_people(data) > 0], fitting)
   may_count <- chosen$counts || !chosen$exact && !called_as_people(chosen$column)
   if (may_count && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
   with_people(chosen, found)
