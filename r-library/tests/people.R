@@ -82,6 +82,9 @@ mice <- data.frame(mouse = 1:64, xyz = 300 + cage, sex = c("F", "M")[cage %% 2 +
 marked <- cbind(stats::setNames(mice, sub("xyz", "cage", names(mice))), ear = c("left", "right", "both", "none"))
 stopifnot(tv_people(mice) == 1:64, tv_people(marked) == 1:64)
 
+# Nor do the strata of cases and their controls, matched by sex and age.
+stopifnot(is.null(tv_person_column(transform(back, xyz = NULL, linha = NULL, vez = NULL, grupo = NULL, estrato = 400 + of, caso = c(1, 0, 0)))))
+
 # The months of a year are alike, and no person's visits.
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
 stopifnot(is.null(tv_person_column(months)), tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))) == "xyz")

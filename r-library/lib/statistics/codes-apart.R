@@ -63,18 +63,22 @@ kind_above_zero <- function(far, others, distance, cells, share) {
   if (length(others) == 2 && all(others %in% 0:2)) return("codes")
   if (any(far > 99)) return(kind_of(distance))
   # One or two people may be that old or stay that long, but not six times as old or long as all others.
-  if (all(cells == 1) && length(far) < 3) return(if (min(far) >= 6 * max(others)) "codes" else kind_of(distance, TRUE))
+  if (all(cells == 1) && length(far) < 3) return(if (min(far) >= 6 * max(abs(others))) "codes" else kind_of(distance, TRUE))
   # What many have may be the best mark or a planned month.
   kind_of(if (share >= 1 / 3) distance / 4 else distance)
 }
 
-# Neighbours are values there, and so is -1 next to 0.
+# Neighbours are values there, and so is -1 next to 0. Nothing in the column lies closer than neighbours, as in -3, -1, 1 and 3.
 kind_below_zero <- function(far, others, distance, apart, cells) {
   alone <- all(others >= 0)
   repeated <- any(cells > 1)
-  if (any(abs(diff(far)) <= 1)) return(if (apart && alone && distance >= 0.5) "doubtful")
+  steps <- abs(diff(c(far, others)))
+  if (any(steps[seq_along(far[-1])] <= max(1, min(steps)))) return(if (apart && alone && distance >= 1) "doubtful")
   if (alone && all(far < -10 | far == -9 & repeated)) return("codes")
-  kind <- if (apart) kind_of(distance, !repeated && all(far >= -10 & far != -9))
+  if (!alone && all(abs(far) < 7)) return(NULL)
+  kind <- if (apart) kind_of(distance, !repeated && distance < 4 && all(far >= -10 & far != -9))
   if (!is.null(kind)) return(kind)
-  if (alone && (-9 %in% far || length(far) > 1 && all(cells > 1) || repeated && others[1] > 0)) "doubtful"
+  # Several -1 are near to 1 where all whole numbers are there, but not where these are decimals.
+  apart <- others[1] > 0 && (apart || steps[length(far)] > 4 * min(steps))
+  if (alone && (-9 %in% far || length(far) > 1 && all(cells > 1) || repeated && apart || others[1] >= 10)) "doubtful"
 }

@@ -11,8 +11,8 @@ tv_person_column <- function(data) {
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
   if (!any(likeness %in% SUREST_FIRST[1:2])) {
-    # A few people may each have an age of their own, and the months of a year, a day's examinations or a cage's animals are as alike as
-    # somebody's visits.
+    # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals or a case and its
+    # controls are as alike as somebody's visits.
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
       grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(clues$some, are_codes, NA, USE.NAMES = FALSE)
@@ -29,8 +29,8 @@ tv_person_column <- function(data) {
 }
 
 TELLS_ELSE <- paste0(
-  "(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time|",
-  "gaiola|jaula|cage|ninhada|camada|litter)(_|$)"
+  "(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time|beep|trial|",
+  "gaiola|jaula|cage|ninhada|camada|litter|ninho|nido|nest|estrato|strat(um|a)|par|pair)(_|$)"
 )
 
 # In larger tables it would take too long to try each column as the places of each other.
@@ -113,9 +113,8 @@ are_alike <- function(key, kept, clues, code, tried) {
     kept <- tv_kept_within(categories, key)
     kept <- kept[which.min(kept$chance), ]
   }
-  # Teams and cages are of one sex, treatment and age, which tell only one thing, but hardly two people were born on the same day.
-  own <- vapply(clues$traits[rownames(kept)], function(trait) length(unique(trait)) > 0.8 * length(unique(key)), NA)
-  chances <- c(min(1, kept$chance[kept$kept > 0.8]), kept$chance[kept$kept > 0.8 & own], tv_visits_apart(categories, key))
+  # Teams and cages are of one sex, treatment and age, which tell only one thing.
+  chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(categories, key))
   # Measures take long to compare, and tell only one thing.
   if (tv_proven(c(chances, 0), tried)) chances <- c(chances, measures_alike(clues$measures, key, clues$traits, code))
   tv_proven(chances, tried)

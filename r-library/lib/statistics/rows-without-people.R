@@ -98,13 +98,14 @@ are_alone <- function(texts) {
   grepl("^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$", rest, perl = TRUE)
 }
 
-# "Total Controle", where "Controle" is a group, in the last rows or where a cell is empty that (nearly) everybody has.
+# "Total Controle", where "Controle" is a group, in the last rows or where a cell is empty that (nearly) everybody has, and there also
+# "Média dos casos".
 of_group <- function(data, rows, texts) {
   always <- which(colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1)
   open <- rowSums(is.na(data[rows, always, drop = FALSE])) > 0
   last <- rows > nrow(data) - rev(seq_along(rows))
   rest <- trimws(sub(TOTAL, "", tv_without_accents(texts), perl = TRUE))
-  rest %in% tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique))) & (open | last)
+  rest %in% tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique))) & (open | last) | grepl("^(d[aeo]l?s?|of) ", rest) & open
 }
 
 TOTAL <- paste0(

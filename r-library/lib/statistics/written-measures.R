@@ -82,19 +82,19 @@ says_nothing <- function(values, count, among_numbers) {
 
 NOTHING <- paste0(
   "^(na|\\((blank|vazio)\\)|ign\\.?|ignorad[oa]|(em|en) (branco|blanco)|inconnue?|fehlt|wei(ss|ß) nicht|",
-  "ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
+  "no se|ne (sait|repond) pas|((dados?|datos?|data|donnees?) )?(missing|faltantes?|manquante?s?|fehlende?r?)( (data|values?|wert|angabe))?|",
   "(dados?|datos?) (ausentes?|perdidos?))( ?/.*)?$"
 )
 
 # "não foi", "ñ", "prefer not to", "keine", "s/", and the words for what is known, answered or written down, and for what is done.
 DENIED <- paste0(
-  "((do|does|did|prefer[a-z]*|prefi[a-z]+) )?((n(ao|ot?|on)?|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4})|",
+  "((do|does|did|prefer[a-z]*|prefi[a-z]+|informa[a-z]+|da[dt][ao]s?) )?((n(ao|ot?|on)?|nicht|keine?|sem|sin|sans|ohne|without|(do|does|did)n.?t) |[ns]/ ?|un(?=[a-z]{4})|",
   "(se )?des(?=con[ho]))((to|se|foi|fue|quis|quiso) )?"
 )
 TOLD <- paste0(
-  "dad[oa]s?|dat[ao]s?|daten|donnees?|info?|sa(y|id)|stated?|asked|dizer|decir|sei|sure|consta|",
+  "dad[oa]s?|dat[ao]s?|daten|donnees?|info?|sa(y|id)|stated?|asked|dizer|decir(lo)?|sei|sure|consta|",
   "(inform|angabe|regist|record|do[ck]ument|respost|respond|response|respuest|repons|antwort|answer|contest|declar|preench|especific|specifie|precis|",
-  "know|bekannt|connu|con(he|o)c|sab[ei]|soube|lembr|recuerd|remember|dispon|availab|verfugb|reporte?[ad]|relatad|renseign)[a-z]*"
+  "know|bekannt|connu|con(he|o)c|sab[ei]|soube|lembr|recuerd|remember|dispon|availab|disclos|verfugb|reporte?[ad]|relatad|renseign)[a-z]*"
 )
 DONE <- paste0(
   "done|fez|feit[oa]|fait|(aplica|applicab|zutreff|defin|avalia|evalu|assess|beurteil|test|colet|colhid|collect|erhob|erfass|medid|measur|gemess|mesur|",
