@@ -38,3 +38,15 @@ unsure <- list(list(patients, peso = rnorm(40)), list(patients, tem_dor = c("sim
 for (case in unsure) stopifnot(do.call(found, case) == c(0, 20))
 table <- data.frame(registro = c(7, NA, NA, 3, NA, 5), peso = c(61, 72, 58, 66, 80, 59))
 stopifnot(identical(tv_with_people(table, "registro")$registro, table$registro), grepl("^3 linhas sem código em “registro” contaram cada uma como uma pessoa", tv_warnings()))
+
+# What hardly changes in people was merged with their codes, but not what was measured once.
+table <- data.frame(registro = first(2), visita = 1:2, grupo = replace(of(2, c("a", "b")), c(FALSE, TRUE), NA), qi = c(100, NA))
+filled <- tv_with_people(table, "registro")
+stopifnot(!anyNA(filled$registro), filled$grupo == rep(table$grupo[c(TRUE, FALSE)], each = 2), is.na(filled$qi) == c(FALSE, TRUE))
+
+# Where controls have a mark for the record's number, each is somebody.
+for (mark in c("-", "s/n", "99999")) {
+  path <- tempfile(fileext = ".csv")
+  utils::write.csv(data.frame(registro = c(231:242, rep(mark, 12)), grupo = rep(c("caso", "controle"), each = 12), peso = rnorm(24)), path, row.names = FALSE)
+  stopifnot(tv_people(tv_read_measures(path)) == 1:24)
+}

@@ -34,6 +34,7 @@ read_measures <- function(path) {
   }
   data <- read$data
   person <- tv_person_column(data)
+  if (!is.null(person)) data[[person]][names_nobody(data[[person]])] <- NA
   unread <- list()
   for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
     said <- tv_said(data[[name]], name)
@@ -48,6 +49,16 @@ read_measures <- function(path) {
   }
   sum <- tv_sum_row(data)
   structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread)
+}
+
+# Marks what many rows hold instead of a person's code, as controls have "-", "s/n", 0 or 99999 for a record's number: no digit from 1 to 8,
+# as all other codes have, and in more than five times as many rows as any of these.
+names_nobody <- function(codes) {
+  found <- unique(codes[!is.na(codes)])
+  rows <- tabulate(match(codes, found), length(found))
+  most <- which.max(rows)
+  told <- grepl("[1-8]", tv_as_text(found))
+  sum(told) > 1 && !told[most] && all(told[-most]) && rows[most] > 5 * max(rows[-most]) & codes %in% found[most]
 }
 
 # How tables write that a value is missing.

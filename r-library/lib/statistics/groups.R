@@ -88,8 +88,7 @@ told <- new.env()
 same_label <- function(found, count, gaps) {
   lower <- tolower(found)
   plain <- tv_without_accents(found)
-  accented <- unique(lower[lower != plain])
-  differ <- tv_without_accents(accented)[duplicated(tv_without_accents(accented))]
+  differ <- Filter(function(word) differ_in_accents(lower[plain == word]), unique(plain[duplicated(plain)]))
   key <- ifelse(plain %in% differ, lower, plain)
 
   letters <- nchar(gsub("\\P{L}", "", found, perl = TRUE))
@@ -102,6 +101,14 @@ same_label <- function(found, count, gaps) {
   odd <- key[grepl("\\p{Ll}\\p{Lu}|\\p{Lu}{2}\\p{Ll}", found, perl = TRUE) & count > count[first] / 5]
   meant <- letters > 2 & key %in% odd[duplicated(odd)]
   ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
+}
+
+# Whether spellings of a word have different accents on one letter, as "avô" and "avó" do, but not "Intervençao" and "Intervenção".
+differ_in_accents <- function(words) {
+  # Copied texts may have the accent behind the letter.
+  words <- words[nchar(words) == min(nchar(words))]
+  letters <- do.call(rbind, strsplit(words, ""))
+  any(apply(letters, 2, function(one) length(unique(one[one != tv_without_accents(one)])) > 1))
 }
 
 # Whether a column has labels such as "Aa", "A/a", "AaBb" and "CcDee", most of whose letters stand in pairs, one of them in both cases,

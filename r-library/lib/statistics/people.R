@@ -150,7 +150,11 @@ tv_with_people <- function(data, column = tv_person_column(data)) {
   tv_warn_first(
     named$below, " linhas sem código em “", column, "” contaram como da pessoa da linha acima, como células mescladas as deixam."
   )
-  data[[column]] <- data[[column]][match(named$person, named$person)]
+  above <- match(named$person, named$person)
+  below <- is.na(data[[column]]) & !is.na(above)
+  # Sex, birth and group were merged, too, where these rows leave them empty.
+  merged <- Filter(function(name) all(is.na(data[[name]][below])), c(column, names(tv_traits(data))))
+  data[below, merged] <- data[above[below], merged]
   data
 }
 

@@ -8,7 +8,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   everybody <- length(unique(person))
   person <- person[used]
   people <- length(unique(person))
-  if (people == length(person)) return(warn_of_strangers(data, column))
+  if (people == length(person)) return(if (everybody == nrow(data)) warn_of_strangers(data, column))
   codes <- data[[column]]
   data <- data[used, , drop = FALSE]
   site <- if (is.null(named$place)) setdiff(tv_site_column(data), column)
