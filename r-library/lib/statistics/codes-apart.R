@@ -36,7 +36,7 @@ far_numbers <- function(value, count) {
   written <- tv_written_as_code(first) & (9 %in% value | !first %in% 7:8)
   if (!written[1] && count[1] == 1) return(NULL)
   # Answers are neighbours. The weeks or doses of a plan aren't, and have about as many people each.
-  is_plan <- min(count) > max(2, max(count) / 3) && any(abs(diff(value[-1])) > 1)
+  is_plan <- min(count) > max(2, max(count) / 2) && any(abs(diff(value[-1])) > 1)
   found <- lapply(seq_len(min(max(1, sum(cumsum(!written) == 0)), length(value) - 2)), function(last) {
     far <- value[seq_len(last)]
     others <- value[-seq_len(last)]
