@@ -34,6 +34,7 @@ cases <- list(
   list(data.frame(paciente = c("sim", "sim", "sim", "não", "não", "não"), x = 1:6), NULL),
   list(data.frame(`idade do paciente` = c(40, 40, 52, 52, 61, 61), check.names = FALSE), NULL),
   list(data.frame(codigo = paste0("sub-", 1:6), x = 1:6), "codigo"),
+  list(data.frame(PatientID = c(1, 1, 2, 2, 3, 3), dor = c(7, 9, 4, 6, 8, 5)), "PatientID"),
   list(data.frame(ID = c(1, 1, 2), Participant_ID = c("a", "b", "c")), "Participant_ID")
 )
 for (case in cases) {

@@ -35,6 +35,8 @@ far_numbers <- function(value, count) {
   # 7 and 8 are codes only beside 9.
   written <- tv_written_as_code(first) & (9 %in% value | !first %in% 7:8)
   if (!written[1] && count[1] == 1) return(NULL)
+  # Answers are neighbours. The weeks or doses of a plan aren't, and have about as many people each.
+  is_plan <- min(count) > max(2, max(count) / 2) && any(abs(diff(value[-1])) > 1)
   found <- lapply(seq_len(min(max(1, sum(cumsum(!written) == 0)), length(value) - 2)), function(last) {
     far <- value[seq_len(last)]
     others <- value[-seq_len(last)]
@@ -45,7 +47,8 @@ far_numbers <- function(value, count) {
     apart <- gap > max(steps)
     cells <- count[seq_len(last)]
     kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, cells)
-    else if (apart && written[1]) kind_above_zero(far, others, distance, cells, sum(cells) / sum(count))
+    # Nor are children of 7 where another is 9.
+    else if (apart && written[1] && (9 %in% far || !far[1] %in% 7:8)) kind_above_zero(far, others, distance, cells, sum(cells) >= sum(count) / 3 || is_plan)
     # A plan has such numbers, too, but for as many people as the others.
     else if (apart && far >= 0 && far %% 1 == 0 && distance > (if (far == 0) 0.5 else 4) && sum(cells) <= sum(count) / 10) "doubtful"
     if (length(kind)) list(numbers = far, distance = distance, kind = kind)
@@ -58,14 +61,14 @@ kind_of <- function(distance, lone = FALSE) {
   if (distance >= 1) { if (lone) "doubtful" else "codes" } else if (distance >= 0.5 && !lone) "doubtful"
 }
 
-kind_above_zero <- function(far, others, distance, cells, share) {
+kind_above_zero <- function(far, others, distance, cells, is_common) {
   # Beside yes and no.
   if (length(others) == 2 && all(others %in% 0:2)) return("codes")
   if (any(far > 99)) return(kind_of(distance))
   # One or two people may be that old or stay that long, but not six times as old or long as all others.
   if (all(cells == 1) && length(far) < 3) return(if (min(far) >= 6 * max(abs(others))) "codes" else kind_of(distance, TRUE))
   # What many have may be the best mark or a planned month.
-  kind_of(if (share >= 1 / 3) distance / 4 else distance)
+  kind_of(if (is_common) distance / 4 else distance)
 }
 
 # Neighbours are values there, and so is -1 next to 0. Nothing in the column lies closer than neighbours, as in -3, -1, 1 and 3.

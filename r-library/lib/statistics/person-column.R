@@ -55,7 +55,8 @@ tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
   called[tv_names_people(names(data))] <- 2
-  called[tv_called(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
+  # "PatientID" and "idPaciente" are two words.
+  called[tv_called(gsub("^id|id$", "_id_", names(data), ignore.case = TRUE), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(unique(data[[i]])) == 2) called[i] <- 0
   called
