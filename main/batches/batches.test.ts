@@ -270,9 +270,9 @@ test('a cancelled batch goes on later, and a restart takes nothing', async () =>
 test('a batch goes on, and keeps its results, after its profile and workspace have moved', async () => {
   const before = await run()
   const [userData, documents] = [`${paths.userDataDir()} novo`, dirname(paths.workspaceDir())]
-  await expect
-    .poll(() => readFileSync(join(paths.userDataDir(), 'lotes.json'), 'utf8'))
-    .toContain('terminadoEm')
+  const saved = (file: string) => readFileSync(join(paths.userDataDir(), file), 'utf8')
+  await expect.poll(() => saved('lotes.json')).toContain('terminadoEm')
+  for (const { jobId } of before.itens.slice(0, 2)) await expect.poll(() => saved('lote-cache.json')).toContain(jobId)
   renameSync(paths.userDataDir(), userData)
   renameSync(documents, `${documents} novo`)
   useHost(
