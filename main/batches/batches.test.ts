@@ -272,7 +272,8 @@ test('a batch goes on, and keeps its results, after its profile and workspace ha
   const [userData, documents] = [`${paths.userDataDir()} novo`, dirname(paths.workspaceDir())]
   const saved = (file: string) => readFileSync(join(paths.userDataDir(), file), 'utf8')
   await expect.poll(() => saved('lotes.json')).toContain('terminadoEm')
-  for (const { jobId } of before.itens.slice(0, 2)) await expect.poll(() => saved('lote-cache.json')).toContain(jobId)
+  for (const { jobId } of before.itens.slice(0, 2))
+    await expect.poll(() => saved('lote-cache.json')).toContain(jobId)
   renameSync(paths.userDataDir(), userData)
   renameSync(documents, `${documents} novo`)
   useHost(
