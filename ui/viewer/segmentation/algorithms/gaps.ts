@@ -70,7 +70,7 @@ export function gapsBetween(
     // Stray voxels beside what is drawn slice by slice lead nowhere.
     if (!before.length) return true
     const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
-    return came[0] * goes[0] + came[1] * goes[1] < 0 && Math.hypot(...came) > widthOf(last, pixelMm) / 4
+    return came[0] * goes[0] + came[1] * goes[1] < 0 && Math.hypot(...came) > widthOf(last, pixelMm) / 8
   }
   const wayMm = (from: readonly Outline[], to: readonly Outline[]): Pair => {
     const [a, b] = [centreOf(from, size[0]), centreOf(to, size[0])]
