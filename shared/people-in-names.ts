@@ -16,7 +16,7 @@ export interface Named {
 }
 
 /** What all copied discs have in P05/DICOM/PA000001/ST000001/SE000003/IM000001. A second patient on one is somebody else. */
-const OF_DISC = /(?<=[/\\]dicom[/\\])((PA0*1|(ST|SE)\d+)[/\\])+/i
+const OF_DISC = /(?<=[/\\]dicom[/\\])((PA0{5}1|(ST|SE)\d+)[/\\])+/i
 
 /** By its own name, else by its folders'. */
 export function namedIn(path: string): Named | null {

@@ -58,7 +58,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
 }
 
 /**
- * Unknown words that are written as names, above numbers: as many as there are usual names beside them, or one alone where most
+ * Unknown words that are written as names, above numbers: no more than there are usual names beside them, or one alone where most
  * words have no capital. Of more the table may count species.
  */
 function strangersAmong(columns: Column[], people: Column[]): Column[] {

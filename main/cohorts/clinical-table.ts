@@ -30,7 +30,7 @@ export async function readClinicalTable(
 
 /** Says how the table calls people, where that can be told, and how the project does. */
 function refuseStrangers(table: TableData, [first]: CohortParticipant[]): never {
-  const column = columnsOfPeople(table)[0] ?? -1
+  const column = columnsOfPeople(table)[0] ?? calledColumns(table.columns)[0] ?? -1
   const tabela = table.rows.map((row) => row[column] ?? null).find((cell) => cell !== null)
   if (tabela === undefined) return recusar('erro.coorte.tabela_sem_identificador', undefined, 'ENOID')
   return recusar('erro.coorte.tabela_de_outros', { tabela: String(tabela), conjunto: first!.id }, 'ENOMATCH')

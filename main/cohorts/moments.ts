@@ -33,12 +33,14 @@ const ROMAN = ['i', 'ii', 'iii', 'iv', 'v', 'vi']
 
 const SECONDS_OF_A_DAY = 86_400
 const NUMBER = '(\\d+(?:[.,]\\d+)?)'
+/** "3-month", but "V2-M12" and "visita 2 - dia 14" have the unit before its number. */
+const HYPHEN = '\\s*(?:-\\s*(?!\\p{L}+\\s*\\d))?'
 /** Of days, -7 comes before 0. */
 const SIGNED = /((?:^-)?\d+(?:[.,]\d+)?)/
 const UNITS = patterns('seconds', (words, seconds) => ({
   days: seconds / SECONDS_OF_A_DAY,
-  behind: new RegExp(`${NUMBER}[-\\s]*(?:${words})(?!\\p{L})`, 'gu'),
-  inFront: new RegExp(`(?<!\\p{L})(?:${words})\\s*${NUMBER}(?![\\d.,])`, 'gu'),
+  behind: new RegExp(`${NUMBER}${HYPHEN}(?:${words})(?!\\p{L})`, 'gu'),
+  inFront: new RegExp(`(?<!\\p{L})(?:${words})(?:\\s*|\\s+[-\u2212])${NUMBER}(?![\\d.,])`, 'gu'),
 }))
 const ORDINAL_OF_UNIT = /(?<=\d)(st|nd|rd|th|er|[oaºª°]) +(?=sem|we|m[eê]s|mo|d[ií]a|da|a[nñ]o|y|h)/gu
 const EARLIER = /(^|[ (])[-\u2212]\d|(?<!\p{L})(antes|before|prior)(?!\p{L})|\d\s*\p{L}+ pr[eé](?!\p{L})/u

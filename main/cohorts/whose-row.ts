@@ -150,9 +150,9 @@ export function calledColumns(columns: string[]): number[] {
   return CALLED.flatMap((name) => (keys.includes(name) ? [keys.indexOf(name)] : []))
 }
 
-/** The same, but of two values a column called "paciente" or "caso" tells who is one. */
+/** The same, but of two values a column called "paciente" tells who is one. */
 export function columnsOfPeople({ columns, rows }: TableData): number[] {
-  const valuesIn = (column: number) => new Set(rows.map((row) => row[column])).size
+  const valuesIn = (column: number) => new Set(rows.flatMap((row) => row[column] ?? [])).size
   return calledColumns(columns).filter((column) => rows.length < 5 || valuesIn(column) !== 2)
 }
 

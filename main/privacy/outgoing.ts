@@ -152,7 +152,7 @@ export function varrerTexto(
 
   for (const { padrao, start, end } of forbidden.in(texto)) add(padrao, texto.slice(start, end))
   const cpf = texto
-    .match(/(?<!\d)\d{3}[. ]?\d{3}[. ]?\d{3}[- ]?\d{2}(?!\d)/g)
+    .match(/(?<!\d)\d{3}[.\p{Zs}]?\d{3}[.\p{Zs}]?\d{3}[-\p{Zs}]?\d{2}(?!\d)/gu)
     ?.find((candidate) => cpfValido(candidate.replace(/\D/g, '')))
   if (cpf) add('cpf', cpf)
   for (const [padrao, pattern] of PATTERNS) {

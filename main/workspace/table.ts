@@ -176,12 +176,15 @@ async function separateCells(file: Buffer, maxRows: number) {
   const starts: number[] = []
   const lines: string[] = []
   while (lines.length < 20 && scanner.next()) {
+    const line = record()
+    // Any number of empty lines may stand above.
+    if (lines.length === 0 && !/[^\t,; \u00a0]/.test(line)) continue
     starts.push(scanner.start)
-    lines.push(record())
+    lines.push(line)
   }
   const above = linesAbove(lines, marks)
   const separator = separatorOf(lines.slice(above), marks)
-  scanner.position = starts[above]!
+  scanner.position = starts[above] ?? 0
 
   let header: string[] | null = null
   const rows: string[][] = []

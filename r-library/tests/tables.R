@@ -29,7 +29,7 @@ stopifnot(identical(cut$id, c("P1", "P2")), any(grepl("saíram cortados", tv_war
 stopifnot(table_of("densidade\tareas\n2.345\t1\n2.340\t2,3\n2.261\t3\n2.402\t2\n")$densidade == c(2.345, 2.34, 2.261, 2.402))
 
 # Many empty lines above a table stop nobody.
-stopifnot("3" %in% unlist(table_of(paste0(strrep(";;\n", 25), "a;b;c\n1;2;3\n"))))
+stopifnot(identical(names(table_of(paste0(strrep(";;\n", 25), "a;b;c\n1;2;3\n"))), c("a", "b", "c")))
 
 refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)
 stopifnot(

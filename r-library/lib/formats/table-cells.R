@@ -23,6 +23,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   marks <- if (told) substr(text, 5, 5) else if (blanks) " " else "\t,;"
   text <- without_quotes(if (told) substring(text, 6) else text, marks)
   lines <- strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+  lines <- lines[cumsum(grepl("[^\t,; \u00a0]", lines)) > 0]
   start <- utils::head(lines, 20)
   above <- lines_above(start, marks)
   separator <- separator_of(start[seq_along(start) > above], marks)

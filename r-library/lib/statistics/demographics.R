@@ -10,7 +10,7 @@ tv_demographic <- function(names) {
     found[is.na(found) & grepl(only, key)] <- kind
   }
   # Beside it may stand its codes, as in "Sexo (M=1, F=2)".
-  found[is.na(found) & grepl("(^|_)(sexo?|gender|genero)(_|$)", key)] <- "sexo"
+  found[is.na(found) & grepl("(^|_)(sexo?|gender|genero)(_(?!horm)|$)", key, perl = TRUE)] <- "sexo"
   found
 }
 

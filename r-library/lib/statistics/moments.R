@@ -58,7 +58,7 @@ tv_one_moment <- function(label) {
   span <- spans_of(text)
   rest <- text
   for (unit in names(UNITS)) {
-    rest <- gsub(paste0(NUMBER, "[-\\s]*(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")\\s*", NUMBER), "#", rest, perl = TRUE)
+    rest <- gsub(paste0(NUMBER, HYPHEN, "(", unit, ")(?!\\p{L})|(?<!\\p{L})(", unit, ")(?:\\s*|\\s+[-\u2212])", NUMBER), "#", rest, perl = TRUE)
   }
   key <- ifelse(is.na(span), text, paste(gsub("[^\\p{L}\\p{N}#]+", " ", rest, perl = TRUE), signif(span, 6)))
   key <- tv_without_accents(key)
@@ -155,6 +155,8 @@ dates_of <- function(text) {
 # In days. A bare "s" may be a second, a week or a session.
 UNITS <- with(WORDS[WORDS$kind == "seconds", ], stats::setNames(value / 86400, pattern))
 NUMBER <- "(\\d+(?:[.,]\\d+)?)"
+# "3-month", but "V2-M12" and "visita 2 - dia 14" have the unit before its number.
+HYPHEN <- "\\s*(?:-\\s*(?!\\p{L}+\\s*\\d))?"
 # Of days, -7 comes before 0.
 SIGNED <- "((?:^-)?\\d+(?:[.,]\\d+)?)"
 
@@ -167,8 +169,8 @@ spans_of <- function(text) {
   }
   after <- before <- 0
   for (unit in names(UNITS)) {
-    after <- after + sum_of(paste0(NUMBER, "[-\\s]*(", unit, ")(?!\\p{L})"), UNITS[[unit]])
-    before <- before + sum_of(paste0("(?<!\\p{L})(", unit, ")\\s*", NUMBER, "(?![\\d.,])"), UNITS[[unit]])
+    after <- after + sum_of(paste0(NUMBER, HYPHEN, "(", unit, ")(?!\\p{L})"), UNITS[[unit]])
+    before <- before + sum_of(paste0("(?<!\\p{L})(", unit, ")(?:\\s*|\\s+[-\u2212])", NUMBER, "(?![\\d.,])"), UNITS[[unit]])
   }
   span <- ifelse(after > 0, after, before)
   earlier <- grepl("(^|[ (])[-\u2212]\\d|(?<!\\p{L})(antes|before|prior)(?!\\p{L})|\\d\\s*\\p{L}+ pr[eé](?!\\p{L})", text, perl = TRUE)

@@ -58,7 +58,7 @@ tv_called_as_people <- function(data) {
   # "PatientID" and "idPaciente" are two words.
   called[tv_called(gsub("^id|id$", "_id_", names(data), ignore.case = TRUE), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
-  for (i in which(called > 0)) if (nrow(data) > 4 && length(unique(data[[i]])) == 2) called[i] <- 0
+  for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
   called
 }
 

@@ -93,16 +93,17 @@ text_named <- function(results, title = "Resultado") {
 
 existing <- function(file) if (file.exists(file)) file else file.path("../../examples", file)
 
+# "tabela-1234" would pass for a person's code.
+csv_path <- function() tempfile("file", fileext = ".csv")
+
 written <- function(text) {
-  # "tabela-1234" would pass for a person's code.
-  path <- tempfile("file", fileext = ".csv")
+  path <- csv_path()
   writeLines(text, path, sep = "", useBytes = TRUE)
   path
 }
 
 as_csv <- function(table) {
-  # "tabela-1234" would pass for a person's code.
-  path <- tempfile("file", fileext = ".csv")
+  path <- csv_path()
   utils::write.csv(table, path, row.names = FALSE, na = "")
   path
 }

@@ -14,10 +14,10 @@ type MayJoin = (a: Outline, b: Outline) => boolean
 
 /**
  * The gaps between a segment's drawings that are to be filled, each with what links the drawings below and above it. A
- * drawing goes on to those that overlap it next, else to the nearest, no further aside than it is wide. No gap is longer
- * than twice its width. None leads aside from where one lesion ends to where another does, nor past a slice that shows
- * others alone, unless the segment is a single structure. What was drawn slice by slice has ended where several slices
- * show the segment elsewhere alone.
+ * drawing goes on to those that overlap it next, else to the nearest, no further aside than it is wide. Unless the segment
+ * is a single structure, no gap is longer than twice its width, and none leads aside from where one lesion ends to where
+ * another does, nor past a slice that shows others alone. What was drawn slice by slice has ended where several slices show
+ * the segment elsewhere alone.
  */
 export function gapsBetween(
   drawings: readonly Outline[],
@@ -44,7 +44,7 @@ export function gapsBetween(
   /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
   const goesOn = (one: Outline) => withNext.has(one) || withLast.has(one)
   const drawn = new Set(drawings.map(({ slice }) => slice))
-  /** Whether the segment is drawn on each of the slices between. */
+  /** For each slice between, whether the segment is drawn there. */
   const drawnBetween = ({ lower, upper }: Link) =>
     Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => drawn.has(lower.slice + 1 + i))
   /** Whether one slice alone shows nothing, though all that is drawn right below it, or right above it, goes on. */
