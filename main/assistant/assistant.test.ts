@@ -94,7 +94,10 @@ test('nothing is told of what stands below a heading that stays here, nor who is
       { nome: 'carteira', tipo: 'fator', ausentes: 0 },
     ],
   ])
-  expect(context.tabelas!.some(({ amostra }) => amostra)).toBe(false)
+  expect(context.tabelas!.map(({ amostra }) => amostra)).toEqual([
+    ['dia;…;turno', '1;…;manhã', '2;…;tarde'],
+    undefined,
+  ])
 })
 
 test('below a heading that asks who somebody is, codes and animals stay here without a word, and names are refused', async () => {
@@ -108,15 +111,27 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
   const told = { tipo: 'fator', ausentes: 0 }
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([
-    [{ nome: 'nome', ...told }, expect.objectContaining({ niveis: ['10', '17'] }), undefined],
+    [
+      { nome: 'nome', ...told },
+      expect.objectContaining({ niveis: ['10', '17'] }),
+      ['nome;sono', '…;10', '…;17'],
+    ],
     [
       { nome: 'paciente', ...told },
       { nome: 'aparelho', ...told, niveis: ['Skyra', 'Vida'] },
       { nome: 'notas', ...told, ausentes: 1 },
-      undefined,
+      ['paciente;aparelho;notas', '…;Skyra;…', '…;Vida;…', '…;Vida;…', '…;Skyra;…'],
     ],
-    [{ nome: 'escola', ...told }, expect.objectContaining({ niveis: ['80', '90'] }), undefined],
-    [{ nome: 'residência', ...told }, expect.objectContaining({ niveis: ['34', '40'] }), undefined],
+    [
+      { nome: 'escola', ...told },
+      expect.objectContaining({ niveis: ['80', '90'] }),
+      ['escola;alunos', '…;90', '…;80'],
+    ],
+    [
+      { nome: 'residência', ...told },
+      expect.objectContaining({ niveis: ['34', '40'] }),
+      ['residência;idade', '…;34', '…;40'],
+    ],
   ])
   write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')
   const contexto = await scan('completo')
@@ -125,11 +140,14 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “caso”: coluna que')
 })
 
-test('a title above the headings stays here, and so do first lines with remarks below none', async () => {
+test('a title above the headings stays here, and so do remarks below none', async () => {
   write('exame.csv', 'Paciente: Jussara Prado;;\nhora;FC;SpO2\n1;70;97\n2;72;98\n')
   write('notas.csv', 'dia;FC\n1;70\n2;72;avisar Jussara Prado\n3;71\n')
   const { tabelas } = await scan('completo')
-  expect(tabelas!.map(({ amostra }) => amostra)).toEqual([['hora;FC;SpO2', '1;70;97', '2;72;98'], undefined])
+  expect(tabelas!.map(({ amostra }) => amostra)).toEqual([
+    ['hora;FC;SpO2', '1;70;97', '2;72;98'],
+    ['dia;FC', '1;70', '2;72;…', '3;71'],
+  ])
 })
 
 test('the reason for telling no headings is the true one', async () => {

@@ -1,6 +1,13 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
-import { hadBetterStay, mayNameSomebody } from '../privacy'
+import {
+  HELD_BACK,
+  hadBetterStay,
+  identifiesPeople,
+  mayNameSomebody,
+  namePeople,
+  speaksOfSomebody,
+} from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
 import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
 
@@ -24,8 +31,6 @@ const MAX_AMOSTRA_LEN = 600
 const MAX_NIVEIS = 40
 const MAX_NIVEL_LEN = 80
 const MAX_NIVEIS_NUMERICOS = 12
-/** Different values in which names are looked for. */
-const MAX_LOOKED_AT = 500
 
 const AUSENTES = new Set(['', 'n/a', 'na', 'nan', 'null', 'nil', '.', '-', '#n/a'])
 const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
@@ -70,25 +75,24 @@ function placeOf(column: number): string {
 }
 
 async function analisarTabela(
-  { rows, lines, isWhole }: TableStart,
+  { header, rows, lines, separator, isWhole }: TableStart,
   headings: (string | null)[],
   names: string[],
   linhas: number | null,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
-  let areAllTold = true
+  const told = new Set<number>()
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const cells = rows.map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN))
-    const values = new Set(cells.filter((cell) => !AUSENTES.has(cell.toLowerCase())))
+    const cells = rows
+      .map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN))
+      .filter((cell) => !AUSENTES.has(cell.toLowerCase()))
     // Below a heading that stays here may be birthdays.
-    const isTold =
-      headings[i] !== null &&
-      !hadBetterStay({ nome, tipo, faixa }, names, linhas, [...values].slice(0, MAX_LOOKED_AT))
-    areAllTold &&= isTold
+    const isTold = headings[i] !== null && !hadBetterStay({ nome, tipo, faixa }, names, linhas, cells)
+    if (isTold) told.add(i)
     colunas.push({
       nome,
       tipo,
@@ -98,19 +102,33 @@ async function analisarTabela(
     })
     await pause.ifDue()
   }
-  if (headings.includes(null)) return { linhas, colunas: withoutPeople(colunas) }
-  if (!areAllTold) return { linhas, colunas }
-  // What stands below no heading, or too far to the right, is in the first lines too.
-  const others = rows.slice(0, MAX_AMOSTRA_LINHAS).flatMap((row) => row.filter((_, i) => !names[i]))
-  if (others.some(mayNameSomebody)) return { linhas, colunas }
-  const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
+  // Who heads a column may also be the winner in another, or head a row, and then what stands beside is about people.
+  if (headings.includes(null) && colunas.some(({ nome, niveis }) => namePeople(nome, niveis))) {
+    return { linhas, colunas: colunas.map(({ niveis, ...others }) => others) }
+  }
+  const first = [header, ...rows].slice(0, MAX_AMOSTRA_LINHAS)
+  const width = Math.max(...first.map(({ length }) => length))
+  const isTold = Array.from({ length: width }, (_, i) => (names[i] ? told.has(i) : !mayTell(first, i)))
+  const stays = (i: number, row: number) => !isTold[i] && (row > 0 || !headings[i])
+  // Whoever checks the lines has to find their cells again.
+  const mark = /[,;\t]/.test(separator) ? separator : '\t'
+  const written = isTold.every(Boolean)
+    ? lines.filter((line) => line.trim())
+    : first.map((cells, row) =>
+        cells.map((cell, i) => (stays(i, row) ? HELD_BACK : quoted(cell, mark))).join(mark),
+      )
+  const amostra = written.map((line) => line.slice(0, MAX_AMOSTRA_LEN))
   return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
 }
 
-/** Who heads a column may also be the winner in another, or head a row, and then what stands beside is about people. */
-function withoutPeople(colunas: AssistantContextColumn[]): AssistantContextColumn[] {
-  const areNamed = colunas.some(({ niveis }) => niveis?.some(mayNameSomebody))
-  return areNamed ? colunas.map(({ niveis, ...others }) => others) : colunas
+/** Whether somebody may be told of below no heading, or too far to the right for one to be known. */
+function mayTell([header = [], ...rows]: string[][], column: number): boolean {
+  const cells = [header, ...rows].map((row) => (row[column] ?? '').slice(0, MAX_AMOSTRA_LEN))
+  return identifiesPeople(cells[0]!) || cells.some((cell) => mayNameSomebody(cell) || speaksOfSomebody(cell))
+}
+
+function quoted(cell: string, separator: string): string {
+  return cell.includes(separator) || /["\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
 }
 
 class ColumnStatistics {

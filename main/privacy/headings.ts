@@ -6,7 +6,7 @@
 const list = (text: string) => text.trim().split(/\s+/)
 
 /** Their names are often people's, too: "Olinda". */
-const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood bairro
+const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood neighbourhood bairro
   barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
   village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion`
 
@@ -79,6 +79,12 @@ const PEOPLE =
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
   contato contacto contact 被験者 対象者 参加者 受试者`)
 
+/** Of whom remarks speak, too. */
+const RELATIVES =
+  list(`wife husband son daughter sister brother grandmother grandfather aunt uncle partner neighbour neighbor
+  friend esposa esposo marido irma irmao avo neto neta tia tio vizinha vizinho amiga amigo namorada namorado dona profa hermana
+  hermano abuela abuelo nieta nieto vecina vecino novia novio pareja`)
+
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
   {
@@ -139,6 +145,7 @@ const LINKS = new Set(
 
 const KINDS = TELLING.map(({ words, others }) => ({ words: new Set(words), others: new Set(others) }))
 const PERSONS = new Set(PEOPLE)
+const ALL_PERSONS = new Set([...PEOPLE, ...RELATIVES])
 const OF_PLACES = new Set(list(PLACES))
 const OF_THINGS = KINDS[0]!.others
 /** Also written for several: "PatientsName". */
@@ -182,7 +189,7 @@ function tellsOfPeople(heading: string): boolean {
 
 /** Whether a column is about somebody, be it by a code. */
 export function speaksOfPeople(heading: string): boolean {
-  return wordsOf(heading).some((word) => PERSONS.has(word))
+  return wordsOf(heading).some((word) => ALL_PERSONS.has(word))
 }
 
 /** Whether a column lists things that have names, as "hospital" and "song" do. */

@@ -4,8 +4,10 @@ export { identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   descreverAchados,
+  HELD_BACK,
   hadBetterStay,
   literaisProibidos,
+  namePeople,
   type PrivacyFinding,
   varrerEnvioDoAssistente,
   varrerSaida,
@@ -13,7 +15,16 @@ export {
 } from './outgoing'
 export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, tellApart } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
-export { canBeName, hasUsualName, isUnknown, lettersOf, mayNameSomebody, mayNameTest } from './possible-names'
+export {
+  canBeName,
+  canBeNamesake,
+  hasUsualName,
+  isUnknown,
+  lettersOf,
+  mayNameSomebody,
+  mayNameTest,
+} from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'
+export { speaksOfSomebody } from './remarks'
 export { isCapitalized, isGivenName } from './single-words'

@@ -2,8 +2,9 @@ import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
 import { isPlaceholder } from './placeholders'
-import { hasUsualName, lettersOf, mayNameSomebody, speaksOfSomebody, usualNamesIn } from './possible-names'
+import { hasUsualName, isSurelyNamed, lettersOf, mayNameSomebody, usualNamesIn } from './possible-names'
 import { readMap } from './pseudonyms'
+import { speaksOfSomebody } from './remarks'
 
 type PatternId =
   | 'canario'
@@ -204,28 +205,44 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     .filter(({ values }) => values)
     .map(({ j, nome, values }) => columnFinding(`${path}.colunas[${j}].${values}`, [nome]))
   const lines = lista(tabela.amostra).filter((line) => typeof line === 'string')
-  const inLines = suspects.length > 0 ? suspects.map(({ nome }) => nome) : columnOfNames(lines)
+  const cells = cellsOf(lines)
+  const shown = suspects.filter(({ nome }) => !isHeldBack(nome, cells))
+  const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnOfNames(cells)
   if (lines.length > 0 && inLines.length > 0) found.push(columnFinding(`${path}.amostra`, inLines))
   return found
 }
 
-/** The column in which a table's first lines name different people. One name in all of them stands in the column's levels. */
-function columnOfNames(lines: string[]): string[] {
+/** Stands in a table's first lines for each cell that stays here. */
+export const HELD_BACK = '…'
+
+function isHeldBack(heading: string, [headings = [], ...rows]: string[][]): boolean {
+  return (
+    headings.includes(heading) &&
+    rows.every((row) => headings.every((one, i) => one !== heading || row[i] === HELD_BACK))
+  )
+}
+
+function cellsOf(lines: string[]): string[][] {
   const [header = ''] = lines
   const separator = [';', '\t', ','].reduce((most, one) =>
     header.split(one).length > header.split(most).length ? one : most,
   )
-  const rows = lines.map((line) => line.split(new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`)))
-  const headings = rows[0]?.map((cell) => cell.replace(/^"|"$/g, '')) ?? []
+  const between = new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`)
+  return lines.map((line) => line.split(between).map((cell) => cell.replace(/^"|"$/g, '')))
+}
+
+/** The column in which a table's first lines name different people. One name in all of them stands in the column's levels. */
+function columnOfNames(rows: string[][]): string[] {
+  const headings = rows[0] ?? []
   const names = headings.map((heading, i) =>
     speaksOfPlaces(heading) ? 0 : new Set(rows.flatMap((row) => usualNamesIn(row[i] ?? ''))).size,
   )
   const column = names.indexOf(Math.max(...names))
-  return names[column]! * 3 > lines.length ? [headings[column] || String(column + 1)] : []
+  return names[column]! * 3 > rows.length ? [headings[column] || String(column + 1)] : []
 }
 
 /** Whether names stand below a heading that doesn't ask for them. */
-function namePeople(heading: string, values: unknown): boolean {
+export function namePeople(heading: string, values: unknown): boolean {
   return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
 }
 
@@ -235,7 +252,11 @@ function namePeople(heading: string, values: unknown): boolean {
  */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
-  const named = texts.filter(areOfPeople ? mayNameSomebody : hasUsualName)
+  // "Não respondeu" isn't written as a name.
+  const isPhrase = (text: string) => /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
+  const named = texts.filter((text) =>
+    areOfPeople && !isPhrase(text) ? mayNameSomebody(text) : hasUsualName(text),
+  )
   return named.length * 3 > texts.length
 }
 
@@ -253,6 +274,12 @@ function asksWho(
 /** Days, addresses and long numbers. */
 const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d)/
 
+/** Different values in which names are looked for. */
+const MAX_LOOKED_AT = 500
+const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s(?!\p{L}))/iu
+/** So often at least stands each kind of thing. */
+const MANY = 4
+
 /**
  * Whether a column's values had better stay here, though they are hardly people's: animals below "nome", codes of patients, schools
  * called after somebody, and remarks of which few name one. What surely tells of people is found here later, and then nothing leaves.
@@ -261,16 +288,32 @@ export function hadBetterStay(
   column: { nome: string; tipo?: unknown; faixa?: unknown },
   names: string[],
   linhas: number | null,
-  values: string[],
+  cells: string[],
 ): boolean {
-  if (!asksWho(column, names, linhas)) {
-    // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
-    if (speaksOfPlaces(column.nome))
-      return values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
-    const areNamed = areNames(values, speaksOfPeople(column.nome))
-    return areNamed ? speaksOfThings(column.nome) : values.some(speaksOfSomebody)
+  const isAsked = asksWho(column, names, linhas)
+  if (column.tipo === 'numero' && !isAsked) return false
+  const values = [...new Set(cells)].slice(0, MAX_LOOKED_AT)
+  if (isAsked) {
+    return !areNames(values, true) && !values.some((value) => SOMEBODYS.test(value))
   }
-  return !areNames(values, true) && !values.some((value) => SOMEBODYS.test(value))
+  // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
+  if (speaksOfPlaces(column.nome)) {
+    return values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
+  }
+  const isOfPeople = speaksOfPeople(column.nome)
+  const isOfThings = speaksOfThings(column.nome)
+  if (areNames(values, isOfPeople)) return isOfThings
+  // "Siemens Skyra" again and again is a kind of scanner.
+  if (isOfThings && !isOfPeople && values.length * MANY <= cells.length) {
+    return values.some((value) => hasUsualName(value) || isSurelyNamed(value))
+  }
+  const isMost = (pattern: RegExp) => values.filter((value) => pattern.test(value)).length * 2 > values.length
+  const isAmongRemarks = isMost(/\s\p{Ll}/u) || REMARKS.test(column.nome)
+  return (
+    values.some((value) => speaksOfSomebody(value, { isOfPeople, isAmongRemarks })) ||
+    // Among numbers, words are a remark.
+    (isMost(/^[\d.,]+$/) && values.some((value) => /^\p{L}+\s+\p{L}/u.test(value)))
+  )
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

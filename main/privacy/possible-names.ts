@@ -1,5 +1,6 @@
-import { isHeadingOfPeople } from './headings'
+import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
+import { withoutPlaces } from './places'
 import {
   isCapitalized,
   isGivenName,
@@ -11,20 +12,16 @@ import {
 } from './single-words'
 
 const PARTICLES = wordsFor('particle')
-const TITLES = wordsFor('title')
+const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse'])
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
 /** But "Eva" and "黃" are written as names are. */
-const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,3})$/u
+const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,2}|eva)$/u
 /** "ABHD11" and "GATA3". */
 const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
-
-/** Mail addresses and telephone numbers. */
-const CONTACT =
-  /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)(\d{5}[ -]\d{4}|\d{2,3}([ -]\d{3,4}){2})|\s\d{10,11}(?!\d)/
 
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
@@ -36,7 +33,7 @@ export function mayNameSomebody(text: string): boolean {
   return (
     hasUsualName(text) ||
     hasWord(text.replace(GENE, ''), isOne) ||
-    hasTitle(text) ||
+    isSurelyNamed(text) ||
     isFullName(text) ||
     // In some headings every word has a capital.
     areStrange(pairsIn(text).at(-1) ?? [])
@@ -45,36 +42,43 @@ export function mayNameSomebody(text: string): boolean {
 
 /** Whether a text names somebody by a usual name, whatever else it says. */
 export function hasUsualName(text: string): boolean {
-  return hasWord(text, isUsualName)
+  return hasWord(withoutPlaces(text), isUsualName)
 }
 
-/** Whether a text names somebody in passing, as "ligar para Ana" and "联系王芳" do, or tells how to reach one. */
-export function speaksOfSomebody(text: string): boolean {
-  const isRemark = /\s/.test(text)
-  const isWritten = (word: string, i: number) =>
-    // The first word of a remark has a capital anyway.
-    /^\p{Lo}/u.test(word) || (isRemark && isCapitalized(word) && (i > 0 || isName(word)))
+/** Whether a text is written as only people are: "Dr. Leão", "M. Goikoetxea", "Tari's rating" and "rater Deion". */
+export function isSurelyNamed(text: string): boolean {
+  const owners = Array.from(
+    text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
+    ([, word]) => word!,
+  )
+  const others = speaksOfPeople(text) ? lettersOf(text).slice(1).filter(isCapitalized) : []
   return (
-    CONTACT.test(text) ||
     hasTitle(text) ||
-    lettersOf(text).some((word, i) => isWritten(word, i) && mayBeName(word)) ||
-    pairsIn(text).some((pair) => pair.every(isName) || areStrange(pair))
+    hasInitial(text) ||
+    [...owners, ...others].some((word) => !isWordOfTables(word) && !isOfTest(word))
   )
 }
 
 /** Two words in a row with capitals, as in "ligar para Ana do Prado". */
-function pairsIn(text: string): string[][] {
+export function pairsIn(text: string): string[][] {
   const pairs = text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}+)(?=\s+(?:d[aeo]s?\s+)?(\p{Lu}\p{Ll}+))/gu)
   return Array.from(pairs, ([, ...pair]) => pair)
 }
 
 /** "Mareen Oyelaran": tables are headed with neither. */
-function areStrange(words: string[]): boolean {
+export function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
 export function usualNamesIn(text: string): string[] {
-  return wordsOf(text).filter(isUsualName)
+  return wordsOf(withoutPlaces(text)).filter(isUsualName)
+}
+
+/** "H. Carrizo", "O'Hora" and "McKevitt", but not "P. Sistólica". */
+function hasInitial(text: string): boolean {
+  const [, word = ''] =
+    /(?<!\p{L})(?:\p{Lu}\.\s*|O['’]|(?=Ma?c\p{Lu}))((?:Ma?c)?\p{Lu}\p{Ll}+)/u.exec(text) ?? []
+  return word !== '' && (!isWordOfTables(word) || (isName(word) && !isOfTest(word)))
 }
 
 function hasWord(text: string, isSome: (word: string) => boolean): boolean {
@@ -89,7 +93,7 @@ export function isUnknown(text: string): boolean {
   return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isWordOfTables)
 }
 
-function isWordOfTables(word: string): boolean {
+export function isWordOfTables(word: string): boolean {
   return isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
 }
 
@@ -97,6 +101,12 @@ function isWordOfTables(word: string): boolean {
 export function canBeName(text: string): boolean {
   const words = wordsOf(text)
   return words.length > 0 && (words.every(isName) || /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u.test(text))
+}
+
+/** Whether a text that is written as somebody's name beside it names somebody, too: "Beck", "Sol Barco" and "score_tamsin". */
+export function canBeNamesake(text: string): boolean {
+  const words = wordsOf(text)
+  return words.some((word) => isName(word) || (words.length > 1 && !isWordOfTables(word)))
 }
 
 /** Whether a text may name a test, a scale or a marker, as "Simon" and "Kellgren-Lawrence", and nobody besides. */

@@ -181,8 +181,12 @@ test('remarks and addresses that tell of somebody stay here, others leave', () =
   const stays = (nome: string, values: string) =>
     values.split('|').filter((value) => hadBetterStay({ nome }, [nome], 9, [value, 'x', 'y', 'z']))
   const telling =
-    'falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt'
-  const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power'
+    `falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt|Ana
+    |phone kim first|Rosa llamó ayer|husband Conal reports snoring|resp. Julio|visto por M. Goikoetxea|Tari's data|SSN 219-09-9999
+    |veio com Ana de Olinda|ANA LIMA NÃO VEIO|Kauã?`.replace(/\s*\n\s*/g, '')
+  const plain = `Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra
+    |veio de São Bernardo|moved to Jackson in March|Turner disease, stable|Hospital Albert Einstein|Escala de Beck refeita
+    |Dormiu mal. Encaminhado à Neurologia|troca de Humira por Xanax`.replace(/\s*\n\s*/g, '')
   expect(stays('notas', `${telling}|${plain}`).join('|')).toBe(telling)
   expect(stays('local', 'Rua Direita, 5|12 Main Street|Distrito 12|Olinda')).toEqual([
     'Rua Direita, 5',
