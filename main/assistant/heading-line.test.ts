@@ -76,6 +76,9 @@ test.each([
   'caso;Harris;Oswestry / 1;60;20 / 2;70;30',
   'caso;McGill;Tampa;EVA pré / 1;60;20;3 / 2;70;30;5',
   'Madre: escolaridad;Child: EPDS;beta power;Niño: peso / 1;60;20;3 / 2;70;30;5',
+  'idade;Beck;Hamilton;PHQ-9;Borg / 34;12;9;7;13 / 40;14;8;6;12',
+  'caso;EVA;Simon;Beck;Fitzpatrick / 1;7;420;12;3 / 2;6;430;14;2',
+  "Women's Health;P. Sistólica;Índice de O'Leary / 1;120;30 / 2;130;40",
   // Short forms are written with capitals, too.
   'Urea;Streamlined;HDL;TSH;GOT / 40;1;50;2;20 / 50;2;60;3;30',
   'site;Daphnia;Bosmina;Cyclops / 1;60;20;3 / 2;70;30;5',
@@ -109,6 +112,12 @@ test.each([
   ['dia;Harris;Müjdat;Stroop;Navon / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;'],
   // Two who are called as tests are.
   ['dia;Simon;Eva;Stroop;Flanker / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;Flanker'],
+  // Who is called as a scale, a colour or a word is, told by who stands beside.
+  ['idade;Souza;Beck;Kauê;Rosa;Hamilton / 34;7;8;6;7;31 / 40;8;7;7;6;38', 'idade;;;;;Hamilton'],
+  ['idade;Ana Prado;Sol Barco;Leaf Area / 34;7;8;6 / 40;8;7;7', 'idade;;;Leaf Area'],
+  ["dia;H. Carrizo;O'Brien;McKevitt;Tari's rating / 1;7;8;6;7 / 2;8;7;7;6", 'dia;;;;'],
+  ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
+  ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],
   // Names that no list has.
   ['Unnamed: 0;idade;Broadnax;Total: / 0;34;70;1 / 1;40;72;2', 'Unnamed: 0;idade;;Total:'],
   ['Peso;Güvercin Soylu;Altura de Güvercin Soylu / 70;1;160 / 80;2;170', 'Peso;;'],

@@ -1,5 +1,6 @@
 import {
   canBeName,
+  canBeNamesake,
   hasUsualName,
   identifiesPeople,
   isCapitalized,
@@ -21,6 +22,8 @@ const MAX_TEXT = 200
 const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
+/** Beside so many people that are headed and filled alike, whatever a column is called names one more. */
+const MANY = 3
 
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
@@ -53,7 +56,8 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   const strangers = doubtful.length
     ? columns.filter(({ heading }) => isUnknown(heading))
     : strangersAmong(columns, people)
-  const held = new Set([...people, ...doubtful, ...strangers])
+  const named = [...people, ...strangers]
+  const held = new Set([...named, ...doubtful, ...namesakesOf(named, columns)])
   return columns.map((column) => (held.has(column) ? null : column.heading))
 }
 
@@ -158,13 +162,38 @@ const READINGS = [
 
 /** Columns called after somebody, and those that are people's by the company that they keep. */
 function peopleAmong(columns: Column[]): Column[] {
-  const named = columns.filter((column) => says(column, mayNameSomebody))
+  const found = columns.filter((column) => says(column, mayNameSomebody))
+  // "EVA" is a scale, but not beside "MARIA".
+  const named = found.filter(
+    (column) =>
+      !/^\p{Lu}{3}$/u.test(column.heading) ||
+      found.some((one) => one !== column && /^\p{Lu}+$/u.test(one.heading)),
+  )
   if (areOfTests(named, columns)) return []
   // The names of rows stand apart from the numbers beside them.
   const numeric = columns.filter(({ values }) => values.every(isNumber))
   const others = columns.filter((column) => !numeric.includes(column))
   const company = [numeric, others].map(companyIn).filter((some) => standTogether(some, columns))
   return [...named, ...company.flat()]
+}
+
+/** Columns headed and filled as people's are: "Beck" beside "Souza" is somebody, but not beside "idade" and "Hamilton". */
+function namesakesOf(people: Column[], columns: Column[]): Column[] {
+  const frames = new Map(people.map((column) => [column, frameOf(column)]))
+  return columns.filter((column) => {
+    const frame = frameOf(column)
+    const beside = people.filter((one) => one !== column && frames.get(one) === frame).slice(0, MANY)
+    const alike = beside.filter((one) => areAlike([one, column])).length
+    const isCrowded = alike === MANY && !mayNameTest(column.heading) && /^\p{Lu}|[ _]/u.test(column.heading)
+    return isCrowded || (alike > 0 && says(column, canBeNamesake))
+  })
+}
+
+/** "score_a" of "score_ksmith", and "A. Aa" of "H. Prado". */
+function frameOf({ heading, own }: Column): string {
+  return own
+    ? own.split(' ').reduce((text, word) => text.replace(word, patternOf), heading)
+    : patternOf(heading)
 }
 
 /** "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop" and without strangers. "Simon" and "Eva" are two people. */
@@ -177,7 +206,7 @@ function areOfTests(named: Column[], all: Column[]): boolean {
   const isStranger = ({ heading }: Column) => isUnknown(heading) && /\p{Lu}\p{Ll}/u.test(heading)
   return (
     tests.length > 1 &&
-    tests.some((column) => !says(column, canBeName)) &&
+    tests.some((column) => !named.includes(column)) &&
     !others.some((column) => named.includes(column) || isStranger(column))
   )
 }

@@ -52,9 +52,13 @@ function lists(): Lists {
 
 function makeLists(): Lists {
   const tests = listOf(testNameList)
-  const headings = new Set([...listOf(headingWords), ...[...tests].filter((word) => !word.endsWith('+'))])
   const givenNames = listOf(givenNameList)
-  const names = new Set([...givenNames, ...listOf(familyNameList)])
+  const people = new Set([...givenNames, ...listOf(familyNameList)])
+  const areCalled = (word: string) => people.has(word.replace('+', '')) || people.has(word)
+  // "Navon" is in no list of names, but may be somebody beside others.
+  const names = new Set([...people, ...[...tests].filter((word) => word.endsWith('+'))])
+  const ofTests = [...tests].filter((word) => !word.endsWith('+') || !areCalled(word))
+  const headings = new Set([...listOf(headingWords), ...ofTests.map((word) => word.replace('+', ''))])
   return {
     headings,
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
@@ -146,9 +150,16 @@ function isOneOf(names: Set<string>, word: string): boolean {
   return names.has(plain(word)) || names.has(`${plain(word)}+`)
 }
 
-/** As the lists are written: in small letters, without accents. */
+const plainWords = new Map<string, string>()
+
+/** As the lists are written: in small letters, without accents. The same words come again and again. */
 function plain(word: string): string {
-  return spellingsOf(word)[0]!
+  const known = plainWords.get(word)
+  if (known !== undefined) return known
+  const [text] = spellingsOf(word) as [string]
+  if (plainWords.size > 10_000) plainWords.clear()
+  plainWords.set(word, text)
+  return text
 }
 
 /** With its ends marked, and without the mark of a name that is a word. */
@@ -162,6 +173,6 @@ function beginningsOf(word: string): string[] {
 }
 
 function listOf(text: string): Set<string> {
-  const lines = plain(text).split('\n')
+  const lines = spellingsOf(text)[0]!.split('\n')
   return new Set(lines.flatMap((line) => (line.startsWith('#') ? [] : line.split(' '))).filter(Boolean))
 }
