@@ -120,7 +120,7 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
       { nome: 'paciente', ...told },
       { nome: 'aparelho', ...told, niveis: ['Skyra', 'Vida'] },
       { nome: 'notas', ...told, ausentes: 1 },
-      ['paciente;aparelho;notas', '…;Skyra;…', '…;Vida;…', '…;Vida;…', '…;Skyra;…'],
+      ['paciente;aparelho;notas', '…;Skyra;…', '…;Vida;…', '…;Vida;', '…;Skyra;…'],
     ],
     [
       { nome: 'escola', ...told },

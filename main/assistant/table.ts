@@ -1,13 +1,6 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
-import {
-  HELD_BACK,
-  hadBetterStay,
-  identifiesPeople,
-  mayNameSomebody,
-  namePeople,
-  speaksOfSomebody,
-} from '../privacy'
+import { cellsThatStay, HELD_BACK, namePeople } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
 import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
 
@@ -81,23 +74,27 @@ async function analisarTabela(
   linhas: number | null,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
-  const told = new Set<number>()
+  /** Of each column, the cells that stay here. */
+  const held: Set<string>[] = []
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const cells = rows
-      .map((row) => (row[i] ?? '').trim().slice(0, MAX_AMOSTRA_LEN))
-      .filter((cell) => !AUSENTES.has(cell.toLowerCase()))
+    const cells = rows.map((row) => cellOf(row, i)).filter((cell) => !AUSENTES.has(cell.toLowerCase()))
     // Below a heading that stays here may be birthdays.
-    const isTold = headings[i] !== null && !hadBetterStay({ nome, tipo, faixa }, names, linhas, cells)
-    if (isTold) told.add(i)
+    const stay =
+      headings[i] === null
+        ? new Set([cellOf(header, i), ...cells])
+        : cellsThatStay({ nome, tipo, faixa }, names, linhas, cells)
+    held[i] = stay
+    const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
+    const told = niveis?.filter((level) => !notTold.has(level)) ?? []
     colunas.push({
       nome,
       tipo,
-      ...(isTold && faixa && { faixa }),
-      ...(isTold && niveis && { niveis }),
+      ...(stay.size === 0 && faixa && { faixa }),
+      ...(told.length > 0 && { niveis: told }),
       ...(isWhole && { ausentes }),
     })
     await pause.ifDue()
@@ -108,23 +105,22 @@ async function analisarTabela(
   }
   const first = [header, ...rows].slice(0, MAX_AMOSTRA_LINHAS)
   const width = Math.max(...first.map(({ length }) => length))
-  const isTold = Array.from({ length: width }, (_, i) => (names[i] ? told.has(i) : !mayTell(first, i)))
-  const stays = (i: number, row: number) => !isTold[i] && (row > 0 || !headings[i])
+  for (let i = 0; i < width; i++) {
+    // Below no heading, or too far to the right for one to be told, only numbers leave.
+    held[i] ??= new Set(first.map((row) => cellOf(row, i)).filter((cell) => cell && !NUMBER.test(cell)))
+  }
+  const stays = (row: string[], i: number) => !(row === header && headings[i]) && held[i]!.has(cellOf(row, i))
   // Whoever checks the lines has to find their cells again.
   const mark = /[,;\t]/.test(separator) ? separator : '\t'
-  const written = isTold.every(Boolean)
-    ? lines.filter((line) => line.trim())
-    : first.map((cells, row) =>
-        cells.map((cell, i) => (stays(i, row) ? HELD_BACK : quoted(cell, mark))).join(mark),
-      )
+  const written = held.some(({ size }) => size > 0)
+    ? first.map((row) => row.map((cell, i) => (stays(row, i) ? HELD_BACK : quoted(cell, mark))).join(mark))
+    : lines.filter((line) => line.trim())
   const amostra = written.map((line) => line.slice(0, MAX_AMOSTRA_LEN))
   return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
 }
 
-/** Whether somebody may be told of below no heading, or too far to the right for one to be known. */
-function mayTell([header = [], ...rows]: string[][], column: number): boolean {
-  const cells = [header, ...rows].map((row) => (row[column] ?? '').slice(0, MAX_AMOSTRA_LEN))
-  return identifiesPeople(cells[0]!) || cells.some((cell) => mayNameSomebody(cell) || speaksOfSomebody(cell))
+function cellOf(row: string[], column: number): string {
+  return (row[column] ?? '').trim().slice(0, MAX_AMOSTRA_LEN)
 }
 
 function quoted(cell: string, separator: string): string {

@@ -76,14 +76,8 @@ const PEOPLE =
   nina familiar parente relative cuidador cuidadora caregiver guardian tutor tutora medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
-  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator dono dueno owner quem quien who
+  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tester supervisor supervisora dono dueno owner quem quien who
   contato contacto contact 被験者 対象者 参加者 受试者`)
-
-/** Of whom remarks speak, too. */
-const RELATIVES =
-  list(`wife husband son daughter sister brother grandmother grandfather aunt uncle partner neighbour neighbor
-  friend esposa esposo marido irma irmao avo neto neta tia tio vizinha vizinho amiga amigo namorada namorado dona profa hermana
-  hermano abuela abuelo nieta nieto vecina vecino novia novio pareja`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
@@ -145,7 +139,6 @@ const LINKS = new Set(
 
 const KINDS = TELLING.map(({ words, others }) => ({ words: new Set(words), others: new Set(others) }))
 const PERSONS = new Set(PEOPLE)
-const ALL_PERSONS = new Set([...PEOPLE, ...RELATIVES])
 const OF_PLACES = new Set(list(PLACES))
 const OF_THINGS = KINDS[0]!.others
 /** Also written for several: "PatientsName". */
@@ -189,7 +182,7 @@ function tellsOfPeople(heading: string): boolean {
 
 /** Whether a column is about somebody, be it by a code. */
 export function speaksOfPeople(heading: string): boolean {
-  return wordsOf(heading).some((word) => ALL_PERSONS.has(word))
+  return wordsOf(heading).some((word) => PERSONS.has(word))
 }
 
 /** Whether a column lists things that have names, as "hospital" and "song" do. */

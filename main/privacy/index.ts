@@ -3,9 +3,9 @@ export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmatio
 export { identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
+  cellsThatStay,
   descreverAchados,
   HELD_BACK,
-  hadBetterStay,
   literaisProibidos,
   namePeople,
   type PrivacyFinding,
@@ -26,5 +26,4 @@ export {
 } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'
-export { speaksOfSomebody } from './remarks'
 export { isCapitalized, isGivenName } from './single-words'

@@ -2,9 +2,15 @@ import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
 import { isPlaceholder } from './placeholders'
-import { hasUsualName, isSurelyNamed, lettersOf, mayNameSomebody, usualNamesIn } from './possible-names'
+import {
+  hasUsualName,
+  isUnknown,
+  lettersOf,
+  mayNameSomebody,
+  speaksOfSomebody,
+  usualNamesIn,
+} from './possible-names'
 import { readMap } from './pseudonyms'
-import { speaksOfSomebody } from './remarks'
 
 type PatternId =
   | 'canario'
@@ -276,44 +282,46 @@ const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d
 
 /** Different values in which names are looked for. */
 const MAX_LOOKED_AT = 500
-const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s(?!\p{L}))/iu
-/** So often at least stands each kind of thing. */
-const MANY = 4
+const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s?(?!\p{L}))/iu
+const PHRASE = /\p{L}{3}.*\s.*\p{L}{3}/su
 
 /**
- * Whether a column's values had better stay here, though they are hardly people's: animals below "nome", codes of patients, schools
- * called after somebody, and remarks of which few name one. What surely tells of people is found here later, and then nothing leaves.
+ * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and
+ * remarks. In other columns of texts with several words it is what stands once, as people wrote it in their own words and may have
+ * named anybody; what comes again is a category. What surely tells of people is found later, and then nothing leaves.
  */
-export function hadBetterStay(
+export function cellsThatStay(
   column: { nome: string; tipo?: unknown; faixa?: unknown },
   names: string[],
   linhas: number | null,
   cells: string[],
-): boolean {
-  const isAsked = asksWho(column, names, linhas)
-  if (column.tipo === 'numero' && !isAsked) return false
-  const values = [...new Set(cells)].slice(0, MAX_LOOKED_AT)
-  if (isAsked) {
-    return !areNames(values, true) && !values.some((value) => SOMEBODYS.test(value))
+): Set<string> {
+  const { nome, tipo } = column
+  const all = new Set(cells)
+  const values = [...all].slice(0, MAX_LOOKED_AT)
+  const when = (stays: boolean) => (stays ? all : new Set<string>())
+  if (asksWho(column, names, linhas)) {
+    return when(!areNames(values, true) && !values.some((value) => SOMEBODYS.test(value)))
   }
+  if (tipo === 'numero') return when(false)
   // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
-  if (speaksOfPlaces(column.nome)) {
-    return values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
+  if (speaksOfPlaces(nome))
+    return when(values.some((value) => /\d/.test(value) && lettersOf(value).length > 1))
+  if (REMARKS.test(nome)) return all
+  const areOfPeople = speaksOfPeople(nome)
+  const areOfThings = speaksOfThings(nome)
+  if (areNames(values, areOfPeople)) return when(areOfThings)
+  if (values.some((value) => speaksOfSomebody(value) || (areOfPeople && isUnknown(value)))) return all
+  if (areOfThings) return when(false)
+  if (values.some(hasUsualName) && values.every(mayNameSomebody)) return all
+  if (!values.some((value) => PHRASE.test(value))) return when(false)
+  const [once, seen] = [new Set<string>(), new Set<string>()]
+  for (const cell of cells) {
+    if (seen.has(cell)) once.delete(cell)
+    else if (/\p{L}/u.test(cell)) once.add(cell)
+    seen.add(cell)
   }
-  const isOfPeople = speaksOfPeople(column.nome)
-  const isOfThings = speaksOfThings(column.nome)
-  if (areNames(values, isOfPeople)) return isOfThings
-  // "Siemens Skyra" again and again is a kind of scanner.
-  if (isOfThings && !isOfPeople && values.length * MANY <= cells.length) {
-    return values.some((value) => hasUsualName(value) || isSurelyNamed(value))
-  }
-  const isMost = (pattern: RegExp) => values.filter((value) => pattern.test(value)).length * 2 > values.length
-  const isAmongRemarks = isMost(/\s\p{Ll}/u) || REMARKS.test(column.nome)
-  return (
-    values.some((value) => speaksOfSomebody(value, { isOfPeople, isAmongRemarks })) ||
-    // Among numbers, words are a remark.
-    (isMost(/^[\d.,]+$/) && values.some((value) => /^\p{L}+\s+\p{L}/u.test(value)))
-  )
+  return once
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

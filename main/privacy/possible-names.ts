@@ -1,6 +1,5 @@
 import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
-import { withoutPlaces } from './places'
 import {
   isCapitalized,
   isGivenName,
@@ -23,6 +22,10 @@ const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
 
+/** Mail addresses and telephone numbers. */
+const CONTACT =
+  /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)(\d{5}[ -]\d{4}|\d{2,3}([ -]\d{3,4}){2})|\s\d{10,11}(?!\d)/
+
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
   if (isHeadingOfPeople(text)) return false
@@ -42,7 +45,7 @@ export function mayNameSomebody(text: string): boolean {
 
 /** Whether a text names somebody by a usual name, whatever else it says. */
 export function hasUsualName(text: string): boolean {
-  return hasWord(withoutPlaces(text), isUsualName)
+  return hasWord(text, isUsualName)
 }
 
 /** Whether a text is written as only people are: "Dr. Leão", "M. Goikoetxea", "Tari's rating" and "rater Deion". */
@@ -59,19 +62,33 @@ export function isSurelyNamed(text: string): boolean {
   )
 }
 
+/** Whether a text names somebody in passing, as "ligar para Ana" and "联系王芳" do, or tells how to reach one. */
+export function speaksOfSomebody(text: string): boolean {
+  const isRemark = /\s/.test(text)
+  const isWritten = (word: string, i: number) =>
+    // The first word of a remark has a capital anyway.
+    /^\p{Lo}/u.test(word) || (isRemark && isCapitalized(word) && (i > 0 || isName(word)))
+  return (
+    CONTACT.test(text) ||
+    isSurelyNamed(text) ||
+    lettersOf(text).some((word, i) => isWritten(word, i) && mayBeName(word)) ||
+    pairsIn(text).some((pair) => pair.every(isName) || areStrange(pair))
+  )
+}
+
 /** Two words in a row with capitals, as in "ligar para Ana do Prado". */
-export function pairsIn(text: string): string[][] {
+function pairsIn(text: string): string[][] {
   const pairs = text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}+)(?=\s+(?:d[aeo]s?\s+)?(\p{Lu}\p{Ll}+))/gu)
   return Array.from(pairs, ([, ...pair]) => pair)
 }
 
 /** "Mareen Oyelaran": tables are headed with neither. */
-export function areStrange(words: string[]): boolean {
+function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
 export function usualNamesIn(text: string): string[] {
-  return wordsOf(withoutPlaces(text)).filter(isUsualName)
+  return wordsOf(text).filter(isUsualName)
 }
 
 /** "H. Carrizo", "O'Hora" and "McKevitt", but not "P. Sistólica". */
@@ -93,7 +110,7 @@ export function isUnknown(text: string): boolean {
   return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isWordOfTables)
 }
 
-export function isWordOfTables(word: string): boolean {
+function isWordOfTables(word: string): boolean {
   return isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
 }
 

@@ -7,8 +7,8 @@ import { useHost } from '../app'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 import { identifiesPeople } from './headings'
 import {
+  cellsThatStay,
   descreverAchados,
-  hadBetterStay,
   varrerEnvioDoAssistente,
   varrerSaida,
   varrerTexto,
@@ -177,21 +177,22 @@ test('headings identify people whatever stands beside the word, unless it is sai
   expect([...wrong(telling, true), ...wrong(plain, false)]).toEqual([])
 })
 
-test('remarks and addresses that tell of somebody stay here, others leave', () => {
-  const stays = (nome: string, values: string) =>
-    values.split('|').filter((value) => hadBetterStay({ nome }, [nome], 9, [value, 'x', 'y', 'z']))
-  const telling =
-    `falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt|Ana
-    |phone kim first|Rosa llamó ayer|husband Conal reports snoring|resp. Julio|visto por M. Goikoetxea|Tari's data|SSN 219-09-9999
-    |veio com Ana de Olinda|ANA LIMA NÃO VEIO|Kauã?`.replace(/\s*\n\s*/g, '')
-  const plain = `Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra
-    |veio de São Bernardo|moved to Jackson in March|Turner disease, stable|Hospital Albert Einstein|Escala de Beck refeita
-    |Dormiu mal. Encaminhado à Neurologia|troca de Humira por Xanax`.replace(/\s*\n\s*/g, '')
-  expect(stays('notas', `${telling}|${plain}`).join('|')).toBe(telling)
-  expect(stays('local', 'Rua Direita, 5|12 Main Street|Distrito 12|Olinda')).toEqual([
-    'Rua Direita, 5',
-    '12 Main Street',
+test('what people write in their own words and addresses stay here, and so do categories that tell of somebody', () => {
+  const stays = (nome: string, values: string) => [...cellsThatStay({ nome }, [nome], 9, values.split('|'))]
+  expect(stays('queixa', 'dor|dor|veio com a rosa|dor nas costas|dor nas costas|Ana|3')).toEqual([
+    'veio com a rosa',
+    'Ana',
   ])
+  expect(stays('queixa', 'dor|febre|tosse|K11')).toEqual([])
+  expect(stays('notas', 'dor|dor|Kauã')).toEqual(['dor', 'Kauã'])
+  const telling =
+    "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt|M. Goikoetxea|Tari's data"
+  const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra'
+  const again = (value: string) => stays('queixa', `${value}|${value}|x|y|z`).includes(value)
+  expect(`${telling}|${plain}`.split('|').filter(again).join('|')).toBe(telling)
+  expect(stays('local', 'Distrito 12|Olinda')).toEqual([])
+  expect(stays('local', 'Rua Direita, 5|Olinda')).toHaveLength(2)
+  expect(stays('local', '12 Main Street|Olinda')).toHaveLength(2)
 })
 
 test('a consent serves once, and for a time', () => {
