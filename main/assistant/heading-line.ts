@@ -180,19 +180,26 @@ function peopleAmong(columns: Column[]): Column[] {
 /** Columns headed and filled as people's are: "Beck" beside "Souza" is somebody, but not beside "idade" and "Hamilton". */
 function namesakesOf(people: Column[], columns: Column[]): Column[] {
   const frames = new Map(people.map((column) => [column, frameOf(column)]))
+  // Among names alone, "Raven" is no test.
+  const areMost = frames.size >= MANY && 3 * frames.size > 2 * columns.length
   return columns.filter((column) => {
     const frame = frameOf(column)
     const beside = people.filter((one) => one !== column && frames.get(one) === frame).slice(0, MANY)
     const alike = beside.filter((one) => areAlike([one, column])).length
     const isCrowded = alike === MANY && !mayNameTest(column.heading) && /^\p{Lu}|[ _]/u.test(column.heading)
-    return isCrowded || (alike > 0 && says(column, canBeNamesake))
+    // The first column mostly numbers the rows.
+    const isAmongThem = areMost && column !== columns[0] && beside.length > 0
+    return isCrowded || isAmongThem || (alike > 0 && says(column, canBeNamesake))
   })
 }
 
 /** "score_a" of "score_ksmith", and "A. Aa" of "H. Prado". */
 function frameOf({ heading, own }: Column): string {
   return own
-    ? own.split(' ').reduce((text, word) => text.replace(word, patternOf), heading)
+    ? own
+        .split(' ')
+        .reduce((text, word) => text.replace(word, patternOf), heading)
+        .replace(/\d+/g, '0')
     : patternOf(heading)
 }
 
