@@ -60,27 +60,12 @@ export async function readTableStart(
   path: string,
   { maxBytes, maxRows, maxLines }: { maxBytes: number; maxRows: number; maxLines: number },
 ): Promise<TableStart> {
-  const { size } = await stat(path)
-  const isWhole = size <= maxBytes
-  const start = await readStart(path, Math.min(size, maxBytes))
-  refuseBinary(start)
+  const { bytes, isWhole } = await readLines(path, maxBytes)
   // What of its only line was read is no header.
-  if (!isWhole && !start.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  const bytes = isWhole ? start : withoutPartialLine(start)
+  if (!isWhole && !bytes.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   const { table, ...cells } = await separateCells(bytes, maxRows)
-  return { ...cells, lines: firstLines(table, maxLines), isWhole }
-}
-
-function firstLines(bytes: Buffer, count: number): string[] {
-  const lines: string[] = []
-  const decode = decoderFor(bytes)
-  for (let start = 0; lines.length < count && start < bytes.length; ) {
-    const found = bytes.indexOf(LF, start)
-    const end = found < 0 ? bytes.length : found
-    lines.push(decode(bytes.subarray(start, end)).replace(/^\ufeff|\r$/g, ''))
-    start = end + 1
-  }
-  return lines
+  const text = decoderFor(table)(table).replace(/\r?\n?$/, '')
+  return { ...cells, lines: text.split(/\r?\n/, maxLines), isWhole }
 }
 
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
@@ -93,21 +78,31 @@ export async function readCells(path: string): Promise<{ columns: string[]; rows
 }
 
 async function read(path: string, maxRows: number, pointed: boolean): Promise<TableData> {
-  const file = await stat(path)
-  if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
-  const cut = file.size > MAX_TABLE_BYTES
-  if (cut) {
-    const mb = (file.size / 1024 / 1024).toFixed(1)
-    log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
+  const { bytes, isWhole } = await readLines(path, MAX_TABLE_BYTES)
+  if (!isWhole) log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path)
+  const { header, rows, totalRows, separator } = await separateCells(bytes, Math.max(maxRows, ROWS_BELOW))
+  const lines = partedByBlanks([header, ...rows])
+  const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
+  const headings = hasHeadings
+    ? lines.shift()!
+    : lines.reduce((widest, line) => (line.length > widest.length ? line : widest)).map(() => '')
+  return {
+    columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
+    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
+    totalRows: hasHeadings ? totalRows : totalRows + 1,
+    ...(!isWhole && { truncated: true }),
   }
-  const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
-  refuseBinary(bytes)
-  const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows, pointed)
-  return cut ? { ...table, truncated: true } : table
 }
 
-function refuseBinary(bytes: Buffer): void {
+/** The lines that fit into so many bytes. */
+async function readLines(path: string, maxBytes: number): Promise<{ bytes: Buffer; isWhole: boolean }> {
+  const file = await stat(path)
+  if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
+  const isWhole = file.size <= maxBytes
+  const bytes = await readStart(path, Math.min(file.size, maxBytes))
   if (bytes.subarray(0, 8192).includes(0)) throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
+  const lastLine = isWhole ? -1 : bytes.lastIndexOf(LF)
+  return { bytes: lastLine < 0 ? bytes : bytes.subarray(0, lastLine + 1), isWhole }
 }
 
 /** So many bytes of a text. */
@@ -120,18 +115,11 @@ export async function readStart(path: string, length: number): Promise<Buffer> {
   }
 }
 
-function withoutPartialLine(bytes: Buffer): Buffer {
-  const lastLine = bytes.lastIndexOf(LF)
-  return lastLine > 0 ? bytes.subarray(0, lastLine) : bytes
-}
-
 /** Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance. */
-export function decoderFor(bytes: Buffer): (part: Uint8Array) => string {
-  if (isUtf8(bytes)) return (part) => Buffer.from(part.buffer, part.byteOffset, part.length).toString('utf8')
-  return (part) =>
-    Buffer.from(part.buffer, part.byteOffset, part.length)
-      .toString('latin1')
-      .replace(/[\x80-\x9f]/g, (character) => WINDOWS_80_TO_9F[character.charCodeAt(0) - 0x80]!)
+export function decoderFor(bytes: Buffer): (part: Buffer) => string {
+  if (isUtf8(bytes)) return (part) => part.toString()
+  const shown = (character: string) => WINDOWS_80_TO_9F[character.charCodeAt(0) - 0x80]!
+  return (part) => part.toString('latin1').replace(/[\x80-\x9f]/g, shown)
 }
 
 // Node's TextDecoder for Windows-1252 leaves these as control characters.
@@ -141,22 +129,6 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  * Separators and quotes are the same bytes in every encoding we read, so records are found in the
  * bytes, and only the rows that are kept become text.
  */
-async function parseTable(file: Buffer, maxRows: number, pointed: boolean): Promise<TableData> {
-  const { header, rows, totalRows, separator } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
-  const lines = partedByBlanks([header, ...rows])
-  const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
-  const headings = hasHeadings ? lines.shift()! : new Array<string>(widestOf(lines)).fill('')
-  return {
-    columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
-    totalRows: hasHeadings ? totalRows : totalRows + 1,
-  }
-}
-
-function widestOf(lines: string[][]): number {
-  return lines.reduce((widest, { length }) => Math.max(widest, length), 0)
-}
-
 async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
@@ -170,15 +142,14 @@ async function separateCells(file: Buffer, maxRows: number) {
   const scanner = new RecordScanner(bytes, marks)
   const record = () => {
     const text = decode(bytes.subarray(scanner.start, scanner.end))
-    return scanner.quoted ? hide(text) : text
+    return text.includes('"') ? hide(text) : text
   }
 
   const starts: number[] = []
   const lines: string[] = []
   while (lines.length < 20 && scanner.next()) {
     const line = record()
-    // Any number of empty lines may stand above.
-    if (lines.length === 0 && !/[^\t,; \u00a0]/.test(line)) continue
+    if (!/[^\t,; \u00a0]/.test(line)) continue
     starts.push(scanner.start)
     lines.push(line)
   }
@@ -186,27 +157,20 @@ async function separateCells(file: Buffer, maxRows: number) {
   const separator = separatorOf(lines.slice(above), marks)
   scanner.position = starts[above] ?? 0
 
-  let header: string[] | null = null
   const rows: string[][] = []
-  let totalRows = 0
+  let total = 0
   while (scanner.next()) {
     if (scanner.blank) continue
-    if (!header || rows.length < maxRows) {
-      const cells = cellsOf(record(), separator)
-      if (!header) {
-        header = cells
-        continue
-      }
-      rows.push(cells)
-    }
-    totalRows++
-    if (totalRows % 512 === 0) await pause.ifDue()
+    if (total <= maxRows) rows.push(cellsOf(record(), separator))
+    total++
+    if (total % 512 === 0) await pause.ifDue()
   }
+  const header = rows.shift()
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   return {
     header: withRowNames(header, rows, separator),
     rows,
-    totalRows,
+    totalRows: total - 1,
     separator,
     table: bytes.subarray(starts[above]),
   }
@@ -216,90 +180,53 @@ async function separateCells(file: Buffer, maxRows: number) {
 class RecordScanner {
   start = 0
   end = 0
-  /** The record holds a quoted cell. */
-  quoted = false
   /** The record is one cell of white space. */
   blank = true
   position = 0
-  /** This quote is never closed: it is a plain character, or it would swallow all other rows. */
-  private plainQuote = -1
   private readonly parts = new Uint8Array(256)
-  private readonly hasQuotes: boolean
-  private readonly hasReturns: boolean
+  private readonly isPlain: boolean
 
   constructor(
     private readonly bytes: Buffer,
     marks: string,
   ) {
     for (const mark of marks) this.parts[mark.charCodeAt(0)] = 1
-    this.hasQuotes = bytes.includes(QUOTE)
-    this.hasReturns = bytes.includes(CR)
+    this.isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
   }
 
   next(): boolean {
-    if (this.position >= this.bytes.length) return false
-    this.start = this.position
-    if (this.hasQuotes || this.hasReturns) this.scanRecord()
-    else this.scanLine()
+    const { bytes, parts } = this
+    let i = this.position
+    if (i >= bytes.length) return false
+    this.start = i
+    this.blank = true
+    for (let cell = i; i < bytes.length; i++) {
+      const byte = bytes[i]!
+      if (byte === LF || byte === CR) break
+      if (byte === QUOTE && i === cell) i = this.closingQuote(i)
+      else if (byte > BLANK || parts[byte]) this.blank = false
+      if (parts[byte]) cell = i + 1
+      if (this.isPlain && !this.blank) {
+        // Most files hold neither quotes nor carriage returns: their lines are found much faster.
+        i = bytes.indexOf(LF, i)
+        if (i < 0) i = bytes.length
+        break
+      }
+    }
+    this.end = i
+    this.position = bytes[i] === CR && bytes[i + 1] === LF ? i + 2 : i + 1
     return true
   }
 
-  /** Most files hold neither quotes nor carriage returns: their lines are found much faster. */
-  private scanLine(): void {
-    const { bytes, parts, start } = this
-    const lineEnd = bytes.indexOf(LF, start)
-    this.end = lineEnd < 0 ? bytes.length : lineEnd
-    this.position = this.end + 1
-    let i = start
-    while (i < this.end && bytes[i]! <= BLANK && !parts[bytes[i]!]) i++
-    this.blank = i === this.end
-  }
-
-  private scanRecord(): void {
-    const { bytes, parts } = this
-    const length = bytes.length
-    let i = this.position
-    let inQuotes = false
-    let opened = 0
-    let cellEmpty = true
-    let quoted = false
-    let blank = true
-    for (; i < length; i++) {
-      const byte = bytes[i]!
-      if (inQuotes) {
-        if (byte !== QUOTE) {
-          cellEmpty = false
-          if (byte > BLANK) blank = false
-        } else if (bytes[i + 1] === QUOTE) {
-          i++
-          cellEmpty = false
-          blank = false
-        } else {
-          inQuotes = false
-        }
-      } else if (byte === QUOTE && cellEmpty && i !== this.plainQuote) {
-        inQuotes = true
-        opened = i
-        quoted = true
-      } else if (parts[byte]) {
-        cellEmpty = true
-        blank = false
-      } else if (byte === LF || byte === CR) {
-        break
-      } else {
-        cellEmpty = false
-        if (byte > BLANK) blank = false
-      }
+  /** A quote that nothing closes is a plain character, or it would swallow all other rows. */
+  private closingQuote(opened: number): number {
+    const { bytes } = this
+    for (let i = opened + 1; i < bytes.length; i++) {
+      if (bytes[i] === QUOTE && bytes[++i] !== QUOTE) return i - 1
+      if (bytes[i]! > BLANK) this.blank = false
     }
-    if (inQuotes) {
-      this.plainQuote = opened
-      this.scanRecord()
-      return
-    }
-    this.end = i
-    this.quoted = quoted
-    this.blank = blank
-    this.position = bytes[i] === CR && bytes[i + 1] === LF ? i + 2 : i + 1
+    this.blank = false
+    return opened
   }
 }
 
@@ -323,22 +250,18 @@ const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
 async function typedRows(
-  texts: string[][],
+  lines: string[][],
   width: number,
   separator: string,
   pointed: boolean,
 ): Promise<Cell[][]> {
-  const rows: Cell[][] = []
-  const present = Array.from({ length: width }, (): string[] => [])
-  for (const cells of texts) {
-    const row: Cell[] = new Array(width)
-    for (let column = 0; column < width; column++) {
-      const text = cells[column]?.trim() ?? ''
-      row[column] = isMissing(text) ? null : text
-      if (row[column] !== null) present[column]!.push(withoutGaps(text))
-    }
-    rows.push(row)
-    if (rows.length % 512 === 0) await pause.ifDue()
+  const columns: string[][] = []
+  const present: string[][] = []
+  for (let column = 0; column < width; column++) {
+    const texts = lines.map((cells) => cells[column]?.trim() ?? '')
+    columns.push(texts)
+    present.push(texts.filter((text) => !isMissing(text)).map(withoutGaps))
+    await pause.ifDue()
   }
   // Few tables need it, and only texts tell it.
   let known: Mark | undefined
@@ -346,19 +269,16 @@ async function typedRows(
     known ??= decimalMark(present, separator)
     return known
   }
-  for (let column = 0; column < width; column++) {
-    const cells = present[column]!
+  const rows = lines.map((): Cell[] => [])
+  for (const [column, cells] of present.entries()) {
     const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    rows.forEach((row, i) => {
-      if (row[column] !== null) {
-        row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
-        next++
-      } else if (!withPoint && texts[i]![column]?.trim() === 'Na') {
-        // Laboratories call a test so, beside "K" and "TSH".
-        row[column] = 'Na'
-      }
+    columns[column]!.forEach((text, i) => {
+      // Laboratories call a test "Na", beside "K" and "TSH".
+      if (isMissing(text)) rows[i]!.push(text === 'Na' && !withPoint ? text : null)
+      else rows[i]!.push(withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? text))
+      if (!isMissing(text)) next++
     })
     await pause.ifDue()
   }

@@ -61,9 +61,6 @@ names_nobody <- function(codes) {
   sum(told) > 1 && !told[most] && all(told[-most]) && rows[most] > 5 * max(rows[-most]) & codes %in% found[most]
 }
 
-# How tables write that a value is missing.
-MISSING <- c("", ".", "n/a", "na", "nan", "null", "nil")
-
 # The names of a table's numeric columns.
 tv_numeric_cols <- function(data) names(data)[vapply(data, is.numeric, NA)]
 
@@ -115,23 +112,18 @@ written <- function(table) {
     cells <- table$cells[, j]
     values <- unique(cells)
     text <- tv_trim(values)
-    short <- which(nchar(text, "bytes") <= 4)
-    sodium <- short[text[short] == "Na"]
-    text[short[tolower(text[short]) %in% MISSING]] <- NA
-    list(text = text, number = tv_join_thousands(text), place = match(cells, values), sodium = sodium)
+    present <- !tv_is_missing(text)
+    list(text = text, present = present, number = tv_join_thousands(text[present]), place = match(cells, values))
   })
   delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator))
-  data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
+  data <- lapply(columns, function(column) {
+    values <- rep(NA_real_, length(column$text))
+    any <- any(column$present)
+    numbers <- if (any) tv_with_point(column$number, table$separator, mark)
+    # Laboratories call a test "Na", beside "K" and "TSH".
+    if (is.null(numbers)) values <- replace(column$text, !column$present & !(any & column$text == "Na"), NA) else values[column$present] <- as.numeric(numbers)
+    values[column$place]
+  })
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = function() mark)
-}
-
-typed <- function(column, separator, mark) {
-  text <- column$text
-  present <- which(!is.na(text))
-  if (length(present) == 0) return(text)
-  numbers <- tv_with_point(column$number[present], separator, mark)
-  # Laboratories call a test so, beside "K" and "TSH".
-  if (is.null(numbers)) return(replace(text, column$sodium, "Na"))
-  replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }
