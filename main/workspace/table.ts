@@ -240,10 +240,7 @@ function quoteHider(marks: string): (record: string) => string {
   const special = new RegExp(`""|[${codes}]`, 'g')
   const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xdc00 + found.charCodeAt(0)))
   const shown = (_: string, text: string) => text.replace(special, hidden)
-  // Most records need no look at each cell.
-  const cell = `(?:"[^"${codes}]*"|[^"${codes}]*)`
-  const plain = new RegExp(`^${cell}(?:[${codes}]${cell})*$`)
-  return (record) => (plain.test(record) ? record.replaceAll('"', '') : record.replace(quoted, shown))
+  return (record) => record.replace(quoted, shown)
 }
 
 const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
@@ -255,13 +252,17 @@ async function typedRows(
   separator: string,
   pointed: boolean,
 ): Promise<Cell[][]> {
-  const columns: string[][] = []
-  const present: string[][] = []
-  for (let column = 0; column < width; column++) {
-    const texts = lines.map((cells) => cells[column]?.trim() ?? '')
-    columns.push(texts)
-    present.push(texts.filter((text) => !isMissing(text)).map(withoutGaps))
-    await pause.ifDue()
+  const present = Array.from({ length: width }, (): string[] => [])
+  const rows: Cell[][] = []
+  for (const line of lines) {
+    const row = new Array<Cell>(width)
+    for (let column = 0; column < width; column++) {
+      const text = line[column]?.trim() ?? ''
+      row[column] = text
+      if (!isMissing(text)) present[column]!.push(withoutGaps(text))
+    }
+    rows.push(row)
+    if (rows.length % 512 === 0) await pause.ifDue()
   }
   // Few tables need it, and only texts tell it.
   let known: Mark | undefined
@@ -269,17 +270,16 @@ async function typedRows(
     known ??= decimalMark(present, separator)
     return known
   }
-  const rows = lines.map((): Cell[] => [])
   for (const [column, cells] of present.entries()) {
     const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    columns[column]!.forEach((text, i) => {
+    for (const row of rows) {
+      const text = row[column] as string
       // Laboratories call a test "Na", beside "K" and "TSH".
-      if (isMissing(text)) rows[i]!.push(text === 'Na' && !withPoint ? text : null)
-      else rows[i]!.push(withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? text))
-      if (!isMissing(text)) next++
-    })
+      if (isMissing(text)) row[column] = text === 'Na' && !withPoint ? text : null
+      else row[column] = withPoint ? Number(withPoint(cells[next++]!)) : (written[next++] ?? text)
+    }
     await pause.ifDue()
   }
   return rows

@@ -57,11 +57,7 @@ tv_table_cells <- function(path, whole = FALSE) {
 }
 
 # Texts without the blanks around them, of which spreadsheets know many.
-tv_trim <- function(text) {
-  blank <- grepl("^[\\h\\v\ufeff]|[\\h\\v\ufeff]$", text, perl = TRUE)
-  text[blank] <- trimws(text[blank], whitespace = "[\\h\\v\ufeff]")
-  text
-}
+tv_trim <- function(text) gsub("^[\\h\\v\ufeff]+|[\\h\\v\ufeff]+$", "", text, perl = TRUE)
 
 # strsplit() leaves out an empty last cell.
 cells_of <- function(line, separator) tv_trim(shown(strsplit(paste0(line, separator), separator, fixed = TRUE)[[1]]))
@@ -71,8 +67,8 @@ tv_is_missing <- function(texts) grepl("^(n/?a|nan|null|nil|[.])?$", texts, igno
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
-# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above rows that
-# are written in another way and hold numbers.
+# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
+# rows that are written in another way and hold numbers.
 lines_above <- function(lines, marks) {
   first <- 1
   # Where one mark parts all lines alike, the others are part of the texts.
@@ -186,11 +182,7 @@ without_quotes <- function(text, marks) {
   text
 }
 
-shown <- function(cells) {
-  hidden <- grepl(paste0("[", HIDDEN, "]"), cells, perl = TRUE)
-  cells[hidden] <- chartr(HIDDEN, PARTING, cells[hidden])
-  cells
-}
+shown <- function(cells) chartr(HIDDEN, PARTING, cells)
 
 # A matrix of the cells of rows that may be longer or shorter.
 in_columns <- function(rows, width) {
