@@ -1,4 +1,5 @@
-export const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
+/** Most cells are too long. */
+export const isMissing = (text: string) => text.length <= 4 && /^(n\/a|na|nan|null|nil|\.)?$/i.test(text)
 /** Whatever its decimal mark. */
 const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Those that tell whether the first line is a row as well. */
@@ -77,7 +78,7 @@ export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
   const numbers = cells.filter((cell) => NUMBER.test(cell))
   if (numbers.length === 0) return false
-  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !MISSING.test(cells[i]!))
+  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !isMissing(cells[i]!))
   if (!words.every((i) => below.some((row) => shapeOf(row[i]) === shapeOf(cells[i])))) return false
   return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
 }
@@ -91,7 +92,7 @@ export function withRowNames(headings: string[], rows: string[][], separator: st
   const hasNames = below.length > 0 && below.every((cells) => cells.length === headings.length + 1)
   if (!hasNames || isRow(headings, below)) return headings
   // Where most have nothing in the last cell, it is the last that has no heading.
-  if (below.filter((cells) => cells.at(-1) === '').length > below.length / 2) return headings
+  if (below.filter((cells) => !cells.at(-1)!.trim()).length > below.length / 2) return headings
   const mayBeCut =
     separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
   return mayBeCut ? headings : ['', ...headings]

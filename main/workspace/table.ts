@@ -6,9 +6,9 @@ import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t
 import { requireAbsolutePath } from './absolute-path'
 import {
   cellsOf,
+  isMissing,
   isRow,
   linesAbove,
-  MISSING,
   partedByBlanks,
   ROWS_BELOW,
   separatorOf,
@@ -125,10 +125,6 @@ export function decoderFor(bytes: Buffer): (part: Buffer) => string {
 // Node's TextDecoder for Windows-1252 leaves these as control characters.
 const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-/**
- * Separators and quotes are the same bytes in every encoding we read, so records are found in the
- * bytes, and only the rows that are kept become text.
- */
 async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
@@ -137,31 +133,29 @@ async function separateCells(file: Buffer, maxRows: number) {
   const areBlanks = /^"[^"]*" "/.test(text.toString('latin1', 0, 8192))
   const marks = told?.[1] ?? (areBlanks ? ' ' : '\t,;')
   const bytes = text.subarray(told?.[0].length ?? 0)
-  const decode = decoderFor(bytes)
-  const hide = quoteHider(marks)
-  const scanner = new RecordScanner(bytes, marks)
-  const record = () => {
-    const text = decode(bytes.subarray(scanner.start, scanner.end))
-    return text.includes('"') ? hide(text) : text
-  }
+  const recordAt = recordReader(bytes, marks)
 
   const starts: number[] = []
   const lines: string[] = []
-  while (lines.length < 20 && scanner.next()) {
-    const line = record()
+  for (let at = 0; at < bytes.length && lines.length < 20; at = recordAt(at).next) {
+    const line = recordAt(at).text()
     if (!/[^\t,; \u00a0]/.test(line)) continue
-    starts.push(scanner.start)
+    starts.push(at)
     lines.push(line)
   }
   const above = linesAbove(lines, marks)
   const separator = separatorOf(lines.slice(above), marks)
-  scanner.position = starts[above] ?? 0
 
   const rows: string[][] = []
   let total = 0
-  while (scanner.next()) {
-    if (scanner.blank) continue
-    if (total <= maxRows) rows.push(cellsOf(record(), separator))
+  for (let at = starts[above] ?? 0; at < bytes.length; ) {
+    const { text, next } = recordAt(at)
+    // Only what begins so may be an empty line.
+    const mayBeEmpty = bytes[at]! <= BLANK || bytes[at + 1]! <= QUOTE
+    const cells = total <= maxRows || mayBeEmpty ? cellsOf(text(), separator) : []
+    at = next
+    if (cells.length === 1 && !cells[0]!.trim()) continue
+    if (total <= maxRows) rows.push(cells)
     total++
     if (total % 512 === 0) await pause.ifDue()
   }
@@ -176,58 +170,46 @@ async function separateCells(file: Buffer, maxRows: number) {
   }
 }
 
-/** Finds one record after the other without making text of them. */
-class RecordScanner {
-  start = 0
-  end = 0
-  /** The record is one cell of white space. */
-  blank = true
-  position = 0
-  private readonly parts = new Uint8Array(256)
-  private readonly isPlain: boolean
-
-  constructor(
-    private readonly bytes: Buffer,
-    marks: string,
-  ) {
-    for (const mark of marks) this.parts[mark.charCodeAt(0)] = 1
-    this.isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
+/**
+ * What gives the record that begins at a place, and where the next one does. Separators and quotes are the same bytes in every
+ * encoding we read, so records are found in the bytes, and only the rows that are kept become text.
+ */
+function recordReader(bytes: Buffer, marks: string) {
+  const decode = decoderFor(bytes)
+  const hide = quoteHider(marks)
+  const parts = new Uint8Array(256)
+  for (const mark of marks) parts[mark.charCodeAt(0)] = 1
+  // Most files are so, and their lines are found much faster.
+  const isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
+  return (start: number) => {
+    const end = isPlain ? lineEnd(start, bytes) : recordEnd(start, bytes, parts)
+    const text = () => hide(decode(bytes.subarray(start, end)))
+    return { text, next: bytes[end] === CR && bytes[end + 1] === LF ? end + 2 : end + 1 }
   }
+}
 
-  next(): boolean {
-    const { bytes, parts } = this
-    let i = this.position
-    if (i >= bytes.length) return false
-    this.start = i
-    this.blank = true
-    for (let cell = i; i < bytes.length; i++) {
-      const byte = bytes[i]!
-      if (byte === LF || byte === CR) break
-      if (byte === QUOTE && i === cell) i = this.closingQuote(i)
-      else if (byte > BLANK || parts[byte]) this.blank = false
-      if (parts[byte]) cell = i + 1
-      if (this.isPlain && !this.blank) {
-        // Most files hold neither quotes nor carriage returns: their lines are found much faster.
-        i = bytes.indexOf(LF, i)
-        if (i < 0) i = bytes.length
-        break
-      }
-    }
-    this.end = i
-    this.position = bytes[i] === CR && bytes[i + 1] === LF ? i + 2 : i + 1
-    return true
-  }
+function lineEnd(start: number, bytes: Buffer): number {
+  const end = bytes.indexOf(LF, start)
+  return end < 0 ? bytes.length : end
+}
 
-  /** A quote that nothing closes is a plain character, or it would swallow all other rows. */
-  private closingQuote(opened: number): number {
-    const { bytes } = this
-    for (let i = opened + 1; i < bytes.length; i++) {
-      if (bytes[i] === QUOTE && bytes[++i] !== QUOTE) return i - 1
-      if (bytes[i]! > BLANK) this.blank = false
-    }
-    this.blank = false
-    return opened
+function recordEnd(start: number, bytes: Buffer, parts: Uint8Array): number {
+  let i = start
+  for (let cell = start; i < bytes.length; i++) {
+    const byte = bytes[i]!
+    if (byte === LF || byte === CR) break
+    if (parts[byte]) cell = i + 1
+    else if (byte === QUOTE && i === cell) i = closingQuote(bytes, i)
   }
+  return i
+}
+
+/** A quote that nothing closes is a plain character, or it would swallow all other rows. */
+function closingQuote(bytes: Buffer, opened: number): number {
+  for (let i = opened + 1; i < bytes.length; i++) {
+    if (bytes[i] === QUOTE && bytes[++i] !== QUOTE) return i - 1
+  }
+  return opened
 }
 
 /**
@@ -240,10 +222,8 @@ function quoteHider(marks: string): (record: string) => string {
   const special = new RegExp(`""|[${codes}]`, 'g')
   const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xdc00 + found.charCodeAt(0)))
   const shown = (_: string, text: string) => text.replace(special, hidden)
-  return (record) => record.replace(quoted, shown)
+  return (record) => (record.includes('"') ? record.replace(quoted, shown) : record)
 }
-
-const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
 async function typedRows(

@@ -34,10 +34,8 @@ tv_table_cells <- function(path, whole = FALSE) {
   below <- lapply(lines[seq_along(lines) %in% 2:1001], cells_of, separator)
   no_headings <- is_row(first, in_columns(below, length(first)), whole)
   header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
-  if (no_headings || whole) {
-    width <- max(length(first), lengths(rows))
-    header <- c(header, character(max(0, width - length(header))))
-  }
+  width <- if (no_headings || whole) max(length(first), lengths(rows)) else 0
+  header <- c(header, character(max(0, width - length(header))))
   if (no_headings || length(header) > length(first)) {
     tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   }
@@ -76,15 +74,13 @@ lines_above <- function(lines, marks) {
   found <- marks_in(lines, common)
   if (found[1] > 0 && all(found == found[1])) marks <- common
   for (line in seq_along(lines)[-1]) {
-    separator <- separator_of(lines[line:length(lines)], marks)
-    headings <- cells_of(lines[line], separator)
+    rows <- lapply(lines, cells_of, separator_of(lines[line:length(lines)], marks))
+    headings <- rows[[line]]
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(cells_of(lines[first], separator))) >= filled || any(grepl(NUMBER, headings))) break
-    rows <- lapply(lines[-seq_len(line)], function(row) cells_of(row, separator)[seq_along(headings)])
-    shape <- function(texts) gsub("[0-9]", "0", texts)
-    alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
-    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) first <- line
+    if (sum(nzchar(rows[[first]])) >= filled || any(grepl(NUMBER, headings))) break
+    below <- in_columns(rows[-seq_len(line)], length(headings))
+    if (any(grepl(NUMBER, below)) && !any(are_alike(headings, below, nzchar(headings)))) first <- line
   }
   first - 1
 }
@@ -140,9 +136,13 @@ tell_cut_numbers <- function(rows, headings, name) {
 # be headings, such as years.
 is_row <- function(first, below, whole) {
   number <- grepl(NUMBER, first)
-  words <- which(!number & !tv_is_missing(first))
-  alike <- function(j) gsub("[0-9]", "0", first[j]) %in% gsub("[0-9]", "0", below[, j])
-  any(number) && all(vapply(words, alike, NA)) && (whole || length(words) > 0 || any(grepl("[.,]", first[number])))
+  words <- !number & !tv_is_missing(first)
+  any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[.,]", first[number])))
+}
+
+# Whether each of some cells is written as one below it, but for the digits.
+are_alike <- function(line, below, some) {
+  vapply(which(some), function(j) gsub("[0-9]", "0", line[j]) %in% gsub("[0-9]", "0", below[, j]), NA)
 }
 
 # The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.

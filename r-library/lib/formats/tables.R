@@ -12,16 +12,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
 # left out, merged cells resolved, and labels that differ in case by a slip are one. What was no number is kept, with its row, for
 # tv_without_codes(), which names it. Columns that say whose a row is, from where and which visit stay as tv_read_table() gives them.
-tv_read_measures <- function(path) tv_uncompiled(read_measures(path))
-
-# R compiles what it runs twice, which takes longer than looking at most tables.
-tv_uncompiled <- function(expr) {
-  compiled <- compiler::enableJIT(0)
-  on.exit(compiler::enableJIT(compiled))
-  expr
-}
-
-read_measures <- function(path) {
+tv_read_measures <- function(path) tv_uncompiled({
   table <- tv_table_cells(path)
   read <- written(table)
   for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
@@ -49,6 +40,13 @@ read_measures <- function(path) {
   }
   sum <- tv_sum_row(data)
   structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread)
+})
+
+# R compiles what it runs twice, which takes longer than looking at most tables.
+tv_uncompiled <- function(expr) {
+  compiled <- compiler::enableJIT(0)
+  on.exit(compiler::enableJIT(compiled))
+  expr
 }
 
 # Marks what many rows hold instead of a person's code, as controls have "-", "s/n", 0 or 99999 for a record's number: no digit from 1 to 8,
@@ -117,11 +115,12 @@ written <- function(table) {
   })
   delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator))
   data <- lapply(columns, function(column) {
-    values <- rep(NA_real_, length(column$text))
-    any <- any(column$present)
-    numbers <- if (any) tv_with_point(column$number, table$separator, mark)
+    present <- column$present
+    numbers <- if (any(present)) tv_with_point(column$number, table$separator, mark)
     # Laboratories call a test "Na", beside "K" and "TSH".
-    if (is.null(numbers)) values <- replace(column$text, !column$present & !(any & column$text == "Na"), NA) else values[column$present] <- as.numeric(numbers)
+    if (any(present) && is.null(numbers)) present <- present | column$text == "Na"
+    values <- replace(column$text, !present, NA)
+    if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
     values[column$place]
   })
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
