@@ -75,7 +75,8 @@ cases <- list(
   list("sono", c("7h", "8h", 6), 7), list("idade", c("3a", 4:8), 3), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
   list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
   list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
-  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 5)), "1/2"),
+  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 9)), "1/2"),
+  list("exame", c("não disponível", "disponível"), "não disponível"), list("nota", c("1,5", 1:5, "2,5", "3,5"), 1.5), list("idade", c("6 m", 1:17), NA_real_),
   list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),
   list("diálise", c("recusou", rep(c("sim", "não", "planejada"), 4)), "recusou"), list("therapy", c("Declined", rep(c("CBT", "Drug"), 4)), "Declined"),
   list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_)
