@@ -1,31 +1,30 @@
-export const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
+/** Most cells are too long. */
+export const isMissing = (text: string) => text.length <= 4 && /^(n\/a|na|nan|null|nil|\.)?$/i.test(text)
 /** Whatever its decimal mark. */
 const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Those that tell whether the first line is a row as well. */
 export const ROWS_BELOW = 1000
 
 /**
- * How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above
+ * How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
  * rows that are written in another way and hold numbers.
  */
 export function linesAbove(lines: string[], marks: string): number {
-  const full = [...lines.keys()].filter((at) => /[^\t,; \u00a0]/.test(lines[at]!))
-  let first = full[0] ?? 0
+  let first = 0
   // Where one mark parts all lines alike, the others are part of the texts.
-  const texts = full.map((at) => lines[at]!)
-  const common = separatorOf(texts, marks)
-  const counts = new Set(marksIn(texts, common))
+  const common = separatorOf(lines, marks)
+  const counts = new Set(marksIn(lines, common))
   const likely = counts.size === 1 && !counts.has(0) ? common : marks
-  for (const at of full.slice(1)) {
+  for (let at = 1; at < lines.length; at++) {
     const separator = separatorOf(lines.slice(at), likely)
-    const trimmed = (line: number) => cellsOf(lines[line]!, separator).map((cell) => cell.trim())
-    const headings = trimmed(at)
+    const rows = lines.map((line) => cellsOf(line, separator).map((cell) => cell.trim()))
+    const headings = rows[at]!
     const filled = headings.filter(Boolean).length
     if (filled < 2) continue
-    if (trimmed(first).filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
-    const rows = full.filter((line) => line > at).map((line) => trimmed(line).slice(0, headings.length))
+    if (rows[first]!.filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
+    const below = rows.slice(at + 1).map((row) => row.slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
-    if (rows.some((row) => row.some((cell) => NUMBER.test(cell))) && !rows.some(areAlike)) first = at
+    if (below.some((row) => row.some((cell) => NUMBER.test(cell))) && !below.some(areAlike)) first = at
   }
   return first
 }
@@ -79,7 +78,7 @@ export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
   const numbers = cells.filter((cell) => NUMBER.test(cell))
   if (numbers.length === 0) return false
-  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !MISSING.test(cells[i]!))
+  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !isMissing(cells[i]!))
   if (!words.every((i) => below.some((row) => shapeOf(row[i]) === shapeOf(cells[i])))) return false
   return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
 }
@@ -93,7 +92,7 @@ export function withRowNames(headings: string[], rows: string[][], separator: st
   const hasNames = below.length > 0 && below.every((cells) => cells.length === headings.length + 1)
   if (!hasNames || isRow(headings, below)) return headings
   // Where most have nothing in the last cell, it is the last that has no heading.
-  if (below.filter((cells) => cells.at(-1) === '').length > below.length / 2) return headings
+  if (below.filter((cells) => !cells.at(-1)!.trim()).length > below.length / 2) return headings
   const mayBeCut =
     separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
   return mayBeCut ? headings : ['', ...headings]

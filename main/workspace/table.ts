@@ -6,9 +6,9 @@ import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t
 import { requireAbsolutePath } from './absolute-path'
 import {
   cellsOf,
+  isMissing,
   isRow,
   linesAbove,
-  MISSING,
   partedByBlanks,
   ROWS_BELOW,
   separatorOf,
@@ -60,27 +60,12 @@ export async function readTableStart(
   path: string,
   { maxBytes, maxRows, maxLines }: { maxBytes: number; maxRows: number; maxLines: number },
 ): Promise<TableStart> {
-  const { size } = await stat(path)
-  const isWhole = size <= maxBytes
-  const start = await readStart(path, Math.min(size, maxBytes))
-  refuseBinary(start)
+  const { bytes, isWhole } = await readLines(path, maxBytes)
   // What of its only line was read is no header.
-  if (!isWhole && !start.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  const bytes = isWhole ? start : withoutPartialLine(start)
+  if (!isWhole && !bytes.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   const { table, ...cells } = await separateCells(bytes, maxRows)
-  return { ...cells, lines: firstLines(table, maxLines), isWhole }
-}
-
-function firstLines(bytes: Buffer, count: number): string[] {
-  const lines: string[] = []
-  const decode = decoderFor(bytes)
-  for (let start = 0; lines.length < count && start < bytes.length; ) {
-    const found = bytes.indexOf(LF, start)
-    const end = found < 0 ? bytes.length : found
-    lines.push(decode(bytes.subarray(start, end)).replace(/^\ufeff|\r$/g, ''))
-    start = end + 1
-  }
-  return lines
+  const text = decoderFor(table)(table).replace(/\r?\n?$/, '')
+  return { ...cells, lines: text.split(/\r?\n/, maxLines), isWhole }
 }
 
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
@@ -93,21 +78,31 @@ export async function readCells(path: string): Promise<{ columns: string[]; rows
 }
 
 async function read(path: string, maxRows: number, pointed: boolean): Promise<TableData> {
-  const file = await stat(path)
-  if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
-  const cut = file.size > MAX_TABLE_BYTES
-  if (cut) {
-    const mb = (file.size / 1024 / 1024).toFixed(1)
-    log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
+  const { bytes, isWhole } = await readLines(path, MAX_TABLE_BYTES)
+  if (!isWhole) log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path)
+  const { header, rows, totalRows, separator } = await separateCells(bytes, Math.max(maxRows, ROWS_BELOW))
+  const lines = partedByBlanks([header, ...rows])
+  const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
+  const headings = hasHeadings
+    ? lines.shift()!
+    : lines.reduce((widest, line) => (line.length > widest.length ? line : widest)).map(() => '')
+  return {
+    columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
+    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
+    totalRows: hasHeadings ? totalRows : totalRows + 1,
+    ...(!isWhole && { truncated: true }),
   }
-  const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
-  refuseBinary(bytes)
-  const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows, pointed)
-  return cut ? { ...table, truncated: true } : table
 }
 
-function refuseBinary(bytes: Buffer): void {
+/** The lines that fit into so many bytes. */
+async function readLines(path: string, maxBytes: number): Promise<{ bytes: Buffer; isWhole: boolean }> {
+  const file = await stat(path)
+  if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
+  const isWhole = file.size <= maxBytes
+  const bytes = await readStart(path, Math.min(file.size, maxBytes))
   if (bytes.subarray(0, 8192).includes(0)) throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
+  const lastLine = isWhole ? -1 : bytes.lastIndexOf(LF)
+  return { bytes: lastLine < 0 ? bytes : bytes.subarray(0, lastLine + 1), isWhole }
 }
 
 /** So many bytes of a text. */
@@ -120,42 +115,15 @@ export async function readStart(path: string, length: number): Promise<Buffer> {
   }
 }
 
-function withoutPartialLine(bytes: Buffer): Buffer {
-  const lastLine = bytes.lastIndexOf(LF)
-  return lastLine > 0 ? bytes.subarray(0, lastLine) : bytes
-}
-
 /** Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance. */
-export function decoderFor(bytes: Buffer): (part: Uint8Array) => string {
-  if (isUtf8(bytes)) return (part) => Buffer.from(part.buffer, part.byteOffset, part.length).toString('utf8')
-  return (part) =>
-    Buffer.from(part.buffer, part.byteOffset, part.length)
-      .toString('latin1')
-      .replace(/[\x80-\x9f]/g, (character) => WINDOWS_80_TO_9F[character.charCodeAt(0) - 0x80]!)
+export function decoderFor(bytes: Buffer): (part: Buffer) => string {
+  if (isUtf8(bytes)) return (part) => part.toString()
+  const shown = (character: string) => WINDOWS_80_TO_9F[character.charCodeAt(0) - 0x80]!
+  return (part) => part.toString('latin1').replace(/[\x80-\x9f]/g, shown)
 }
 
 // Node's TextDecoder for Windows-1252 leaves these as control characters.
 const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
-
-/**
- * Separators and quotes are the same bytes in every encoding we read, so records are found in the
- * bytes, and only the rows that are kept become text.
- */
-async function parseTable(file: Buffer, maxRows: number, pointed: boolean): Promise<TableData> {
-  const { header, rows, totalRows, separator } = await separateCells(file, Math.max(maxRows, ROWS_BELOW))
-  const lines = partedByBlanks([header, ...rows])
-  const hasHeadings = !isRow(lines[0]!, lines.slice(1, ROWS_BELOW + 1))
-  const headings = hasHeadings ? lines.shift()! : new Array<string>(widestOf(lines)).fill('')
-  return {
-    columns: headings.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(lines.slice(0, maxRows), headings.length, separator, pointed),
-    totalRows: hasHeadings ? totalRows : totalRows + 1,
-  }
-}
-
-function widestOf(lines: string[][]): number {
-  return lines.reduce((widest, { length }) => Math.max(widest, length), 0)
-}
 
 async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
@@ -165,142 +133,83 @@ async function separateCells(file: Buffer, maxRows: number) {
   const areBlanks = /^"[^"]*" "/.test(text.toString('latin1', 0, 8192))
   const marks = told?.[1] ?? (areBlanks ? ' ' : '\t,;')
   const bytes = text.subarray(told?.[0].length ?? 0)
-  const decode = decoderFor(bytes)
-  const hide = quoteHider(marks)
-  const scanner = new RecordScanner(bytes, marks)
-  const record = () => {
-    const text = decode(bytes.subarray(scanner.start, scanner.end))
-    return scanner.quoted ? hide(text) : text
-  }
+  const recordAt = recordReader(bytes, marks)
 
   const starts: number[] = []
   const lines: string[] = []
-  while (lines.length < 20 && scanner.next()) {
-    const line = record()
-    // Any number of empty lines may stand above.
-    if (lines.length === 0 && !/[^\t,; \u00a0]/.test(line)) continue
-    starts.push(scanner.start)
+  for (let at = 0; at < bytes.length && lines.length < 20; at = recordAt(at).next) {
+    const line = recordAt(at).text()
+    if (!/[^\t,; \u00a0]/.test(line)) continue
+    starts.push(at)
     lines.push(line)
   }
   const above = linesAbove(lines, marks)
   const separator = separatorOf(lines.slice(above), marks)
-  scanner.position = starts[above] ?? 0
 
-  let header: string[] | null = null
   const rows: string[][] = []
-  let totalRows = 0
-  while (scanner.next()) {
-    if (scanner.blank) continue
-    if (!header || rows.length < maxRows) {
-      const cells = cellsOf(record(), separator)
-      if (!header) {
-        header = cells
-        continue
-      }
-      rows.push(cells)
-    }
-    totalRows++
-    if (totalRows % 512 === 0) await pause.ifDue()
+  let total = 0
+  for (let at = starts[above] ?? 0; at < bytes.length; ) {
+    const { text, next } = recordAt(at)
+    // Only what begins so may be an empty line.
+    const mayBeEmpty = bytes[at]! <= BLANK || bytes[at + 1]! <= QUOTE
+    const cells = total <= maxRows || mayBeEmpty ? cellsOf(text(), separator) : []
+    at = next
+    if (cells.length === 1 && !cells[0]!.trim()) continue
+    if (total <= maxRows) rows.push(cells)
+    total++
+    if (total % 512 === 0) await pause.ifDue()
   }
+  const header = rows.shift()
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   return {
     header: withRowNames(header, rows, separator),
     rows,
-    totalRows,
+    totalRows: total - 1,
     separator,
     table: bytes.subarray(starts[above]),
   }
 }
 
-/** Finds one record after the other without making text of them. */
-class RecordScanner {
-  start = 0
-  end = 0
-  /** The record holds a quoted cell. */
-  quoted = false
-  /** The record is one cell of white space. */
-  blank = true
-  position = 0
-  /** This quote is never closed: it is a plain character, or it would swallow all other rows. */
-  private plainQuote = -1
-  private readonly parts = new Uint8Array(256)
-  private readonly hasQuotes: boolean
-  private readonly hasReturns: boolean
-
-  constructor(
-    private readonly bytes: Buffer,
-    marks: string,
-  ) {
-    for (const mark of marks) this.parts[mark.charCodeAt(0)] = 1
-    this.hasQuotes = bytes.includes(QUOTE)
-    this.hasReturns = bytes.includes(CR)
+/**
+ * What gives the record that begins at a place, and where the next one does. Separators and quotes are the same bytes in every
+ * encoding we read, so records are found in the bytes, and only the rows that are kept become text.
+ */
+function recordReader(bytes: Buffer, marks: string) {
+  const decode = decoderFor(bytes)
+  const hide = quoteHider(marks)
+  const parts = new Uint8Array(256)
+  for (const mark of marks) parts[mark.charCodeAt(0)] = 1
+  // Most files are so, and their lines are found much faster.
+  const isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
+  return (start: number) => {
+    const end = isPlain ? lineEnd(start, bytes) : recordEnd(start, bytes, parts)
+    const text = () => hide(decode(bytes.subarray(start, end)))
+    return { text, next: bytes[end] === CR && bytes[end + 1] === LF ? end + 2 : end + 1 }
   }
+}
 
-  next(): boolean {
-    if (this.position >= this.bytes.length) return false
-    this.start = this.position
-    if (this.hasQuotes || this.hasReturns) this.scanRecord()
-    else this.scanLine()
-    return true
-  }
+function lineEnd(start: number, bytes: Buffer): number {
+  const end = bytes.indexOf(LF, start)
+  return end < 0 ? bytes.length : end
+}
 
-  /** Most files hold neither quotes nor carriage returns: their lines are found much faster. */
-  private scanLine(): void {
-    const { bytes, parts, start } = this
-    const lineEnd = bytes.indexOf(LF, start)
-    this.end = lineEnd < 0 ? bytes.length : lineEnd
-    this.position = this.end + 1
-    let i = start
-    while (i < this.end && bytes[i]! <= BLANK && !parts[bytes[i]!]) i++
-    this.blank = i === this.end
+function recordEnd(start: number, bytes: Buffer, parts: Uint8Array): number {
+  let i = start
+  for (let cell = start; i < bytes.length; i++) {
+    const byte = bytes[i]!
+    if (byte === LF || byte === CR) break
+    if (parts[byte]) cell = i + 1
+    else if (byte === QUOTE && i === cell) i = closingQuote(bytes, i)
   }
+  return i
+}
 
-  private scanRecord(): void {
-    const { bytes, parts } = this
-    const length = bytes.length
-    let i = this.position
-    let inQuotes = false
-    let opened = 0
-    let cellEmpty = true
-    let quoted = false
-    let blank = true
-    for (; i < length; i++) {
-      const byte = bytes[i]!
-      if (inQuotes) {
-        if (byte !== QUOTE) {
-          cellEmpty = false
-          if (byte > BLANK) blank = false
-        } else if (bytes[i + 1] === QUOTE) {
-          i++
-          cellEmpty = false
-          blank = false
-        } else {
-          inQuotes = false
-        }
-      } else if (byte === QUOTE && cellEmpty && i !== this.plainQuote) {
-        inQuotes = true
-        opened = i
-        quoted = true
-      } else if (parts[byte]) {
-        cellEmpty = true
-        blank = false
-      } else if (byte === LF || byte === CR) {
-        break
-      } else {
-        cellEmpty = false
-        if (byte > BLANK) blank = false
-      }
-    }
-    if (inQuotes) {
-      this.plainQuote = opened
-      this.scanRecord()
-      return
-    }
-    this.end = i
-    this.quoted = quoted
-    this.blank = blank
-    this.position = bytes[i] === CR && bytes[i + 1] === LF ? i + 2 : i + 1
+/** A quote that nothing closes is a plain character, or it would swallow all other rows. */
+function closingQuote(bytes: Buffer, opened: number): number {
+  for (let i = opened + 1; i < bytes.length; i++) {
+    if (bytes[i] === QUOTE && bytes[++i] !== QUOTE) return i - 1
   }
+  return opened
 }
 
 /**
@@ -313,29 +222,24 @@ function quoteHider(marks: string): (record: string) => string {
   const special = new RegExp(`""|[${codes}]`, 'g')
   const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xdc00 + found.charCodeAt(0)))
   const shown = (_: string, text: string) => text.replace(special, hidden)
-  // Most records need no look at each cell.
-  const cell = `(?:"[^"${codes}]*"|[^"${codes}]*)`
-  const plain = new RegExp(`^${cell}(?:[${codes}]${cell})*$`)
-  return (record) => (plain.test(record) ? record.replaceAll('"', '') : record.replace(quoted, shown))
+  return (record) => (record.includes('"') ? record.replace(quoted, shown) : record)
 }
-
-const isMissing = (text: string) => text.length <= 4 && MISSING.test(text)
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
 async function typedRows(
-  texts: string[][],
+  lines: string[][],
   width: number,
   separator: string,
   pointed: boolean,
 ): Promise<Cell[][]> {
-  const rows: Cell[][] = []
   const present = Array.from({ length: width }, (): string[] => [])
-  for (const cells of texts) {
-    const row: Cell[] = new Array(width)
+  const rows: Cell[][] = []
+  for (const line of lines) {
+    const row = new Array<Cell>(width)
     for (let column = 0; column < width; column++) {
-      const text = cells[column]?.trim() ?? ''
-      row[column] = isMissing(text) ? null : text
-      if (row[column] !== null) present[column]!.push(withoutGaps(text))
+      const text = line[column]?.trim() ?? ''
+      row[column] = text
+      if (!isMissing(text)) present[column]!.push(withoutGaps(text))
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
@@ -346,20 +250,16 @@ async function typedRows(
     known ??= decimalMark(present, separator)
     return known
   }
-  for (let column = 0; column < width; column++) {
-    const cells = present[column]!
+  for (const [column, cells] of present.entries()) {
     const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
-    rows.forEach((row, i) => {
-      if (row[column] !== null) {
-        row[column] = withPoint ? Number(withPoint(cells[next]!)) : (written[next] ?? row[column]!)
-        next++
-      } else if (!withPoint && texts[i]![column]?.trim() === 'Na') {
-        // Laboratories call a test so, beside "K" and "TSH".
-        row[column] = 'Na'
-      }
-    })
+    for (const row of rows) {
+      const text = row[column] as string
+      // Laboratories call a test "Na", beside "K" and "TSH".
+      if (isMissing(text)) row[column] = text === 'Na' && !withPoint ? text : null
+      else row[column] = withPoint ? Number(withPoint(cells[next++]!)) : (written[next++] ?? text)
+    }
     await pause.ifDue()
   }
   return rows

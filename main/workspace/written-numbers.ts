@@ -94,36 +94,27 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
   const values = [...new Set(cells)]
   const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
   if (thousands.length === 0) return false
-  const haveTwo = thousands.some((cell) => WITH_TWO_MARKS.test(cell))
-  if (!haveTwo && values.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
-  if (haveTwo) return true
+  if (thousands.some((cell) => WITH_TWO_MARKS.test(cell))) return true
+  if (values.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
   // 0 is near to all numbers, and 999 may stand for a missing value.
   const whole = values.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
-  const others = whole.map((cell) => Math.abs(Number(cell)))
-  const standing = thousands.map((cell) => Math.abs(Number(cell)))
-  if (others.length === 0) return mark() === ','
+  if (whole.length === 0) return mark() === ','
+  const others = inOrder(whole)
+  const standing = inOrder(thousands)
   // Thousands begin where the numbers below 1000 end. Where none is, programs have left out each last 0 behind a decimal point.
   const below = others.filter((size) => size < 1000)
   const goOn =
-    below.length > 0
-      ? 1000 * smallest(standing) <= 4 * largest(below)
-      : thousands.some((cell) => cell.endsWith('0'))
-  if (mark() === ',')
-    return goOn || smallest(standing) < smallest(others) || largest(standing) > largest(others)
-  return goOn && 1000 * smallest(standing) <= 2.5 * medianOf(others)
+    below.length > 0 ? 1000 * standing[0]! <= 4 * below.at(-1)! : thousands.some((cell) => cell.endsWith('0'))
+  if (mark() === ',') return goOn || standing[0]! < others[0]! || standing.at(-1)! > others.at(-1)!
+  const median = (others[(others.length - 1) >> 1]! + others[others.length >> 1]!) / 2
+  return goOn && 1000 * standing[0]! <= 2.5 * median
 }
+
+const inOrder = (numbers: string[]) => numbers.map((cell) => Math.abs(Number(cell))).sort((a, b) => a - b)
 
 /** Whether a cell may stand in a column whose points part thousands. */
 function mayBeBeside(cell: string): boolean {
   return WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d*|0)$/.test(cell) || WITH_COMMA.test(cell)
-}
-
-const smallest = (numbers: number[]) => numbers.reduce((least, number) => Math.min(least, number))
-const largest = (numbers: number[]) => numbers.reduce((most, number) => Math.max(most, number))
-const medianOf = (numbers: number[]) => {
-  const sorted = numbers.toSorted((a, b) => a - b)
-  const half = sorted.length >> 1
-  return sorted.length % 2 ? sorted[half]! : (sorted[half - 1]! + sorted[half]!) / 2
 }
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */

@@ -24,7 +24,7 @@ cases <- list(
   # Values: neighbours, also below 0; outliers; the best mark; planned days; a few cylinders; dilutions; oxygen; minutes after a dose.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(c(21:76, 88, 88, 88)), list(c(46:90, 99)),
   list(c(some(2:15), -3, -4)), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))), list(rep(-2:1, 15)), list(c(some(0:9), -1, -1)),
-  list(c(some(-5:9), -4.5)), list(rep(c(-3, -1, 1, 3), 9)), list(rep(c(-4, -2, -1, 0, 1), c(3, 4, 2, 8, 3))), list(c(some(-25:-2), 9)), list(rep(c(-7, 0, 7, 14, 28), 12)), list(rep(c(0, 3, 9), 20)), list(rep(c(0, 24, 48, 96), c(75, 66, 55, 41))), list(rep(c(0, 1, 3, 9), 8)), list(c(7, 7, 9:12)), list(rep(c(0, 1, 7), 20)), list(rep(c(0, 10, 100), 20)),
+  list(c(some(-5:9), -4.5)), list(rep(c(-3, -1, 1, 3), 9)), list(rep(c(-4, -2, -1, 0, 1), c(3, 4, 2, 8, 3))), list(c(some(-25:-2), 9)), list(rep(c(-7, 0, 7, 14, 28), 12)), list(rep(c(0, 3, 9), 20)), list(rep(c(0, 24, 48, 96), c(75, 66, 55, 41))), list(rep(c(0, 4, 12, 24, 48, 96), c(40, 38, 35, 30, 20, 9))), list(rep(c(0, 1, 3, 9), 8)), list(c(7, 7, 9:12)), list(rep(c(0, 1, 7), 20)), list(rep(c(0, 10, 100), 20)),
   list(rep(10 * 2^(0:7), c(3, 6, 12, 20, 20, 14, 8, 3))), list(rep(c(21, 25, 30, 35, 40, 50, 60, 100), c(9, 9, 9, 9, 9, 9, 9, 3))),
   list(rep(c(0, 15, 30, 45, 60, 90, 120, 180, 240, 360, 480, 1440), 12)), list(rep(c(4, 6, 8), c(11, 7, 14))),
   list(c(850, 999, 1200)), list(rep(0, 9)), list(c(NA, 999, 999))

@@ -36,7 +36,7 @@ data <- read(c(
 ))
 stopifnot(
   identical(data$peso, c(51:69 + 0, NA)), data$paciente[20] == "120b", data$dose[1] == "10 mg", data$resultado[2] == "-", data$grupo[1] == "ND",
-  which(is.na(data$sexo)) == 19:20
+  identical(which(is.na(data$sexo)), 19:20)
 )
 
 # However people say that nothing is known, it names no group, unless the others are what it denies. What wasn't done, given or found does.
@@ -47,7 +47,7 @@ if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), leng
 
 # Among numbers "ND" is a gap however many have it, and the heading's unit holds. "I" is unknown beside M and F, as "U" is beside Y and N, not beside II.
 data <- read(c("id;x;altura (cm);sexo;grau;smoker", paste0(101:120, ";", c(rep("ND", 8), 21:32), ";", c("1,72 m", 151:169), ";", c("I", rep(c("F", "M", "M"), 7))[1:20], ";", c("I", rep(c("II", "III"), 10))[1:20], ";", c("U", rep(c("Y", "N"), 10))[1:20])))
-stopifnot(which(is.na(data$smoker)) == 1, sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, which(is.na(data$sexo)) == 1, data$grau[1] == "I")
+stopifnot(identical(which(is.na(data$smoker)), 1L), sum(data$x, na.rm = TRUE) == sum(21:32), is.na(data[[3]][1]), data[[3]][2] == 151, identical(which(is.na(data$sexo)), 1L), data$grau[1] == "I")
 
 # What has a unit is no such number either where the others are far from it, or are years. Laboratories mark what is high and low.
 cases <- list(
@@ -75,7 +75,8 @@ cases <- list(
   list("sono", c("7h", "8h", 6), 7), list("idade", c("3a", 4:8), 3), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
   list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
   list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
-  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 5)), "1/2"),
+  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 9)), "1/2"),
+  list("exame", c("não disponível", "disponível"), "não disponível"), list("nota", c("1,5", 1:5, "2,5", "3,5"), 1.5), list("idade", c("6 m", 1:17), NA_real_),
   list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),
   list("diálise", c("recusou", rep(c("sim", "não", "planejada"), 4)), "recusou"), list("therapy", c("Declined", rep(c("CBT", "Drug"), 4)), "Declined"),
   list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_)

@@ -9,8 +9,7 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (!file.exists(path)) {
     tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
   }
-  bytes <- readBin(path, "raw", file.size(path))
-  bytes <- without_mark(bytes)
+  bytes <- without_mark(readBin(path, "raw", file.size(path)))
   if (any(utils::head(bytes, 8192) == 0)) {
     tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
   }
@@ -23,24 +22,20 @@ tv_table_cells <- function(path, whole = FALSE) {
   marks <- if (told) substr(text, 5, 5) else if (blanks) " " else "\t,;"
   text <- without_quotes(if (told) substring(text, 6) else text, marks)
   lines <- strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
-  lines <- lines[cumsum(grepl("[^\t,; \u00a0]", lines)) > 0]
-  start <- utils::head(lines, 20)
-  above <- lines_above(start, marks)
-  separator <- separator_of(start[seq_along(start) > above], marks)
-  lines <- lines[seq_along(lines) > above]
-  lines <- lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)]
-  if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
-  lines <- parted_by_blanks(lines, separator)
+  full <- utils::head(grep("[^\\h\\v\ufeff,;]", lines, perl = TRUE), 20)
+  if (length(full) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
+  full <- full[seq_along(full) > lines_above(lines[full], marks)]
+  separator <- separator_of(lines[full], marks)
+  lines <- lines[full[1]:length(lines)]
+  lines <- parted_by_blanks(lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)], separator)
   rows <- strsplit(lines, separator, fixed = TRUE)
 
   first <- cells_of(lines[1], separator)
-  below <- seq_along(lines) > 1 & seq_along(lines) <= 1001
-  no_headings <- is_row(first, in_columns(rows[below], length(first)), whole)
-  header <- if (!no_headings) c(if (has_row_names(lines[below], rows[below], separator, length(first))) "", first)
-  if (no_headings || whole) {
-    width <- max(length(first), lengths(rows))
-    header <- c(header, character(max(0, width - length(header))))
-  }
+  below <- lapply(lines[seq_along(lines) %in% 2:1001], cells_of, separator)
+  no_headings <- is_row(first, in_columns(below, length(first)), whole)
+  header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
+  width <- if (no_headings || whole) max(length(first), lengths(rows)) else 0
+  header <- c(header, character(max(0, width - length(header))))
   if (no_headings || length(header) > length(first)) {
     tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   }
@@ -60,39 +55,32 @@ tv_table_cells <- function(path, whole = FALSE) {
 }
 
 # Texts without the blanks around them, of which spreadsheets know many.
-tv_trim <- function(text) {
-  blank <- grepl("^[\\h\\v\ufeff]|[\\h\\v\ufeff]$", text, perl = TRUE)
-  text[blank] <- trimws(text[blank], whitespace = "[\\h\\v\ufeff]")
-  text
-}
+tv_trim <- function(text) gsub("^[\\h\\v\ufeff]+|[\\h\\v\ufeff]+$", "", text, perl = TRUE)
 
-cells_of <- function(line, separator) {
-  cells <- strsplit(paste0(line, separator, "."), separator, fixed = TRUE)[[1]]
-  tv_trim(shown(cells[-length(cells)]))
-}
+# strsplit() leaves out an empty last cell.
+cells_of <- function(line, separator) tv_trim(shown(strsplit(paste0(line, separator), separator, fixed = TRUE)[[1]]))
+
+# How tables write that a value is missing.
+tv_is_missing <- function(texts) grepl("^(n/?a|nan|null|nil|[.])?$", texts, ignore.case = TRUE, perl = TRUE)
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
-# How many lines stand above the headings: empty ones, and titles. Headings have more cells than a title, and are words above rows that
-# are written in another way and hold numbers.
+# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
+# rows that are written in another way and hold numbers.
 lines_above <- function(lines, marks) {
-  full <- which(grepl("[^\t,; \u00a0]", lines))
-  if (length(full) == 0) return(0)
-  first <- full[1]
+  first <- 1
   # Where one mark parts all lines alike, the others are part of the texts.
-  common <- separator_of(lines[full], marks)
-  found <- marks_in(lines[full], common)
+  common <- separator_of(lines, marks)
+  found <- marks_in(lines, common)
   if (found[1] > 0 && all(found == found[1])) marks <- common
-  for (line in full[-1]) {
-    separator <- separator_of(lines[line:length(lines)], marks)
-    headings <- cells_of(lines[line], separator)
+  for (line in seq_along(lines)[-1]) {
+    rows <- lapply(lines, cells_of, separator_of(lines[line:length(lines)], marks))
+    headings <- rows[[line]]
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(cells_of(lines[first], separator))) >= filled || any(grepl(NUMBER, headings))) break
-    rows <- lapply(full[full > line], function(row) cells_of(lines[row], separator)[seq_along(headings)])
-    shape <- function(texts) gsub("[0-9]", "0", texts)
-    alike <- vapply(rows, function(row) any(shape(row) == shape(headings) & nzchar(headings), na.rm = TRUE), NA)
-    if (!any(alike) && any(grepl(NUMBER, unlist(rows)))) first <- line
+    if (sum(nzchar(rows[[first]])) >= filled || any(grepl(NUMBER, headings))) break
+    below <- in_columns(rows[-seq_len(line)], length(headings))
+    if (any(grepl(NUMBER, below)) && !any(are_alike(headings, below, nzchar(headings)))) first <- line
   }
   first - 1
 }
@@ -128,11 +116,9 @@ parted_by_blanks <- function(lines, separator) {
 
 # Whether the rows begin with a cell more than there are headings: R itself writes the names of the rows so, and numbers with points.
 # Where most have nothing in the last one, it is the last that has no heading.
-has_row_names <- function(lines, rows, separator, headings) {
-  # strsplit() leaves out an empty last cell.
-  empty <- endsWith(lines, separator)
-  length(rows) > 0 && all(lengths(rows) + empty == headings + 1) && mean(empty) <= 0.5 &&
-    (separator != "," || any(grepl("(^|,)-?[0-9]*[.][0-9]+(,|$)", lines)))
+has_row_names <- function(rows, separator, headings) {
+  length(rows) > 0 && all(lengths(rows) == headings + 1) && mean(vapply(rows, `[`, "", headings + 1) == "") <= 0.5 &&
+    (separator != "," || any(grepl("^-?[0-9]*[.][0-9]+$", unlist(rows))))
 }
 
 # Programs that write decimal commas without quotes between commas cut their own numbers.
@@ -150,18 +136,20 @@ tell_cut_numbers <- function(rows, headings, name) {
 # be headings, such as years.
 is_row <- function(first, below, whole) {
   number <- grepl(NUMBER, first)
-  words <- which(!number & !tolower(first) %in% c("", ".", "na", "n/a", "nan", "null", "nil"))
-  alike <- function(j) gsub("[0-9]", "0", first[j]) %in% gsub("[0-9]", "0", tv_trim(below[, j]))
-  any(number) && all(vapply(words, alike, NA)) && (whole || length(words) > 0 || any(grepl("[.,]", first[number])))
+  words <- !number & !tv_is_missing(first)
+  any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[.,]", first[number])))
+}
+
+# Whether each of some cells is written as one below it, but for the digits.
+are_alike <- function(line, below, some) {
+  vapply(which(some), function(j) gsub("[0-9]", "0", line[j]) %in% gsub("[0-9]", "0", below[, j]), NA)
 }
 
 # The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.
 without_mark <- function(bytes) {
-  begins <- function(mark) length(bytes) >= length(mark) && all(bytes[seq_along(mark)] == mark)
-  if (begins(c(0xef, 0xbb, 0xbf))) return(bytes[-(1:3)])
-  from <- if (begins(c(0xff, 0xfe))) "UTF-16LE" else if (begins(c(0xfe, 0xff))) "UTF-16BE"
-  if (is.null(from)) return(bytes)
-  iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
+  if (identical(utils::head(bytes, 3), as.raw(c(0xef, 0xbb, 0xbf)))) return(bytes[-(1:3)])
+  from <- c(fffe = "UTF-16LE", feff = "UTF-16BE")[paste(utils::head(bytes, 2), collapse = "")]
+  if (is.na(from)) bytes else iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
 }
 
 text_of <- function(bytes) {
@@ -194,17 +182,10 @@ without_quotes <- function(text, marks) {
   text
 }
 
-shown <- function(cells) {
-  hidden <- grepl(paste0("[", HIDDEN, "]"), cells, perl = TRUE)
-  cells[hidden] <- chartr(HIDDEN, PARTING, cells[hidden])
-  cells
-}
+shown <- function(cells) chartr(HIDDEN, PARTING, cells)
 
 # A matrix of the cells of rows that may be longer or shorter.
 in_columns <- function(rows, width) {
-  found <- cbind(rep(seq_along(rows), lengths(rows)), sequence(lengths(rows)))
-  inside <- found[, 2] <= width
-  cells <- matrix("", length(rows), width)
-  cells[found[inside, , drop = FALSE]] <- unlist(rows)[inside]
-  cells
+  cells <- matrix(as.character(unlist(lapply(rows, `[`, seq_len(width)))), ncol = width, byrow = TRUE)
+  replace(cells, is.na(cells), "")
 }

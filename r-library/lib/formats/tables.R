@@ -12,16 +12,7 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 # "11 anos" is 11, and a column stays one of numbers where one in ten cells at most holds something else. Rows of units or totals are
 # left out, merged cells resolved, and labels that differ in case by a slip are one. What was no number is kept, with its row, for
 # tv_without_codes(), which names it. Columns that say whose a row is, from where and which visit stay as tv_read_table() gives them.
-tv_read_measures <- function(path) tv_uncompiled(read_measures(path))
-
-# R compiles what it runs twice, which takes longer than looking at most tables.
-tv_uncompiled <- function(expr) {
-  compiled <- compiler::enableJIT(0)
-  on.exit(compiler::enableJIT(compiled))
-  expr
-}
-
-read_measures <- function(path) {
+tv_read_measures <- function(path) tv_uncompiled({
   table <- tv_table_cells(path)
   read <- written(table)
   for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
@@ -49,6 +40,13 @@ read_measures <- function(path) {
   }
   sum <- tv_sum_row(data)
   structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread)
+})
+
+# R compiles what it runs twice, which takes longer than looking at most tables.
+tv_uncompiled <- function(expr) {
+  compiled <- compiler::enableJIT(0)
+  on.exit(compiler::enableJIT(compiled))
+  expr
 }
 
 # Marks what many rows hold instead of a person's code, as controls have "-", "s/n", 0 or 99999 for a record's number: no digit from 1 to 8,
@@ -60,9 +58,6 @@ names_nobody <- function(codes) {
   told <- grepl("[1-8]", tv_as_text(found))
   sum(told) > 1 && !told[most] && all(told[-most]) && rows[most] > 5 * max(rows[-most]) & codes %in% found[most]
 }
-
-# How tables write that a value is missing.
-MISSING <- c("", ".", "n/a", "na", "nan", "null", "nil")
 
 # The names of a table's numeric columns.
 tv_numeric_cols <- function(data) names(data)[vapply(data, is.numeric, NA)]
@@ -115,23 +110,19 @@ written <- function(table) {
     cells <- table$cells[, j]
     values <- unique(cells)
     text <- tv_trim(values)
-    short <- which(nchar(text, "bytes") <= 4)
-    sodium <- short[text[short] == "Na"]
-    text[short[tolower(text[short]) %in% MISSING]] <- NA
-    list(text = text, number = tv_join_thousands(text), place = match(cells, values), sodium = sodium)
+    present <- !tv_is_missing(text)
+    list(text = text, present = present, number = tv_join_thousands(text[present]), place = match(cells, values))
   })
   delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator))
-  data <- lapply(columns, function(column) typed(column, table$separator, mark)[column$place])
+  data <- lapply(columns, function(column) {
+    present <- column$present
+    numbers <- if (any(present)) tv_with_point(column$number, table$separator, mark)
+    # Laboratories call a test "Na", beside "K" and "TSH".
+    if (any(present) && is.null(numbers)) present <- present | column$text == "Na"
+    values <- replace(column$text, !present, NA)
+    if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
+    values[column$place]
+  })
   data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
   list(data = data, mark = function() mark)
-}
-
-typed <- function(column, separator, mark) {
-  text <- column$text
-  present <- which(!is.na(text))
-  if (length(present) == 0) return(text)
-  numbers <- tv_with_point(column$number[present], separator, mark)
-  # Laboratories call a test so, beside "K" and "TSH".
-  if (is.null(numbers)) return(replace(text, column$sodium, "Na"))
-  replace(rep(NA_real_, length(text)), present, as.numeric(numbers))
 }

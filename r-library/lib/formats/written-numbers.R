@@ -12,9 +12,6 @@ tv_join_thousands <- function(cells) {
 # 1.480,58. "mark" is the decimal mark of the table, if known.
 tv_with_point <- function(cells, separator, mark) {
   numbers <- tv_is_number(cells)
-  # Most columns need no second look.
-  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
-  if (all(numbers) && (length(pointed) == 0 || !all(has_thousands(pointed)))) return(cells)
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
   if (tv_holds_lists(cells)) return(NULL)
@@ -41,7 +38,7 @@ tv_holds_lists <- function(cells, least = 3) {
 # SPSS writes 0,47 as ",47".
 has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
 
-has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
+has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells, perl = TRUE)
 
 swap_marks <- function(texts) chartr(".,", ",.", texts)
 

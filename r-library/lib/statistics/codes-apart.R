@@ -44,7 +44,8 @@ far_numbers <- function(value, count) {
     steps <- abs(diff(others))
     # Few different answers may come from a scale of five.
     distance <- gap / max(4 * min(1, steps), sum(steps))
-    apart <- gap > max(steps)
+    # The weeks of a plan may double.
+    apart <- gap > max(steps) && !all(c(far[1], others[1]) == 2 * others[1:2])
     cells <- count[seq_len(last)]
     kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, cells)
     # Nor are children of 7 where another is 9.

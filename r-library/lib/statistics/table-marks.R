@@ -39,22 +39,23 @@ spread_of <- function(features) apply(features, 2, stats::sd, na.rm = TRUE)
 
 most <- function(marked) length(marked) >= 3 && mean(marked) > 0.5
 
+prepared <- function(marked, how, done) {
+  mark(
+    TRUE, sum(marked), " de ", length(marked), " preditores contínuos ", how, ": foram ", done, " com todos os participantes, também ",
+    "os de teste."
+  )
+}
+
 scaled <- function(features) {
-  told <- function(marked, how) {
-    mark(
-      TRUE, sum(marked), " de ", length(marked), " preditores contínuos ", how, " na tabela inteira: foram ",
-      "normalizados com todos os participantes, também os de teste."
-    )
-  }
   centred <- near(features, 0)
   n <- colSums(!is.na(features))
   # Programs divide by n or by n - 1.
   from_one <- abs(spread_of(features) * cbind(1, sqrt((n - 1) / n)) - 1)
   standard <- centred & pmin(from_one[, 1], from_one[, 2]) <= CLOSE / sqrt(2 * n)
-  if (sum(standard) > 1 || mean(standard) > 0.5) return(told(standard, "têm média 0 e desvio-padrão 1"))
-  if (most(centred)) return(told(centred, "têm média 0"))
+  if (sum(standard) > 1 || mean(standard) > 0.5) return(prepared(standard, "têm média 0 e desvio-padrão 1 na tabela inteira", "normalizados"))
+  if (most(centred)) return(prepared(centred, "têm média 0 na tabela inteira", "normalizados"))
   bounded <- apply(features, 2, min, na.rm = TRUE) == 0 & apply(features, 2, max, na.rm = TRUE) == 1
-  if (most(bounded)) told(bounded, "vão exatamente de 0 a 1")
+  if (most(bounded)) prepared(bounded, "vão exatamente de 0 a 1 na tabela inteira", "normalizados")
 }
 
 harmonised <- function(features, site) {
@@ -64,12 +65,7 @@ harmonised <- function(features, site) {
   middle <- colMeans(features[unlist(rows), , drop = FALSE], na.rm = TRUE)
   same <- rep(TRUE, ncol(features))
   for (some in rows) same <- same & near(features[some, , drop = FALSE], middle) %in% TRUE
-  if (most(same)) {
-    mark(
-      TRUE, sum(same), " de ", length(same), " preditores contínuos têm a mesma média em todos os sítios: ",
-      "foram harmonizados com todos os participantes, também os de teste."
-    )
-  }
+  if (most(same)) prepared(same, "têm a mesma média em todos os sítios", "harmonizados")
 }
 
 # A value that returns in a column of fine measures, and is the mean or the median of the others.

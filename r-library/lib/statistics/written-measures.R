@@ -2,7 +2,7 @@
 
 # For texts of a column: "numeric" says whether it is one of numbers, which nine in ten cells have to be, gaps and limits such as "<1"
 # aside. "number" are the texts of the numbers without their unit (NA elsewhere), "nothing" marks the cells that say there is no value,
-# "other" those that hold something else, and "limit" the limits among these.
+# "other" those that hold something else, as limits do.
 tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
@@ -11,7 +11,7 @@ tv_said <- function(cells, heading = "") {
   if (all(grepl("^[0-9]{1,4}([-/.])[0-9]{1,2}\\1[0-9]{2,4}$", values))) values <- character(0)
   place <- match(cells, values)
   count <- tabulate(place, length(values))
-  limit <- is_limit(values)
+  limit <- grepl(LIMIT, tv_without_accents(values), perl = TRUE)
   number <- if (!are_labels(values, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
@@ -21,15 +21,10 @@ tv_said <- function(cells, heading = "") {
   kinds <- length(unique(number[is]))
   classes <- kinds < 2 || kinds <= 5 && (any(limit | grepl("^[0-9]/[0-9]$", values)) || all(values[is] != number[is]))
   numeric <- most && !classes && !any(grepl("^0[0-9]", number))
-  list(
-    numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing),
-    limit = place %in% which(limit)
-  )
+  list(numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
 }
 
 # "< 0,5", "<LOD", "OOR >", "89+", "inferior a 5", "indetectável" and "undetermined".
-is_limit <- function(values) grepl(LIMIT, tv_without_accents(values), perl = TRUE)
-
 LIMIT <- paste0(
   "^[^<>]*[<>≤≥][^<>]*$|^[0-9][0-9.,]*\\s*(\\+|ou mais|o mas|or more)$|detect|determin|",
   "^((por )?(debajo|encima)|abaixo|acima|below|above|under|over|(inf|sup)erior|menor|mayor|maior|menos|mas|mais|less|more|lower|greater) .*[0-9]"
@@ -118,8 +113,7 @@ without_unit <- function(values, count, heading) {
     usual <- names(units)[which.max(units)]
     same <- bare | has_unit & unit == usual
     # "a" is short for "anos".
-    short <- has_unit & (startsWith(unit, usual) | startsWith(usual, unit))
-    same <- same | short & are_near(number, number[same])
+    same <- same | has_unit & (startsWith(unit, usual) | startsWith(usual, unit)) & are_near(number, number[same])
   }
   replace(number, !same, NA)
 }
