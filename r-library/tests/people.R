@@ -70,8 +70,8 @@ stopifnot(
 )
 
 # Of few animals that a table shows twice, only the visits tell.
-sheep <- data.frame(brinco = rep(sample(100:999, 12), each = 2), visita = 1:2, opg = 50 * rpois(24, 9), peso = round(rnorm(24, 42, 7), 1))
-stopifnot(identical(tv_person_column(sheep), "brinco"), is.null(tv_person_column(sheep[-1])), is.null(tv_person_column(sheep[-2])))
+sheep <- data.frame(xyz = rep(sample(100:999, 12), each = 2), visita = 1:2, opg = 50 * rpois(24, 9), peso = round(rnorm(24, 42, 7), 1))
+stopifnot(identical(tv_person_column(sheep), "xyz"), is.null(tv_person_column(sheep[-1])), is.null(tv_person_column(sheep[-2])))
 
 # Nor do teams, each of one sex and age.
 teams <- lapply(1:40, function(i) {

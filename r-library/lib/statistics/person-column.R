@@ -54,12 +54,19 @@ tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
+  # A donor's organs and a case's controls are other people's.
+  for (i in which(called_by(names(data), MAY_RETURN))) if (come_back(data[[i]]) && !tv_ages_differ(tv_ages(data), data[[i]])) called[i] <- 2
   called[tv_names_people(names(data))] <- 2
-  # "PatientID" and "idPaciente" are two words.
-  called[tv_called(gsub("^id|id$", "_id_", names(data), ignore.case = TRUE), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
+  called[called_by(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
   called
+}
+
+# As tv_called(), and also "PatientID", "idpaciente" and "Matrícula do aluno".
+called_by <- function(names, words) {
+  words <- paste0("((registro|matricula|prontuario)_(d[aeo]l?_)?|id|cod)?(", paste(words, collapse = "|"), ")(id|nr)?")
+  tv_called(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE), words)
 }
 
 # Whether columns are called as those that name people are in many sources.
@@ -71,6 +78,23 @@ PEOPLE <- c(
   "participante", "participant", "sujeito", "sujeto", "subject", "paciente", "patient", "voluntario", "volunteer", "individuo",
   "individual", "pessoa", "persona", "person", "prontuario", "nome"
 )
+
+# Who else may have several rows. So are also called measures and kinds, such as PT, PP and "animal".
+MAY_RETURN <- c(
+  "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "cas[oe]", "doador", "donante", "donor", "usuari[oa]", "user", "cliente?",
+  "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
+  "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "respondente?",
+  "entrevistad[oa]", "encuestad[oa]", "examinee", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
+  "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
+)
+
+# Whether somebody stands in most rows: they are together, or nearly everybody has as many, and kinds are fewer.
+come_back <- function(values) {
+  place <- match(values, unique(values))
+  rows <- tabulate(place)
+  usual <- stats::median(rows)
+  usual > 1 && length(rows) >= min(8, usual) && (mean(rows == usual) >= 0.75 || sum(diff(place) != 0) < length(rows))
+}
 
 looks_like_people <- function(values) {
   if (is.numeric(values)) return(FALSE)
@@ -97,9 +121,10 @@ likeness_within <- function(data, name, called, clues) {
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   clues <- lapply(clues[names(clues) != "some"], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
   kept <- tv_kept_within(clues$traits, key)
-  # A column called "paciente" names people even where their group is another at each visit.
+  # A column called "paciente" names people even where their group is another at each visit. Animals may be numbered anew in each group.
   differs <- rownames(kept)[kept$differs & !kept$in_turn]
-  if (length(differs) && !(called == 3 && all(tv_names_group(differs)))) return("refused")
+  may_change <- called == 3 || called == 2 && !isTRUE(tv_from_one(tv_code_numbers(data[[name]])))
+  if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
