@@ -96,7 +96,8 @@ are_visits <- function(parts, traits) {
 
 # Where rows of one number differ in sex, birth, age or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
-  number <- tv_code_numbers(person)
+  found <- unique(person)
+  number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
   ages <- tv_ages(data)
   kept <- tv_kept_within(traits, person)
@@ -107,20 +108,13 @@ numbering_place <- function(data, column, person, traits) {
   for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
     if (max(place) < 2 || max(place) > nrow(data) / 4) next
+    from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
     # Most columns are told apart by their first value.
-    if (!tv_from_one(number[place == 1]) || !all(vapply(split(number, place), tv_from_one, NA))) next
+    if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
     both <- paste(person, place)
     if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(ages, both)) return(name)
   }
 }
-
-# The number in each code, and whether such numbers count people from 1, where a few may have left.
-tv_code_numbers <- function(codes) {
-  found <- unique(codes)
-  suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(codes, found)]
-}
-
-tv_from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
 
 tv_ages <- function(data) Filter(is.numeric, as.list(data[tv_demographic(names(data)) %in% "idade"]))
 

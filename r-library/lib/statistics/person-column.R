@@ -121,18 +121,18 @@ likeness_within <- function(data, name, called, clues) {
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   clues <- lapply(clues[names(clues) != "some"], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
   kept <- tv_kept_within(clues$traits, key)
-  # A column called "paciente" names people even where their group is another at each visit. Animals may be numbered anew in each group.
+  # A column called "paciente" names people even where their group is another at each visit. Animals may count from 1 in each group.
   differs <- rownames(kept)[kept$differs & !kept$in_turn]
-  may_change <- called == 3 || called == 2 && !isTRUE(tv_from_one(tv_code_numbers(data[[name]])))
+  may_change <- called == 3 || called == 2 && !any(grepl("^\\D*0*1$", data[[name]]))
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
-  if (are_alike(key, kept, clues, data[[name]][rows], tried = ncol(data))) "proven" else "possible"
+  if (are_alike(key, kept, clues, tried = ncol(data))) "proven" else "possible"
 }
 
 # Whether the rows of a key are alike in more than one way, far beyond chance. "kept" tells how well they agree in the traits.
-are_alike <- function(key, kept, clues, code, tried) {
+are_alike <- function(key, kept, clues, tried) {
   categories <- clues$categories[setdiff(names(clues$categories), names(clues$traits))]
   if (nrow(kept) == 0) {
     # Where no name tells of sex or group, another column of a few categories may be the same in each person.
@@ -141,8 +141,6 @@ are_alike <- function(key, kept, clues, code, tried) {
   }
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
   chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(categories, key))
-  # Measures take long to compare, and tell only one thing.
-  if (tv_proven(c(chances, 0), tried)) chances <- c(chances, measures_alike(clues$measures, key, clues$traits, code))
   tv_proven(chances, tried)
 }
 
@@ -155,8 +153,8 @@ rows_of_some <- function(key) {
 
 spread_over <- function(values) unique(round(seq(1, length(values), length.out = min(1000, length(values)))))
 
-# What may tell whether rows are alike: sex, birth and group, the first columns that hold a few categories, as numbers from 1 on, and the
-# first ones of numbers that are neither categories nor codes. "some" are values of each column.
+# What may tell whether rows are alike: sex, birth and group, and the first columns that hold a few categories, as numbers from 1 on.
+# "some" are values of each column.
 clues_in <- function(data) {
   rows <- spread_over(seq_len(nrow(data)))
   some <- lapply(data, function(values) {
@@ -164,26 +162,8 @@ clues_in <- function(data) {
     values[!is.na(values)]
   })
   kinds <- vapply(some, function(values) length(unique(values)), 0L)
-  measures <- vapply(some, is.numeric, NA) & kinds > 6
-  measures[measures] <- vapply(some[measures], function(values) anyDuplicated(values) > 0 || any(values != trunc(values)), NA)
   list(
-    traits = tv_traits(data), visit = as.list(data[tv_visit_column(data)]), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
+    traits = tv_traits(data), visit = as.list(data[tv_visit_column(data)]), some = some,
     categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
   )
-}
-
-# How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
-# many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.
-# What goes with the code itself, as one score with another, tells nothing.
-measures_alike <- function(measures, key, traits, code) {
-  later <- which(key != seq_along(key))
-  few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
-  group <- if (length(few)) do.call(paste, unname(few)) else rep("", length(key))
-  if (is.numeric(code)) measures <- Filter(function(values) abs(stats::cor(rank(values), rank(code))) < 0.5, measures)
-  close <- vapply(measures, function(values) {
-    rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))
-    mean(abs(rank[later] - rank[key[later]]) < 0.293, na.rm = TRUE)
-  }, 0)
-  close <- sort(close)[max(1, 0.75 * sum(!is.na(close)))]
-  if (isTRUE(close > 0.7)) stats::pbinom(close * length(later) - 1, length(later), 0.5, lower.tail = FALSE) else 1
 }
