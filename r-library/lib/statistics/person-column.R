@@ -15,7 +15,7 @@ tv_person_column <- function(data) {
     # controls are as alike as somebody's visits.
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
       grepl(TELLS_ELSE, tv_column_key(names(data)))
-    holds_codes <- vapply(clues$some, are_codes, NA, USE.NAMES = FALSE)
+    holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
     # Nobody names people behind many other codes, unless the heading says so.
     others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
     likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others)), data, called, clues))
@@ -103,23 +103,21 @@ looks_like_people <- function(values) {
 }
 
 # Codes and whole numbers, but no dates and moments, and no few categories.
-are_codes <- function(some) {
-  some <- unique(some)
-  if (length(some) < 9) return(FALSE)
-  if (is.numeric(some)) all(some == trunc(some)) else !tv_names_moments(utils::head(some, 50))
+are_codes <- function(values) {
+  found <- unique(values[!is.na(values)])
+  if (length(found) < 9) return(FALSE)
+  if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
 }
 
 counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %in% values && all(values %in% 1:8)
 
-# Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
-# no two rows have one value they are "unique", or only "counted".
+# Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
+# than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
   # Most codes name one row each, which shows soon.
   key <- if (anyDuplicated(data[[name]]) || tv_may_hold_visits(data[[name]])) tv_people(data, name) else seq_len(nrow(data))
-  rows <- rows_of_some(key)
-  key <- match(key[rows], key[rows])
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  clues <- lapply(clues[names(clues) != "some"], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
+  clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
   kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit. Animals may count from 1 in each group.
   differs <- rownames(kept)[kept$differs & !kept$in_turn]
@@ -128,42 +126,20 @@ likeness_within <- function(data, name, called, clues) {
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
-  if (are_alike(key, kept, clues, tried = ncol(data))) "proven" else "possible"
-}
-
-# Whether the rows of a key are alike in more than one way, far beyond chance. "kept" tells how well they agree in the traits.
-are_alike <- function(key, kept, clues, tried) {
-  categories <- clues$categories[setdiff(names(clues$categories), names(clues$traits))]
   if (nrow(kept) == 0) {
     # Where no name tells of sex or group, another column of a few categories may be the same in each person.
-    kept <- tv_kept_within(categories, key)
+    kept <- tv_kept_within(clues$categories, key)
     kept <- kept[which.min(kept$chance), ]
   }
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
-  chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(categories, key))
-  tv_proven(chances, tried)
+  chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
+  if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
 }
-
-# The rows of at most 300 people, spread over the table: enough to tell, and quick in a large one.
-rows_of_some <- function(key) {
-  some <- key[spread_over(key)]
-  if (length(key) > 1000) some <- some[unique(round(seq(1, length(some), length.out = 300)))]
-  utils::head(which(key %in% some), 20000)
-}
-
-spread_over <- function(values) unique(round(seq(1, length(values), length.out = min(1000, length(values)))))
 
 # What may tell whether rows are alike: sex, birth and group, and the first columns that hold a few categories, as numbers from 1 on.
-# "some" are values of each column.
 clues_in <- function(data) {
-  rows <- spread_over(seq_len(nrow(data)))
-  some <- lapply(data, function(values) {
-    values <- values[rows]
-    values[!is.na(values)]
-  })
-  kinds <- vapply(some, function(values) length(unique(values)), 0L)
-  list(
-    traits = tv_traits(data), visit = as.list(data[tv_visit_column(data)]), some = some,
-    categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
-  )
+  traits <- tv_traits(data)
+  categories <- lapply(data[setdiff(names(data), names(traits))], function(values) match(values, unique(values[!is.na(values)])))
+  categories <- Filter(function(values) max(values, 0, na.rm = TRUE) %in% 2:20, categories)
+  list(traits = traits, visit = as.list(data[tv_visit_column(data)]), categories = utils::head(categories, 40))
 }
