@@ -35,34 +35,23 @@ export async function withMerged(
   if ((await keptWithin(traits, merged)).differs) return apart
   const found = { texts: merged, below: gaps }
   const others = columns.flatMap((name, column) =>
-    column === own ? [] : [{ name, column, cells: rows.map((row) => row[column] ?? null) }],
+    column === own ? [] : [{ name, cells: rows.map((row) => row[column] ?? null) }],
   )
-  const visits = others.find(({ name, cells }) => VISIT.test(keyOf(name)) && isRepeated(cells))
+  const most = Math.min(FEW_KINDS, texts.length / 2)
+  const visits = others.find(({ name, cells }) => VISIT.test(keyOf(name)) && new Set(cells).size <= most)
   if (visits && gaps >= MANY * texts.length) {
     const told = new Set(visits.cells.map((cell, row) => `${merged[row]} ${cell}`))
     if (told.size === texts.length) return found
   }
-  // Patients have a record, and the controls beside them none. Where each has one control, only the heading tells these from two visits.
-  const telling = others.filter(({ cells }) => tellsGaps(cells, isGap)).map(({ column }) => column)
-  const groups = traits.filter(({ isGroup }) => isGroup).map(({ column }) => column)
-  if (groups.some((column) => telling.includes(column)) || (telling.length > 0 && gaps > 1.2 * blocks))
-    return apart
-  if (groups.length === 0 && telling.length > 0) return apart
+  // Patients have a record, and the controls beside them none. Where no column is called a group, any may tell these.
+  const groups = traits.flatMap(({ isGroup, values }) => (isGroup ? [values] : []))
+  const telling = groups.length > 0 ? groups : others.map(({ cells }) => cells)
+  if (telling.some((cells) => tellsGaps(cells, isGap))) return apart
   for (const { cells } of others) {
     if (chanceOfOrder(inOrder(cells), isGap) < BY_CHANCE / others.length) return found
     await pause.ifDue()
   }
   return apart
-}
-
-/** A few kinds, each in several rows. */
-function isRepeated(cells: CohortCell[]): boolean {
-  const kinds = new Set(cells.filter((cell) => cell !== null))
-  return (
-    kinds.size > 1 &&
-    kinds.size <= FEW_KINDS &&
-    [...kinds].every((kind) => cells.indexOf(kind) < cells.lastIndexOf(kind))
-  )
 }
 
 /** Whether one of two values stands in the rows with an identifier, and the other one in those without, but they aren't "pré" and "pós". */

@@ -104,30 +104,29 @@ numbering_place <- function(data, column, person, traits) {
   differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(ages, person)) names(ages))
   if (length(differs) == 0) return(NULL)
   # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
-  unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits), names(ages)))
+  unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
   for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
     if (max(place) < 2 || max(place) > nrow(data) / 4) next
     from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
-    both <- paste(person, place)
+    both <- match(person, person) + place / (max(place) + 1)
     if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(ages, both)) return(name)
   }
 }
 
-tv_ages <- function(data) Filter(is.numeric, as.list(data[tv_demographic(names(data)) %in% "idade"]))
+tv_ages <- function(data) Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"])
 
 # Whether ages of one key are as unlike as anybody's. From row to row, a person's hardly change, or always grow.
 tv_ages_differ <- function(ages, key) {
-  rows <- order(match(key, key))
-  rows <- rows[!is.na(key[rows])]
+  rows <- order(match(key, key, incomparables = NA), na.last = NA)
   later <- which(duplicated(key[rows]))
   any(vapply(ages, function(age) {
-    before <- age[rows[later - 1]]
-    after <- age[rows[later]]
-    other <- which(before != after)
-    length(other) > 7 && abs(mean(after[other] > before[other]) - 0.5) < 0.3 && stats::cor(before[other], after[other]) < 0.5
+    ages <- cbind(age[rows[later - 1]], age[rows[later]])
+    ages <- ages[which(ages[, 1] != ages[, 2]), , drop = FALSE]
+    change <- ages[, 2] - ages[, 1]
+    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && stats::var(change) > stats::var(c(ages))
   }, NA))
 }
 

@@ -21,7 +21,8 @@ tv_person_column <- function(data) {
     likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others)), data, called, clues))
     if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= MOST_WITH_PLACES) {
       # Small numbers may name people together with their family or cage.
-      likeness <- likeness_of(which(!tells_else & !holds_codes & vapply(data, counts_from_one, NA)), data, called, clues)
+      are_small <- vapply(data, function(values) is.numeric(values) && all(values %in% 1:8), NA)
+      likeness <- likeness_of(which(!tells_else & are_small), data, called, clues)
     }
   }
   surest <- which.min(match(likeness, SUREST_FIRST))
@@ -46,9 +47,6 @@ likeness_of <- function(places, data, called, clues) {
   names <- names(data)[places]
   vapply(stats::setNames(places, names), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
 }
-
-# Whether a column is one of people by its name or by values such as "sub-01", and doesn't only count the rows.
-tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 3 && !tv_counts_rows(data[[column]])
 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
@@ -97,9 +95,7 @@ come_back <- function(values) {
 }
 
 looks_like_people <- function(values) {
-  if (is.numeric(values)) return(FALSE)
-  values <- values[!is.na(values)]
-  length(values) > 0 && mean(grepl("^sub-[a-z0-9]+(_|$)", values, ignore.case = TRUE)) >= 0.9
+  is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
 }
 
 # Codes and whole numbers, but no dates and moments, and no few categories.
@@ -108,8 +104,6 @@ are_codes <- function(values) {
   if (length(found) < 9) return(FALSE)
   if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
 }
-
-counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %in% values && all(values %in% 1:8)
 
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
 # than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
