@@ -69,6 +69,8 @@ tidy$parte <- round(tidy$total / 2)
 stopifnot(
   tv_person_column(back) == "xyz", tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]) == "xyz",
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
+  # Where no sex or group is told, measures tell.
+  tv_person_column(back[c("xyz", "vez", "idade", "escore")]) == "xyz",
   # Nor where each person's measure stands in one row.
   is.null(tv_warn_repeated(data.frame(visita = back$vez, back[-1]), back$vez == 1)),
   # Somebody who came three times may have one row.

@@ -129,28 +129,27 @@ likeness_within <- function(data, name, called, clues) {
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
   chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
   # Measures take long to compare, and tell only one thing.
-  if (tv_proven(c(chances, 0), ncol(data))) chances <- c(chances, measures_alike(clues$measures, key, clues$traits, data[[name]]))
+  if (tv_proven(c(chances, 0), ncol(data))) chances <- c(chances, measures_alike(data, name, key, clues$traits))
   if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
 }
 
-# What may tell whether rows are alike: sex, birth and group, the first columns that hold a few categories, as numbers from 1 on, and the
-# first ones of numbers that are neither categories nor codes.
+# What may tell whether rows are alike: sex, birth and group, and the first columns that hold a few categories, as numbers from 1 on.
 clues_in <- function(data) {
   traits <- tv_traits(data)
   categories <- lapply(data[setdiff(names(data), names(traits))], function(values) match(values, unique(values[!is.na(values)])))
   categories <- Filter(function(values) max(values, 0, na.rm = TRUE) %in% 2:20, categories)
-  measures <- Filter(function(values) {
-    is.numeric(values) && length(unique(values)) > 6 && (anyDuplicated(values) || any(values %% 1 > 0, na.rm = TRUE))
-  }, as.list(data))
-  list(
-    traits = traits, visit = as.list(data[tv_visit_column(data)]), categories = utils::head(categories, 40), measures = utils::head(measures, 20)
-  )
+  list(traits = traits, visit = as.list(data[tv_visit_column(data)]), categories = utils::head(categories, 40))
 }
 
 # How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
 # many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.
 # What goes with the code itself, as one score with another, tells nothing.
-measures_alike <- function(measures, key, traits, code) {
+measures_alike <- function(data, name, key, traits) {
+  code <- data[[name]]
+  measures <- Filter(function(values) {
+    is.numeric(values) && length(unique(values)) > 6 && (anyDuplicated(values) || any(values %% 1 > 0, na.rm = TRUE))
+  }, as.list(data[names(data) != name]))
+  measures <- utils::head(measures, 20)
   later <- which(key != seq_along(key))
   few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
   group <- if (length(few)) do.call(paste, unname(few)) else rep("", length(key))
