@@ -43,10 +43,11 @@ export async function withMerged(
     const told = new Set(visits.cells.map((cell, row) => `${merged[row]} ${cell}`))
     if (told.size === texts.length) return found
   }
-  // Patients have a record, and the controls beside them none. Where no column is called a group, any may tell these.
-  const groups = traits.flatMap(({ isGroup, values }) => (isGroup ? [values] : []))
-  const telling = groups.length > 0 ? groups : others.map(({ cells }) => cells)
-  if (telling.some((cells) => tellsGaps(cells, isGap))) return apart
+  // Patients have a record, and the controls beside them none. Where each has one control, only the heading tells these from two visits.
+  const groups = traits.filter(({ isGroup }) => isGroup)
+  const isTold =
+    others.some(({ cells }) => tellsGaps(cells, isGap)) && (groups.length === 0 || gaps > 1.2 * blocks)
+  if (isTold || groups.some(({ values }) => tellsGaps(values, isGap))) return apart
   for (const { cells } of others) {
     if (chanceOfOrder(inOrder(cells), isGap) < BY_CHANCE / others.length) return found
     await pause.ifDue()

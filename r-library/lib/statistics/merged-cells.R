@@ -16,11 +16,11 @@ tv_with_merged <- function(text, data) {
   many <- mean(gap) >= 0.25
   visit <- tv_visit_column(data)
   if (many && !is.null(visit) && mean(duplicated(data.frame(person, data[[visit]]))) < 0.02) return(merged)
-  # Patients have a record, and the controls beside them none. Where no column is called a group, any may tell these.
-  groups <- intersect(names(traits), names(data)[tv_names_group(names(data))])
-  tells <- any(vapply(data[if (length(groups)) groups else names(data)], tells_gaps, NA, gap))
-  if (tells && length(groups)) return(apart)
-  if (!tells && any(vapply(data, chance_of_order, 0, gap) < 0.01 / length(data))) return(merged)
+  # Patients have a record, and the controls beside them none. Where each has one control, only the heading tells these from two visits.
+  tells <- vapply(data, tells_gaps, NA, gap)
+  groups <- names(data) %in% names(traits) & tv_names_group(names(data))
+  if (any(tells[groups]) || any(tells) && sum(gap) > 1.2 * blocks) return(apart)
+  if ((any(groups) || !any(tells)) && any(vapply(data, chance_of_order, 0, gap) < 0.01 / length(data))) return(merged)
   if (many) apart$unsure <- sum(gap)
   apart
 }

@@ -145,6 +145,11 @@ clues_in <- function(data) {
 # many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.
 # What goes with the code itself, as one score with another, tells nothing.
 measures_alike <- function(data, name, key, traits) {
+  # Of many people the first ones tell.
+  rows <- which(key %in% utils::head(unique(key), 300))
+  data <- data[rows, ]
+  traits <- lapply(traits, `[`, rows)
+  key <- match(key[rows], key[rows])
   code <- data[[name]]
   measures <- Filter(function(values) {
     is.numeric(values) && length(unique(values)) > 6 && (anyDuplicated(values) || any(values %% 1 > 0, na.rm = TRUE))
