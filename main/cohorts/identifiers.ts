@@ -51,8 +51,10 @@ export async function findMeant(texts: Iterable<string>, people: KnownPeople): P
     // Where numbers lost their zeros, 7 may be sub-07 as well as sub-7.
     const isDoubtful = same.length > 1 && !haveZeros && /^\d+$/.test(text)
     const known = isDoubtful ? undefined : people.spelled.get(spelling)
-    const fitting = same.length > 0 ? same : fittingWithout(whole, shorter, people)
-    const person = known ?? (fitting.length === 1 ? fitting[0] : undefined)
+    // Who is left without letters in front, of the identifier or of the person.
+    const without = [people.any.get(whole), ...shorter.map((form) => people.whole.get(form))]
+    const fitting = new Set(same.length > 0 ? same : without.flatMap((some) => some ?? []))
+    const person = known ?? (fitting.size === 1 ? [...fitting][0] : undefined)
     if (person === undefined) continue
     if (known !== undefined && !/^[1-9]\d*$/.test(text)) exact.add(person)
     const claim = { text, spelling, hasSameLetters: same.length > 0 }
@@ -76,19 +78,10 @@ function spelledAmong(people: Map<string, unknown>, spelling: string): string {
   return !people.has(spelling) && people.has(bare) ? bare : spelling
 }
 
-/** Who is left without letters in front, of the identifier or of the person. */
-function fittingWithout(own: string, shorter: string[], { whole, any }: KnownPeople): number[] {
-  return [...new Set([...(any.get(own) ?? []), ...shorter.flatMap((form) => whole.get(form) ?? [])])]
-}
-
 function placesBy(people: string[], keysOf: (id: string) => string[]): Map<string, number[]> {
   const places = new Map<string, number[]>()
   people.forEach((id, i) => {
-    for (const key of new Set(keysOf(id))) {
-      const known = places.get(key)
-      if (known) known.push(i)
-      else places.set(key, [i])
-    }
+    for (const key of new Set(keysOf(id))) places.set(key, [...(places.get(key) ?? []), i])
   })
   return places
 }

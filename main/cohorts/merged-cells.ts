@@ -8,7 +8,6 @@ const VISIT =
   /^(visit|sess|ses_|ses$|consulta|retorno|moment|time_?point|wave|onda|event|redcap_event|viscode|coleta)/
 const MANY = 0.25
 const FEW_KINDS = 20
-const NEARLY_ALL = 0.95
 const BY_CHANCE = 0.01
 
 /**
@@ -36,34 +35,24 @@ export async function withMerged(
   if ((await keptWithin(traits, merged)).differs) return apart
   const found = { texts: merged, below: gaps }
   const others = columns.flatMap((name, column) =>
-    column === own ? [] : [{ name, column, cells: rows.map((row) => row[column] ?? null) }],
+    column === own ? [] : [{ name, cells: rows.map((row) => row[column] ?? null) }],
   )
-  const visits = others.find(({ name, cells }) => VISIT.test(keyOf(name)) && isRepeated(cells))
+  const most = Math.min(FEW_KINDS, texts.length / 2)
+  const visits = others.find(({ name, cells }) => VISIT.test(keyOf(name)) && new Set(cells).size <= most)
   if (visits && gaps >= MANY * texts.length) {
     const told = new Set(visits.cells.map((cell, row) => `${merged[row]} ${cell}`))
     if (told.size === texts.length) return found
   }
   // Patients have a record, and the controls beside them none. Where each has one control, only the heading tells these from two visits.
-  const telling = others.filter(({ cells }) => tellsGaps(cells, isGap)).map(({ column }) => column)
-  const groups = traits.filter(({ isGroup }) => isGroup).map(({ column }) => column)
-  if (groups.some((column) => telling.includes(column)) || (telling.length > 0 && gaps > 1.2 * blocks))
-    return apart
-  if (groups.length === 0 && telling.length > 0) return apart
+  const groups = traits.filter(({ isGroup }) => isGroup)
+  const isTold =
+    others.some(({ cells }) => tellsGaps(cells, isGap)) && (groups.length === 0 || gaps > 1.2 * blocks)
+  if (isTold || groups.some(({ values }) => tellsGaps(values, isGap))) return apart
   for (const { cells } of others) {
     if (chanceOfOrder(inOrder(cells), isGap) < BY_CHANCE / others.length) return found
     await pause.ifDue()
   }
   return apart
-}
-
-/** A few kinds, each in several rows. */
-function isRepeated(cells: CohortCell[]): boolean {
-  const kinds = new Set(cells.filter((cell) => cell !== null))
-  return (
-    kinds.size > 1 &&
-    kinds.size <= FEW_KINDS &&
-    [...kinds].every((kind) => cells.indexOf(kind) < cells.lastIndexOf(kind))
-  )
 }
 
 /** Whether one of two values stands in the rows with an identifier, and the other one in those without, but they aren't "pré" and "pós". */
@@ -79,40 +68,22 @@ function tellsGaps(cells: CohortCell[], isGap: boolean[]): boolean {
 }
 
 /**
- * How probable it is by chance that a column stays or counts on, forth or back, in (nearly) all rows without an identifier, and not where
- * the identifiers stand.
+ * How probable it is by chance that a column stays or counts on, forth or back, in all rows without an identifier, and not where the
+ * identifiers stand.
  */
 function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
   const steps = places.flatMap((place, row) => {
     const before = places[row - 1] ?? null
     return place === null || before === null ? [] : [{ step: place - before, gap: isGap[row]! }]
   })
-  const below = steps.filter(({ gap }) => gap).length
+  const below = steps.filter(({ gap }) => gap)
   const ways = [(step: number) => step === 0, (step: number) => step >= 0, (step: number) => step <= 0]
   const chances = ways.map((isOn) => {
-    const on = steps.filter(({ step }) => isOn(step))
-    const onBelow = on.filter(({ gap }) => gap).length
-    return onBelow < NEARLY_ALL * below ? 1 : ways.length * atLeast(onBelow, below, on.length, steps.length)
+    if (!below.every(({ step }) => isOn(step))) return 1
+    const on = steps.filter(({ step }) => isOn(step)).length
+    return below.reduce((chance, _, i) => (chance * (on - i)) / (steps.length - i), ways.length)
   })
   return Math.min(...chances)
-}
-
-/** How probable it is that at least so many of `marked` among `all` are among those `drawn`. */
-function atLeast(count: number, drawn: number, marked: number, all: number): number {
-  const waysOf = (n: number, k: number) => {
-    let sum = 0
-    for (let i = 1; i <= k; i++) sum += Math.log((n - k + i) / i)
-    return sum
-  }
-  const others = all - marked
-  let chance = 0
-  // Logarithms, because the first numbers may be too small for others that follow.
-  let one = waysOf(marked, count) + waysOf(others, drawn - count) - waysOf(all, drawn)
-  for (let k = count; k <= Math.min(drawn, marked); k++) {
-    chance += Math.exp(one)
-    one += Math.log(((marked - k) * (drawn - k)) / ((k + 1) * (others - drawn + k + 1)))
-  }
-  return chance
 }
 
 /** Numbers and dates as they are, and a few texts by where they stand first; null for others. */

@@ -42,6 +42,16 @@ for (case in cases) {
   if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
 }
 
+# Of who comes back the heading alone may tell, but measures and kinds are called so, too, and a donor's organs are other people's.
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "donor_id", "Nº do caso", "idFuncionario")) {
+  found <- tv_person_column(stats::setNames(data.frame(rep(1:9, each = 3), 1:27 %% 4), c(heading, "dor")))
+  if (!identical(found, heading)) stop(heading, " names nobody")
+}
+stopifnot(
+  is.null(tv_person_column(data.frame(PT = c(11:15, 12:14, 13, 13, 14, 16)))), is.null(tv_person_column(data.frame(animal = rep(c("rato", "gato", "cão"), each = 4)))),
+  is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 2), idade = c(70, 47, 24, 52, 60, 31))))
+)
+
 # Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
 # that are alike. Families, ages, scanners and scores don't.
 set.seed(2)
@@ -59,6 +69,8 @@ tidy$parte <- round(tidy$total / 2)
 stopifnot(
   tv_person_column(back) == "xyz", tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]) == "xyz",
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
+  # Where no sex or group is told, measures tell.
+  tv_person_column(back[c("xyz", "vez", "idade", "escore")]) == "xyz",
   # Nor where each person's measure stands in one row.
   is.null(tv_warn_repeated(data.frame(visita = back$vez, back[-1]), back$vez == 1)),
   # Somebody who came three times may have one row.
@@ -70,8 +82,8 @@ stopifnot(
 )
 
 # Of few animals that a table shows twice, only the visits tell.
-sheep <- data.frame(brinco = rep(sample(100:999, 12), each = 2), visita = 1:2, opg = 50 * rpois(24, 9), peso = round(rnorm(24, 42, 7), 1))
-stopifnot(identical(tv_person_column(sheep), "brinco"), is.null(tv_person_column(sheep[-1])), is.null(tv_person_column(sheep[-2])))
+sheep <- data.frame(xyz = rep(sample(100:999, 12), each = 2), visita = 1:2, opg = 50 * rpois(24, 9), peso = round(rnorm(24, 42, 7), 1))
+stopifnot(identical(tv_person_column(sheep), "xyz"), is.null(tv_person_column(sheep[-1])), is.null(tv_person_column(sheep[-2])))
 
 # Nor do teams, each of one sex and age.
 teams <- lapply(1:40, function(i) {
@@ -103,6 +115,9 @@ stopifnot(
   tv_people(places) == of, tv_people(stats::setNames(places, sub("^id$", "n", names(places)))) == of, is.null(tv_warn_repeated(places[places$vez == 1, ])),
   grepl("^120 linhas são de 40 pessoas \\(colunas “polo” e “id” juntas", tv_warn_repeated(places))
 )
+# There ages tell, too, but whoever is seen at each place has one.
+young <- places[c("id", "polo", "idade", "escore")]
+stopifnot(tv_people(young) == of, tv_people(transform(young, idade = back$idade[3 * id])) == young$id)
 # So do families of two, but trials that everybody does are no places.
 pairs <- transform(back, xyz = NULL, linha = NULL, familia = 500 + (of + 1) %/% 2, membro = 2 - of %% 2)
 trials <- data.frame(subject_nr = rep(1:15, each = 12), trial = 1:12, condition = rep(c("a", "b"), 90)[sample(180)], rt = rnorm(180, 600, 80))

@@ -94,15 +94,16 @@ are_visits <- function(parts, traits) {
   !any(kept$differs) && (!years || tv_proven(kept$chance))
 }
 
-# Where rows of one number differ in sex, birth or group, and each place counts from 1, those of a place and number agree.
+# Where rows of one number differ in sex, birth, age or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
   found <- unique(person)
   number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
+  ages <- tv_ages(data)
   kept <- tv_kept_within(traits, person)
-  differs <- rownames(kept)[kept$differs]
+  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(ages, person)) names(ages))
   if (length(differs) == 0) return(NULL)
-  # A group may be another at each visit, which then has all numbers, too: only sex and birth tell of places that aren't called so.
+  # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
   unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
   for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
@@ -110,9 +111,23 @@ numbering_place <- function(data, column, person, traits) {
     from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
-    both <- paste(person, place)
-    if (!any(tv_kept_within(traits, both)$differs)) return(name)
+    both <- match(person, person) + place / (max(place) + 1)
+    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(ages, both)) return(name)
   }
+}
+
+tv_ages <- function(data) Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"])
+
+# Whether ages of one key are as unlike as anybody's. From row to row, a person's hardly change, or always grow.
+tv_ages_differ <- function(ages, key) {
+  rows <- order(match(key, key, incomparables = NA), na.last = NA)
+  later <- which(duplicated(key[rows]))
+  any(vapply(ages, function(age) {
+    ages <- cbind(age[rows[later - 1]], age[rows[later]])
+    ages <- ages[which(ages[, 1] != ages[, 2]), , drop = FALSE]
+    change <- ages[, 2] - ages[, 1]
+    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && stats::var(change) > stats::var(c(ages))
+  }, NA))
 }
 
 # A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2"

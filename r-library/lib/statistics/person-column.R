@@ -15,13 +15,14 @@ tv_person_column <- function(data) {
     # controls are as alike as somebody's visits.
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
       grepl(TELLS_ELSE, tv_column_key(names(data)))
-    holds_codes <- vapply(clues$some, are_codes, NA, USE.NAMES = FALSE)
+    holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
     # Nobody names people behind many other codes, unless the heading says so.
     others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
     likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others)), data, called, clues))
     if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= MOST_WITH_PLACES) {
       # Small numbers may name people together with their family or cage.
-      likeness <- likeness_of(which(!tells_else & !holds_codes & vapply(data, counts_from_one, NA)), data, called, clues)
+      are_small <- vapply(data, function(values) is.numeric(values) && all(values %in% 1:8), NA)
+      likeness <- likeness_of(which(!tells_else & are_small), data, called, clues)
     }
   }
   surest <- which.min(match(likeness, SUREST_FIRST))
@@ -47,19 +48,23 @@ likeness_of <- function(places, data, called, clues) {
   vapply(stats::setNames(places, names), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
 }
 
-# Whether a column is one of people by its name or by values such as "sub-01", and doesn't only count the rows.
-tv_surely_people <- function(data, column) tv_called_as_people(data[column]) == 3 && !tv_counts_rows(data[[column]])
-
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
+  # A donor's organs and a case's controls are other people's.
+  for (i in which(called_by(names(data), MAY_RETURN))) if (come_back(data[[i]]) && !tv_ages_differ(tv_ages(data), data[[i]])) called[i] <- 2
   called[tv_names_people(names(data))] <- 2
-  # "PatientID" and "idPaciente" are two words.
-  called[tv_called(gsub("^id|id$", "_id_", names(data), ignore.case = TRUE), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
+  called[called_by(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
   called
+}
+
+# As tv_called(), and also "PatientID", "idpaciente" and "Matrícula do aluno".
+called_by <- function(names, words) {
+  words <- paste0("((registro|matricula|prontuario)_(d[aeo]l?_)?|id|cod)?(", paste(words, collapse = "|"), ")(id|nr)?")
+  tv_called(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE), words)
 }
 
 # Whether columns are called as those that name people are in many sources.
@@ -72,85 +77,84 @@ PEOPLE <- c(
   "individual", "pessoa", "persona", "person", "prontuario", "nome"
 )
 
+# Who else may have several rows. So are also called measures and kinds, such as PT, PP and "animal".
+MAY_RETURN <- c(
+  "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "cas[oe]", "doador", "donante", "donor", "usuari[oa]", "user", "cliente?",
+  "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
+  "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "respondente?",
+  "entrevistad[oa]", "encuestad[oa]", "examinee", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
+  "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
+)
+
+# Whether somebody stands in most rows: they are together, or nearly everybody has as many, and kinds are fewer.
+come_back <- function(values) {
+  place <- match(values, unique(values))
+  rows <- tabulate(place)
+  usual <- stats::median(rows)
+  usual > 1 && length(rows) >= min(8, usual) && (mean(rows == usual) >= 0.75 || sum(diff(place) != 0) < length(rows))
+}
+
 looks_like_people <- function(values) {
-  if (is.numeric(values)) return(FALSE)
-  values <- values[!is.na(values)]
-  length(values) > 0 && mean(grepl("^sub-[a-z0-9]+(_|$)", values, ignore.case = TRUE)) >= 0.9
+  is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
 }
 
 # Codes and whole numbers, but no dates and moments, and no few categories.
-are_codes <- function(some) {
-  some <- unique(some)
-  if (length(some) < 9) return(FALSE)
-  if (is.numeric(some)) all(some == trunc(some)) else !tv_names_moments(utils::head(some, 50))
+are_codes <- function(values) {
+  found <- unique(values[!is.na(values)])
+  if (length(found) < 9) return(FALSE)
+  if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
 }
 
-counts_from_one <- function(values) is.numeric(values) && !anyNA(values) && 1 %in% values && all(values %in% 1:8)
-
-# Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, else "possible". Where
-# no two rows have one value they are "unique", or only "counted".
+# Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
+# than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
   # Most codes name one row each, which shows soon.
   key <- if (anyDuplicated(data[[name]]) || tv_may_hold_visits(data[[name]])) tv_people(data, name) else seq_len(nrow(data))
-  rows <- rows_of_some(key)
-  key <- match(key[rows], key[rows])
+  key <- match(key, key)
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  clues <- lapply(clues[names(clues) != "some"], function(columns) lapply(columns[setdiff(names(columns), name)], `[`, rows))
+  clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
   kept <- tv_kept_within(clues$traits, key)
-  # A column called "paciente" names people even where their group is another at each visit.
+  # A column called "paciente" names people even where their group is another at each visit. Animals may count from 1 in each group.
   differs <- rownames(kept)[kept$differs & !kept$in_turn]
-  if (length(differs) && !(called == 3 && all(tv_names_group(differs)))) return("refused")
+  may_change <- called == 3 || called == 2 && !any(grepl("^\\D*0*1$", data[[name]]))
+  if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
-  if (are_alike(key, kept, clues, data[[name]][rows], tried = ncol(data))) "proven" else "possible"
-}
-
-# Whether the rows of a key are alike in more than one way, far beyond chance. "kept" tells how well they agree in the traits.
-are_alike <- function(key, kept, clues, code, tried) {
-  categories <- clues$categories[setdiff(names(clues$categories), names(clues$traits))]
   if (nrow(kept) == 0) {
     # Where no name tells of sex or group, another column of a few categories may be the same in each person.
-    kept <- tv_kept_within(categories, key)
+    kept <- tv_kept_within(clues$categories, key)
     kept <- kept[which.min(kept$chance), ]
   }
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
-  chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(categories, key))
+  chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
   # Measures take long to compare, and tell only one thing.
-  if (tv_proven(c(chances, 0), tried)) chances <- c(chances, measures_alike(clues$measures, key, clues$traits, code))
-  tv_proven(chances, tried)
+  if (tv_proven(c(chances, 0), ncol(data))) chances <- c(chances, measures_alike(data, name, key, clues$traits))
+  if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
 }
 
-# The rows of at most 300 people, spread over the table: enough to tell, and quick in a large one.
-rows_of_some <- function(key) {
-  some <- key[spread_over(key)]
-  if (length(key) > 1000) some <- some[unique(round(seq(1, length(some), length.out = 300)))]
-  utils::head(which(key %in% some), 20000)
-}
-
-spread_over <- function(values) unique(round(seq(1, length(values), length.out = min(1000, length(values)))))
-
-# What may tell whether rows are alike: sex, birth and group, the first columns that hold a few categories, as numbers from 1 on, and the
-# first ones of numbers that are neither categories nor codes. "some" are values of each column.
+# What may tell whether rows are alike: sex, birth and group, and the first columns that hold a few categories, as numbers from 1 on.
 clues_in <- function(data) {
-  rows <- spread_over(seq_len(nrow(data)))
-  some <- lapply(data, function(values) {
-    values <- values[rows]
-    values[!is.na(values)]
-  })
-  kinds <- vapply(some, function(values) length(unique(values)), 0L)
-  measures <- vapply(some, is.numeric, NA) & kinds > 6
-  measures[measures] <- vapply(some[measures], function(values) anyDuplicated(values) > 0 || any(values != trunc(values)), NA)
-  list(
-    traits = tv_traits(data), visit = as.list(data[tv_visit_column(data)]), measures = as.list(data[utils::head(which(measures), 20)]), some = some,
-    categories = lapply(data[utils::head(which(kinds %in% 2:20), 40)], function(values) match(values, unique(values[!is.na(values)])))
-  )
+  traits <- tv_traits(data)
+  categories <- lapply(data[setdiff(names(data), names(traits))], function(values) match(values, unique(values[!is.na(values)])))
+  categories <- Filter(function(values) max(values, 0, na.rm = TRUE) %in% 2:20, categories)
+  list(traits = traits, visit = as.list(data[tv_visit_column(data)]), categories = utils::head(categories, 40))
 }
 
 # How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
 # many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.
 # What goes with the code itself, as one score with another, tells nothing.
-measures_alike <- function(measures, key, traits, code) {
+measures_alike <- function(data, name, key, traits) {
+  # Of many people the first ones tell.
+  rows <- which(key %in% utils::head(unique(key), 300))
+  data <- data[rows, ]
+  traits <- lapply(traits, `[`, rows)
+  key <- match(key[rows], key[rows])
+  code <- data[[name]]
+  measures <- Filter(function(values) {
+    is.numeric(values) && length(unique(values)) > 6 && (anyDuplicated(values) || any(values %% 1 > 0, na.rm = TRUE))
+  }, as.list(data[names(data) != name]))
+  measures <- utils::head(measures, 20)
   later <- which(key != seq_along(key))
   few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
   group <- if (length(few)) do.call(paste, unname(few)) else rep("", length(key))

@@ -2,12 +2,8 @@
 
 # Marks lines of units or explanations below the headings.
 tv_explaining_rows <- function(data) {
-  found <- logical(nrow(data))
-  for (row in seq_len(min(3, max(0, nrow(data) - 3)))) {
-    if (!explains(data, row)) break
-    found[row] <- TRUE
-  }
-  found
+  first <- seq_len(min(3, max(0, nrow(data) - 3)))
+  seq_len(nrow(data)) < Position(function(row) !explains(data, row), first, nomatch = length(first) + 1)
 }
 
 # Whether a row holds a text where the others below have numbers, and nothing as the others have it.
