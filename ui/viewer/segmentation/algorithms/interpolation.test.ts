@@ -204,6 +204,18 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'nor where its drawings only touch from slice to slice',
+    [0, 1, 2, 3, 4, 5, 6].map((slice): Square => [1, 2 * slice, 2, 2, slice, slice + 4, slice + 8]),
+    [],
+    0,
+  ],
+  [
+    'nor where only every other slice is drawn: what lies between is filled',
+    [0, 2, 4, 6, 8].map((slice): Square => [1, slice, 2, 4, slice, slice + 8]),
+    [1, 3, 5, 7].map((slice): Square => [1, slice, 2, 4, slice, slice + 8]),
+    8,
+  ],
+  [
     'nor where it ends, though the next one begins right above',
     [
       [1, 5, 2, 4, 0],
