@@ -146,7 +146,9 @@ function touching(drawings: readonly Outline[], [columns, rows]: Triple, mayJoin
       own[at] = i + 1
       for (const step of around) {
         const number = below[at + step]
-        if (number && number !== found) touched.add((found = number))
+        if (!number || number === found) continue
+        touched.add(number)
+        found = number
       }
     }
     return [...touched]
