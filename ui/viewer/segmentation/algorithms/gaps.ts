@@ -35,19 +35,29 @@ export function gapsBetween(
   const above = nearestSlices(links, 'lower')
   const isLone = groupsOf(links).length === 1 && drawings.every((one) => below.has(one) || above.has(one))
 
-  const steps = touching(drawings, size, mayJoin)
-  const [withNext, withLast] = [endsOf(steps, 'lower'), endsOf(steps, 'upper')]
-  /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
-  const goesOn = (one: Outline) => withNext.has(one) || withLast.has(one)
+  /** Of each drawing, the steps from it to what it touches below and above. */
+  const steps = new Map(drawings.map((one) => [one, [] as Link[]]))
+  for (const step of touching(drawings, size, mayJoin)) {
+    steps.get(step.lower)!.push(step)
+    steps.get(step.upper)!.push(step)
+  }
+  const goesUp = (one: Outline) => steps.get(one)!.some(({ lower }) => lower === one)
+  const goesDown = (one: Outline) => steps.get(one)!.some(({ upper }) => upper === one)
+  /** On every how many slices the structure is drawn there. */
+  const paceOf = (one: Outline) =>
+    Math.min(...steps.get(one)!.map(({ lower, upper }) => upper.slice - lower.slice))
+  /** Whether several drawings are lacking, at the pace at which the structure is drawn below and above. */
+  const lacksSeveral = ({ lower, upper }: Link) =>
+    upper.slice - lower.slice > 2 * Math.max(paceOf(lower), paceOf(upper))
   const drawn = [...new Set(drawings.map(({ slice }) => slice))]
   /** On how many slices between only others are drawn. */
   const drawnBetween = ({ lower, upper }: Link) => drawn.indexOf(upper.slice) - drawn.indexOf(lower.slice) - 1
   const isOne = (link: Link) => {
     const { lower, upper, shared } = link
     if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
-    if (shared > 0 && drawnBetween(link) === 0) return true
+    if (steps.get(lower)!.some((step) => step.upper === upper)) return !lacksSeveral(link)
     const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
-    return isNext && !goesOn(lower) && !goesOn(upper)
+    return isNext && steps.get(lower)!.length + steps.get(upper)!.length === 0
   }
   const leadsAstray = (link: Link) => {
     if (isLone || link.shared > 0) return false
@@ -55,7 +65,7 @@ export function gapsBetween(
   }
   /** Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. */
   const turnsBack = (last: Outline, next: Outline) => {
-    const before = steps.flatMap(({ lower, upper }) => (lower === last ? upper : upper === last ? lower : []))
+    const before = steps.get(last)!.map(({ lower, upper }) => (lower === last ? upper : lower))
     // Stray voxels beside what is drawn slice by slice lead nowhere.
     if (!before.length) return true
     const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
@@ -70,8 +80,8 @@ export function gapsBetween(
     const { lower, upper } = link
     const between = drawnBetween(link)
     if (between === 0) return false
-    const [hasNext, hasLast] = [withNext.has(lower), withLast.has(upper)]
-    if (between > 1) return (goesOn(lower) && goesOn(upper)) || hasNext || hasLast
+    const [hasNext, hasLast] = [goesUp(lower), goesDown(upper)]
+    if (between > 1) return lacksSeveral(link) || hasNext || hasLast
     if (hasNext === hasLast) return hasNext
     return hasNext ? turnsBack(upper, lower) : turnsBack(lower, upper)
   }
@@ -84,7 +94,8 @@ export function gapsBetween(
   const bySlices = new Map<string, Link[]>()
   for (const link of links) {
     const emptyMm = (link.upper.slice - link.lower.slice - 1) * sliceMm
-    const isFilled = isLone ? isOne(link) || isNear(link, emptyMm) : isOne(link) && isNear(link, emptyMm)
+    const isNearby = isNear(link, emptyMm)
+    const isFilled = isLone && !lacksSeveral(link) ? isOne(link) || isNearby : isOne(link) && isNearby
     if (emptyMm === 0 || !isFilled || leadsAstray(link) || isFinished(link)) continue
     const slices = `${link.lower.slice}-${link.upper.slice}`
     if (!bySlices.get(slices)?.push(link)) bySlices.set(slices, [link])
