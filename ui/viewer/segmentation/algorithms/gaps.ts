@@ -30,43 +30,42 @@ export function gapsBetween(
   const mayJoin: MayJoin = (a, b) => a.label === b.label || a.label === alvo || b.label === alvo
   const links = overlaps(drawings, mayJoin)
   const overlapping = new Set(links.flatMap(({ lower, upper }) => [lower, upper]))
-  const beside = (taken: readonly Link[]) => neighbours(drawings, links, taken, size, pixelMm, mayJoin)
-  links.push(...beside(links))
+  links.push(...neighbours(drawings, links, size, pixelMm, mayJoin))
   const below = nearestSlices(links, 'upper')
   const above = nearestSlices(links, 'lower')
   const isLone = groupsOf(links).length === 1 && drawings.every((one) => below.has(one) || above.has(one))
 
-  const isStep = ({ lower, upper }: Link) => upper.slice === lower.slice + 1
-  const steps = links.filter(isStep)
-  // Half a rim goes on in the wider one around it, though it overlaps only the one above that.
-  steps.push(...beside(steps).filter(isStep))
-  const [withNext, withLast] = [endsOf(steps, 'lower'), endsOf(steps, 'upper')]
-  /** Whether it is a lesion's, of which several slices in a row are drawn: that one ends where it ends. */
-  const goesOn = (one: Outline) => withNext.has(one) || withLast.has(one)
-  const drawn = new Set(drawings.map(({ slice }) => slice))
-  /** For each slice between, whether the segment is drawn there. */
-  const drawnBetween = ({ lower, upper }: Link) =>
-    Array.from({ length: upper.slice - lower.slice - 1 }, (_, i) => drawn.has(lower.slice + 1 + i))
-  /** Whether one slice alone shows nothing, though all that is drawn right below it, or right above it, goes on. */
-  const isForgotten = (link: Link) => {
-    const all = (end: Outline, linked: Map<Outline, number>) =>
-      drawings.every((one) => one.slice !== end.slice || linked.has(one))
-    return drawnBetween(link).join() === 'false' && (all(link.lower, above) || all(link.upper, below))
+  /** Of each drawing, the steps from it to what it touches below and above. */
+  const steps = new Map(drawings.map((one) => [one, [] as Link[]]))
+  for (const step of touching(drawings, size, mayJoin)) {
+    steps.get(step.lower)!.push(step)
+    steps.get(step.upper)!.push(step)
   }
+  const goesUp = (one: Outline) => steps.get(one)!.some(({ lower }) => lower === one)
+  const goesDown = (one: Outline) => steps.get(one)!.some(({ upper }) => upper === one)
+  /** On every how many slices the structure is drawn there. */
+  const paceOf = (one: Outline) =>
+    Math.min(...steps.get(one)!.map(({ lower, upper }) => upper.slice - lower.slice))
+  /** Whether several drawings are lacking, at the pace at which the structure is drawn below and above. */
+  const lacksSeveral = ({ lower, upper }: Link) =>
+    upper.slice - lower.slice > 2 * Math.max(paceOf(lower), paceOf(upper))
+  const drawn = [...new Set(drawings.map(({ slice }) => slice))]
+  /** On how many slices between only others are drawn. */
+  const drawnBetween = ({ lower, upper }: Link) => drawn.indexOf(upper.slice) - drawn.indexOf(lower.slice) - 1
   const isOne = (link: Link) => {
     const { lower, upper, shared } = link
     if (2 * shared >= Math.min(lower.pixels.length, upper.pixels.length)) return true
-    if (shared > 0 && isForgotten(link)) return true
+    if (steps.get(lower)!.some((step) => step.upper === upper)) return !lacksSeveral(link)
     const isNext = above.get(lower) === upper.slice && below.get(upper) === lower.slice
-    return isNext && !goesOn(lower) && !goesOn(upper)
+    return isNext && steps.get(lower)!.length + steps.get(upper)!.length === 0
   }
   const leadsAstray = (link: Link) => {
     if (isLone || link.shared > 0) return false
-    return (overlapping.has(link.lower) && overlapping.has(link.upper)) || drawnBetween(link).includes(true)
+    return (overlapping.has(link.lower) && overlapping.has(link.upper)) || drawnBetween(link) > 0
   }
   /** Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. */
   const turnsBack = (last: Outline, next: Outline) => {
-    const before = steps.flatMap(({ lower, upper }) => (lower === last ? upper : upper === last ? lower : []))
+    const before = steps.get(last)!.map(({ lower, upper }) => (lower === last ? upper : lower))
     // Stray voxels beside what is drawn slice by slice lead nowhere.
     if (!before.length) return true
     const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
@@ -80,10 +79,9 @@ export function gapsBetween(
   const isFinished = (link: Link) => {
     const { lower, upper } = link
     const between = drawnBetween(link)
-    const [hasNext, hasLast] = [withNext.has(lower), withLast.has(upper)]
-    const hasEnded = between.filter(Boolean).length > 1 && goesOn(lower) && goesOn(upper)
-    // Slices on which nothing is drawn are filled from the drawings right below and above them.
-    if (between.length > 1 || !between[0]) return hasEnded || hasNext || hasLast
+    if (between === 0) return false
+    const [hasNext, hasLast] = [goesUp(lower), goesDown(upper)]
+    if (between > 1) return lacksSeveral(link) || hasNext || hasLast
     if (hasNext === hasLast) return hasNext
     return hasNext ? turnsBack(upper, lower) : turnsBack(lower, upper)
   }
@@ -96,7 +94,8 @@ export function gapsBetween(
   const bySlices = new Map<string, Link[]>()
   for (const link of links) {
     const emptyMm = (link.upper.slice - link.lower.slice - 1) * sliceMm
-    const isFilled = isLone ? isOne(link) || isNear(link, emptyMm) : isOne(link) && isNear(link, emptyMm)
+    const isNearby = isNear(link, emptyMm)
+    const isFilled = isLone && !lacksSeveral(link) ? isOne(link) || isNearby : isOne(link) && isNearby
     if (emptyMm === 0 || !isFilled || leadsAstray(link) || isFinished(link)) continue
     const slices = `${link.lower.slice}-${link.upper.slice}`
     if (!bySlices.get(slices)?.push(link)) bySlices.set(slices, [link])
@@ -145,11 +144,34 @@ function overlaps(drawings: readonly Outline[], mayJoin: MayJoin): Link[] {
   )
 }
 
-/** Joins drawings without a link to one side with the nearest there that no `taken` link joins with this side. */
+/** Those on one drawn slice and the next that touch, be it by a corner. */
+function touching(drawings: readonly Outline[], [columns, rows]: Triple, mayJoin: MayJoin): Link[] {
+  const around = [-1, 0, 1].flatMap((column) => [column - columns, column, column + columns])
+  // Of the drawing at each position, its number from 1 on.
+  let [below, own] = [new Int32Array(columns * rows), new Int32Array(columns * rows)]
+  return drawings.flatMap((upper, i) => {
+    if (upper.slice !== drawings[i - 1]?.slice) [below, own] = [own, below.fill(0)]
+    const touched = new Set<number>()
+    let found = 0
+    for (const at of upper.pixels) {
+      own[at] = i + 1
+      for (const step of around) {
+        const number = below[at + step]
+        if (!number || number === found) continue
+        touched.add(number)
+        found = number
+      }
+    }
+    return [...touched]
+      .map((number) => ({ lower: drawings[number - 1]!, upper, shared: 0 }))
+      .filter(({ lower }) => mayJoin(lower, upper))
+  })
+}
+
+/** Joins drawings without a link to one side with the nearest there that have none to this side. */
 function neighbours(
   drawings: readonly Outline[],
   links: readonly Link[],
-  taken: readonly Link[],
   size: Triple,
   pixelMm: Pair,
   mayJoin: MayJoin,
@@ -176,8 +198,9 @@ function neighbours(
       return near ? [[near, drawing] as const] : []
     })
   }
-  const upward = look(drawings, endsOf(links, 'upper'), endsOf(taken, 'lower'))
-  const downward = look(drawings.toReversed(), endsOf(links, 'lower'), endsOf(taken, 'upper'))
+  const [hasBelow, hasAbove] = [endsOf(links, 'upper'), endsOf(links, 'lower')]
+  const upward = look(drawings, hasBelow, hasAbove)
+  const downward = look(drawings.toReversed(), hasAbove, hasBelow)
   return [
     ...upward.map(([lower, upper]) => ({ lower, upper, shared: 0 })),
     ...downward.map(([upper, lower]) => ({ lower, upper, shared: 0 })),

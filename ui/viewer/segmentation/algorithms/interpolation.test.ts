@@ -204,6 +204,49 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'nor where its drawings only touch from slice to slice',
+    [0, 1, 2, 3, 4, 5, 6].map((slice): Square => [1, 2 * slice, 2, 2, slice, slice + 4, slice + 8]),
+    [],
+    0,
+  ],
+  [
+    'nor where only every other slice is drawn: what lies between is filled',
+    [0, 2, 4, 6, 8].map((slice): Square => [1, slice, 2, 4, slice, slice + 8]),
+    [1, 3, 5, 7].map((slice): Square => [1, slice, 2, 4, slice, slice + 8]),
+    8,
+  ],
+  [
+    'a lesion drawn on every fourth slice goes on past another that is drawn on each',
+    [
+      [1, 2, 2, 5, 0, 4, 8, 12],
+      [1, 20, 2, 3, 9, 10, 11],
+    ],
+    [[1, 2, 2, 5, 1, 2, 3, 5, 6, 7, 9, 10, 11]],
+    9,
+  ],
+  [
+    'vessels are filled though their drawings only touch',
+    [0, 2, 4].flatMap((slice): Square[] => [
+      [1, 2 * slice, 0, 4, slice],
+      [1, 2 * slice, 6, 4, slice],
+    ]),
+    [1, 3].flatMap((slice): Square[] => [
+      [1, 2 * slice, 0, 4, slice],
+      [1, 2 * slice, 6, 4, slice],
+    ]),
+    2,
+  ],
+  [
+    'finished lesions stay apart though nothing is drawn between them',
+    [
+      [1, 2, 2, 5, 1, 2, 3, 4, 5],
+      [1, 6, 3, 5, 10, 11, 12, 13, 14],
+      [1, 20, 2, 4, 1, 2, 3],
+    ],
+    [],
+    0,
+  ],
+  [
     'nor where it ends, though the next one begins right above',
     [
       [1, 5, 2, 4, 0],
