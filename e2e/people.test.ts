@@ -24,7 +24,8 @@ let app: App
 beforeAll(async () => {
   await new Promise<void>((done) => front.listen(0, '127.0.0.1', done))
   const address = `http://127.0.0.1:${(front.address() as AddressInfo).port}`
-  app = await openApp({ signedIn: false, environment: { LUMACREST_PORTAL_URL: address } })
+  // Images open where no locale is set up, too.
+  app = await openApp({ signedIn: false, environment: { LUMACREST_PORTAL_URL: address, LC_ALL: 'C' } })
   portal = app.portal.address
   await signUp(portal, 'rui@lab.example', 'outra senha de teste', 'Rui Prado')
 })

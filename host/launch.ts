@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { type Cdp, connectCdp } from './cdp'
 import { attachToPage, type PageSession } from './page-session'
+import { withUtf8Locale } from './utf8-locale'
 
 export interface LaunchOptions {
   browser: string
@@ -62,8 +63,8 @@ function start(profile: string, logFile: string, options: LaunchOptions) {
     stdio: ['ignore', log, log, 'pipe', 'pipe'],
     // Ctrl+C in the terminal reaches the back end alone, which then closes the browser in good order.
     detached: process.platform !== 'win32',
-    // Dark from the first moment, also before the page paints.
-    env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
+    // Without a locale that is installed it hangs as images open. Dark from the first moment, also before the page paints.
+    env: { ...withUtf8Locale(process.env), GTK_THEME: 'Adwaita:dark' },
   })
   closeSync(log)
   const ended = new Promise<void>((resolve) => {

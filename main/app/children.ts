@@ -3,6 +3,7 @@ import { closeSync, openSync, rmSync } from 'node:fs'
 import { isAbsolute } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
+import { withUtf8Locale } from '../../host/utf8-locale'
 import { pause } from './breathe'
 import { LineCutter } from './lines'
 import { log } from './logger'
@@ -16,7 +17,6 @@ import {
   TERMINATE_AND_KILL,
 } from './stop-ladder'
 import { t } from './translation'
-import { withUtf8Locale } from './utf8-locale'
 
 /** Programs that a child leaves behind may hold its pipes for hours; its end doesn't wait for them. */
 const OUTPUT_GRACE_MS = 2_000
