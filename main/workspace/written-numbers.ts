@@ -107,7 +107,7 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
     below.length > 0 ? 1000 * standing[0]! <= 4 * below.at(-1)! : thousands.some((cell) => cell.endsWith('0'))
   if (mark() === ',') return goOn || standing[0]! < others[0]! || standing.at(-1)! > others.at(-1)!
   const median = (others[(others.length - 1) >> 1]! + others[others.length >> 1]!) / 2
-  return goOn && 1000 * standing[0]! <= 2.5 * median
+  return goOn && 1000 * standing[0]! <= 4 * median
 }
 
 const inOrder = (numbers: string[]) => numbers.map((cell) => Math.abs(Number(cell))).sort((a, b) => a - b)

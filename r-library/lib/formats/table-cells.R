@@ -33,10 +33,12 @@ tv_table_cells <- function(path, whole = FALSE) {
   first <- cells_of(lines[1], separator)
   below <- lapply(lines[seq_along(lines) %in% 2:1001], cells_of, separator)
   no_headings <- is_row(first, in_columns(below, length(first)), whole)
+  # R itself writes no heading above the names of the rows.
   header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
+  known <- length(header)
   width <- if (no_headings || whole) max(length(first), lengths(rows)) else 0
   header <- c(header, character(max(0, width - length(header))))
-  if (no_headings || length(header) > length(first)) {
+  if (length(header) > known) {
     tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   }
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))

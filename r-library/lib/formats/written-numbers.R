@@ -60,7 +60,7 @@ are_thousands <- function(cells, mark) {
   below <- others[others < 1000]
   go_on <- if (length(below)) 1000 * min(standing) <= 4 * max(below) else any(grepl("0$", cells[thousands]))
   if (mark == ",") return(go_on || min(standing) < min(others) || max(standing) > max(others))
-  go_on && 1000 * min(standing) <= 2.5 * stats::median(others)
+  go_on && 1000 * min(standing) <= 4 * stats::median(others)
 }
 
 # The decimal mark that most columns show, "" where none does. Where as many show either, it is the comma, unless commas part the

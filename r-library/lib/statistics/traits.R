@@ -35,7 +35,7 @@ tv_kept_within <- function(traits, key) {
     least <- if (is_group) 0.5 else 0.8
     data.frame(
       kept = kept, chance = stats::pbinom(same - 1, several, alike, lower.tail = FALSE),
-      differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, in_turn = is_group && kept < -0.5, row.names = name
+      differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, in_turn = is_group && same / several < alike / 2, row.names = name
     )
   })
   do.call(rbind, c(list(KEPT), found))
