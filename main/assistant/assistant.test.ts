@@ -268,7 +268,7 @@ test('what a request carries, and only after the person has agreed to values of 
     true,
     'envio-nao-confirmado',
   ])
-  expect(asked[0]).toContain('primeiras linhas de 1 tabela(s), como estão: 2')
+  expect(asked[0]).toContain('primeiras linhas de 1 tabela(s), com “…” no lugar de textos livres: 2')
   expect(sent()).toHaveLength(2)
 
   expect(await codeOf(request('estrutura', { prompt: 'CPF 529.982.247-25' }))).toBe(

@@ -68,9 +68,9 @@ export default textos({
     'Tipo, rango y niveles de cada columna',
   ],
   'config.assistente.completo.item3': [
-    'As primeiras linhas de cada tabela, como estão',
-    'The first rows of each table, as they are',
-    'Las primeras filas de cada tabla, tal como están',
+    'As primeiras linhas de cada tabela, com “…” no lugar de textos livres',
+    'The first rows of each table, with “…” in place of free texts',
+    'Las primeras filas de cada tabla, con “…” en lugar de textos libres',
   ],
   'config.assistente.completo.item4': [
     'Orientação das imagens e tipos de canal dos sinais',

@@ -19,9 +19,9 @@ export default textos({
   ],
   'privacidade.envio.enviar': ['Enviar', 'Send', 'Enviar'],
   'privacidade.envio.item.amostra': [
-    'primeiras linhas de {tabelas} tabela(s), como estão: {linhas}',
-    'first lines of {tabelas} table(s), as they are: {linhas}',
-    'primeras líneas de {tabelas} tabla(s), tal como están: {linhas}',
+    'primeiras linhas de {tabelas} tabela(s), com “…” no lugar de textos livres: {linhas}',
+    'first lines of {tabelas} table(s), with “…” in place of free texts: {linhas}',
+    'primeras líneas de {tabelas} tabla(s), con “…” en lugar de textos libres: {linhas}',
   ],
   'privacidade.envio.item.arquivos': [
     'nomes, tipos e tamanhos de {n} arquivo(s)',
