@@ -46,9 +46,10 @@ export function gapsBetween(
   /** On every how many slices the structure is drawn there. */
   const paceOf = (one: Outline) =>
     Math.min(...steps.get(one)!.map(({ lower, upper }) => upper.slice - lower.slice))
-  /** Whether several drawings are lacking, at the pace at which the structure is drawn below and above. */
-  const lacksSeveral = ({ lower, upper }: Link) =>
-    upper.slice - lower.slice > 2 * Math.max(paceOf(lower), paceOf(upper))
+  /** How many times as far apart two drawings are as the structure is drawn below and above. */
+  const paces = ({ lower, upper }: Link) =>
+    (upper.slice - lower.slice) / Math.max(paceOf(lower), paceOf(upper))
+  const lacksSeveral = (link: Link) => paces(link) > 2
   const drawn = [...new Set(drawings.map(({ slice }) => slice))]
   /** On how many slices between only others are drawn. */
   const drawnBetween = ({ lower, upper }: Link) => drawn.indexOf(upper.slice) - drawn.indexOf(lower.slice) - 1
@@ -63,12 +64,15 @@ export function gapsBetween(
     if (isLone || link.shared > 0) return false
     return (overlapping.has(link.lower) && overlapping.has(link.upper)) || drawnBetween(link) > 0
   }
-  /** Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. */
-  const turnsBack = (last: Outline, next: Outline) => {
+  /**
+   * Whether a drawing that came from aside would have to turn back to go on, as a rib would to reach the next one. `isStray` answers
+   * for those that came from nowhere.
+   */
+  const turnsBack = (last: Outline, next: Outline, isStray: boolean) => {
     const before = steps.get(last)!.map(({ lower, upper }) => (lower === last ? upper : lower))
-    // Stray voxels beside what is drawn slice by slice lead nowhere.
-    if (!before.length) return true
-    const [came, goes] = [wayMm(before, [last]), wayMm([last], [next])]
+    const others = before.filter((one) => one !== next)
+    if (!others.length) return isStray
+    const [came, goes] = [wayMm(others, [last]), wayMm([last], [next])]
     return came[0] * goes[0] + came[1] * goes[1] < 0 && Math.hypot(...came) > widthOf(last, pixelMm) / 8
   }
   const wayMm = (from: readonly Outline[], to: readonly Outline[]): Pair => {
@@ -79,11 +83,11 @@ export function gapsBetween(
   const isFinished = (link: Link) => {
     const { lower, upper } = link
     const between = drawnBetween(link)
-    if (between === 0) return false
+    if (between === 0) return paces(link) > 1 && turnsBack(lower, upper, false) && turnsBack(upper, lower, false)
     const [hasNext, hasLast] = [goesUp(lower), goesDown(upper)]
     if (between > 1) return lacksSeveral(link) || hasNext || hasLast
     if (hasNext === hasLast) return hasNext
-    return hasNext ? turnsBack(upper, lower) : turnsBack(lower, upper)
+    return hasNext ? turnsBack(upper, lower, true) : turnsBack(lower, upper, true)
   }
   const isNear = ({ lower, upper }: Link, emptyMm: number) => {
     const [narrow, wide] = lower.pixels.length < upper.pixels.length ? [lower, upper] : [upper, lower]

@@ -247,6 +247,19 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'nor across a forgotten slice',
+    [
+      [1, 4, 2, 4, 1],
+      [1, 8, 2, 4, 2],
+      [1, 16, 2, 4, 4],
+      [1, 20, 2, 4, 5],
+      [1, 6, 2, 4, 4],
+      [1, 10, 2, 4, 5],
+    ],
+    [],
+    0,
+  ],
+  [
     'nor where it ends, though the next one begins right above',
     [
       [1, 5, 2, 4, 0],
