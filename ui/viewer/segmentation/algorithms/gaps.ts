@@ -83,7 +83,8 @@ export function gapsBetween(
   const isFinished = (link: Link) => {
     const { lower, upper } = link
     const between = drawnBetween(link)
-    if (between === 0) return paces(link) > 1 && turnsBack(lower, upper, false) && turnsBack(upper, lower, false)
+    if (between === 0)
+      return paces(link) > 1 && turnsBack(lower, upper, false) && turnsBack(upper, lower, false)
     const [hasNext, hasLast] = [goesUp(lower), goesDown(upper)]
     if (between > 1) return lacksSeveral(link) || hasNext || hasLast
     if (hasNext === hasLast) return hasNext
