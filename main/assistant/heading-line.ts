@@ -1,6 +1,7 @@
 import {
   canBeName,
   canBeNamesake,
+  describesVariables,
   hasUsualName,
   identifiesPeople,
   isCapitalized,
@@ -130,6 +131,8 @@ function isHeadingLine(columns: Column[]): boolean {
   const steps = stepsAmong(columns)
   const others = columns.filter((column) => !steps.includes(column))
   if (others.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
+  const headings = columns.map(({ heading }) => heading)
+  if (headings.some((heading) => describesVariables(heading, headings))) return true
   const chances = named.filter((column) => others.includes(column)).map(chanceOf)
   return chances.reduce((product, chance) => product * chance, steps.length ? 0.05 : 1) <= MOST_CHANCE
 }
@@ -237,7 +240,7 @@ function says({ heading, own }: Column, what: (text: string) => boolean): boolea
 function standTogether(some: Column[], all: Column[]): boolean {
   const headings = some.map(({ heading }) => heading)
   const areNames = some.filter((column) => says(column, mayNameSomebody)).length * 4 >= some.length
-  const areInitials = headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
+  const areInitials = some.length > 1 && headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
   const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
   return isHalf && (areNames || areInitials) && areAlike(some)
 }

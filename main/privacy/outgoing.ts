@@ -1,8 +1,16 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
+import {
+  asksForPeople,
+  describesVariables,
+  identifiesPeople,
+  speaksOfPeople,
+  speaksOfPlaces,
+  speaksOfThings,
+} from './headings'
 import { isPlaceholder } from './placeholders'
 import {
+  canBeName,
   hasUsualName,
   isUnknown,
   lettersOf,
@@ -11,6 +19,7 @@ import {
   usualNamesIn,
 } from './possible-names'
 import { readMap } from './pseudonyms'
+import { isCapitalized } from './single-words'
 
 type PatternId =
   | 'canario'
@@ -283,12 +292,13 @@ const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d
 /** Different values in which names are looked for. */
 const MAX_LOOKED_AT = 500
 const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s?(?!\p{L}))/iu
-const PHRASE = /\p{L}{3}.*\s.*\p{L}{3}/su
+const PHRASE = /\p{L}{2}.*\s.*\p{L}{3}/su
 
 /**
  * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and
- * remarks. In other columns of texts with several words it is what stands once, as people wrote it in their own words and may have
- * named anybody; what comes again is a category. What surely tells of people is found later, and then nothing leaves.
+ * remarks. In other columns it is what may tell of somebody, or all where that is more than a third; and where texts have several words
+ * also what stands once, as people wrote it in their own words and may have named anybody: what comes again is a category. What surely
+ * tells of people is found later, and then nothing leaves.
  */
 export function cellsThatStay(
   column: { nome: string; tipo?: unknown; faixa?: unknown },
@@ -303,25 +313,35 @@ export function cellsThatStay(
   if (asksWho(column, names, linhas)) {
     return when(!areNames(values, true) && !values.some((value) => SOMEBODYS.test(value)))
   }
-  if (tipo === 'numero') return when(false)
+  if (tipo === 'numero' || tipo === 'logico') return when(false)
   // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
   if (speaksOfPlaces(nome))
     return when(values.some((value) => /\d/.test(value) && lettersOf(value).length > 1))
   if (REMARKS.test(nome)) return all
   const areOfPeople = speaksOfPeople(nome)
-  const areOfThings = speaksOfThings(nome)
+  const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   if (areNames(values, areOfPeople)) return when(areOfThings)
-  if (values.some((value) => speaksOfSomebody(value) || (areOfPeople && isUnknown(value)))) return all
-  if (areOfThings) return when(false)
-  if (values.some(hasUsualName) && values.every(mayNameSomebody)) return all
-  if (!values.some((value) => PHRASE.test(value))) return when(false)
-  const [once, seen] = [new Set<string>(), new Set<string>()]
-  for (const cell of cells) {
-    if (seen.has(cell)) once.delete(cell)
-    else if (/\p{L}/u.test(cell)) once.add(cell)
-    seen.add(cell)
-  }
-  return once
+  // "Hope" beside "Callum" is somebody.
+  const isSurelyOne = areOfThings ? hasUsualName : isUnknown
+  if (values.some(isSurelyOne) && values.every((value) => mayNameSomebody(value) || canBeName(value)))
+    return all
+  const areNamed = asksForPeople(nome)
+  const telling = values.filter(
+    (value) =>
+      speaksOfSomebody(value) ||
+      hasUsualName(value) ||
+      (areOfPeople && value.length > 1 && isUnknown(value)) ||
+      (areNamed && isCapitalized(value) && canBeName(value)),
+  )
+  if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
+  const areInOwnWords = !areOfThings && values.some((value) => PHRASE.test(value))
+  return new Set([...telling, ...(areInOwnWords ? textsThatStandOnce(cells) : [])])
+}
+
+function textsThatStandOnce(cells: string[]): string[] {
+  const times = new Map<string, number>()
+  for (const cell of cells) times.set(cell, (times.get(cell) ?? 0) + 1)
+  return [...times.keys()].filter((cell) => times.get(cell) === 1 && /\p{L}/u.test(cell))
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

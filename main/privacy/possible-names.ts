@@ -111,7 +111,7 @@ export function isUnknown(text: string): boolean {
 }
 
 function isWordOfTables(word: string): boolean {
-  return isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
+  return [word, word.replace(/s$/, ''), word.replace(/es$/, '')].some(isHeadingWord)
 }
 
 /** Whether a text is written as some people are who stand beside others: "Rose", "Green", "D. Kaplan". */
@@ -139,11 +139,13 @@ export function mayNameTest(text: string): boolean {
  * family is called "power" as in "beta power".
  */
 function isFullName(text: string): boolean {
-  const words = wordsOf(text)
+  // "Campos, Rosa", as devices write it.
+  const inOrder = text.replace(/^([^,]+),\s*([^,]+)$/, '$2 $1')
+  const words = wordsOf(inOrder)
   const [given = '', ...family] = words
   const isPhrase = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
   const isFamily = family.some((word) => isName(word) || !isWordOfTables(word))
-  return isFamily && !isPhrase && FULL_NAME.test(text) && isGivenName(given)
+  return isFamily && !isPhrase && FULL_NAME.test(inOrder) && isGivenName(given)
 }
 
 /** "Which lobe holds V1?", but not "peso yorrana". */

@@ -180,8 +180,8 @@ test('headings identify people whatever stands beside the word, unless it is sai
 test('what people write in their own words and addresses stay here, and so do categories that tell of somebody', () => {
   const stays = (nome: string, values: string) => [...cellsThatStay({ nome }, [nome], 9, values.split('|'))]
   expect(stays('queixa', 'dor|dor|veio com a rosa|dor nas costas|dor nas costas|Ana|3')).toEqual([
-    'veio com a rosa',
     'Ana',
+    'veio com a rosa',
   ])
   expect(stays('queixa', 'dor|febre|tosse|K11')).toEqual([])
   expect(stays('notas', 'dor|dor|Kauã')).toEqual(['dor', 'Kauã'])
@@ -190,6 +190,14 @@ test('what people write in their own words and addresses stay here, and so do ca
   const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra'
   const again = (value: string) => stays('queixa', `${value}|${value}|x|y|z`).includes(value)
   expect(`${telling}|${plain}`.split('|').filter(again).join('|')).toBe(telling)
+  expect(stays('turno', 'A|B|C|Vanderlei')).toEqual(['Vanderlei'])
+  expect(stays('site', 'Boston|Oxford|Pittsburgh|San Diego')).toEqual(['San Diego'])
+  for (const nome of ['turno', 'equipe']) expect(stays(nome, 'Hope|Callum|Violet')).toHaveLength(3)
+  for (const nome of ['examiner', 'scored by']) expect(stays(nome, 'Hill|Rose')).toHaveLength(2)
+  expect(stays('WHO class', 'Astrocytoma|Meningioma')).toEqual([])
+  const told = ['Idade em anos', 'Sexo ao nascer']
+  expect(cellsThatStay({ nome: 'descrição' }, ['variável', 'descrição'], 2, told).size).toBe(0)
+  expect(stays('descrição', told.join('|'))).toEqual(told)
   expect(stays('local', 'Distrito 12|Olinda')).toEqual([])
   expect(stays('local', 'Rua Direita, 5|Olinda')).toHaveLength(2)
   expect(stays('local', '12 Main Street|Olinda')).toHaveLength(2)
