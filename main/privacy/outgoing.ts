@@ -16,7 +16,6 @@ import {
   lettersOf,
   mayNameSomebody,
   speaksOfSomebody,
-  usualNamesIn,
 } from './possible-names'
 import { readMap } from './pseudonyms'
 import { isCapitalized } from './single-words'
@@ -222,7 +221,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   const lines = lista(tabela.amostra).filter((line) => typeof line === 'string')
   const cells = cellsOf(lines)
   const shown = suspects.filter(({ nome }) => !isHeldBack(nome, cells))
-  const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnOfNames(cells)
+  const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnsOfNames(cells)
   if (lines.length > 0 && inLines.length > 0) found.push(columnFinding(`${path}.amostra`, inLines))
   return found
 }
@@ -246,14 +245,11 @@ function cellsOf(lines: string[]): string[][] {
   return lines.map((line) => line.split(between).map((cell) => cell.replace(/^"|"$/g, '')))
 }
 
-/** The column in which a table's first lines name different people. One name in all of them stands in the column's levels. */
-function columnOfNames(rows: string[][]): string[] {
-  const headings = rows[0] ?? []
-  const names = headings.map((heading, i) =>
-    speaksOfPlaces(heading) ? 0 : new Set(rows.flatMap((row) => usualNamesIn(row[i] ?? ''))).size,
-  )
-  const column = names.indexOf(Math.max(...names))
-  return names[column]! * 3 > rows.length ? [headings[column] || String(column + 1)] : []
+/** The columns in which a table's first lines name people. */
+function columnsOfNames([headings = [], ...rows]: string[][]): string[] {
+  const areFound = (heading: string, i: number) =>
+    !speaksOfPlaces(heading) && areNames(rows.map((row) => row[i] ?? ''))
+  return headings.flatMap((heading, i) => (areFound(heading, i) ? heading || String(i + 1) : []))
 }
 
 /** Whether names stand below a heading that doesn't ask for them. */
@@ -298,15 +294,16 @@ const PHRASE = /\p{L}{2}.*\s.*\p{L}{3}/su
  * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and
  * remarks. In other columns it is what may tell of somebody, or all where that is more than a third; and where texts have several words
  * also what stands once, as people wrote it in their own words and may have named anybody: what comes again is a category. What surely
- * tells of people is found later, and then nothing leaves.
+ * tells of people is found later, and then nothing leaves. `first` are those that stand in the table's first lines.
  */
 export function cellsThatStay(
-  column: { nome: string; tipo?: unknown; faixa?: unknown },
+  column: { nome: string; tipo?: unknown; faixa?: unknown; niveis?: string[] },
   names: string[],
   linhas: number | null,
   cells: string[],
+  first: string[] = [],
 ): Set<string> {
-  const { nome, tipo } = column
+  const { nome, tipo, niveis } = column
   const all = new Set(cells)
   const values = [...all].slice(0, MAX_LOOKED_AT)
   const when = (stays: boolean) => (stays ? all : new Set<string>())
@@ -320,7 +317,8 @@ export function cellsThatStay(
   if (REMARKS.test(nome)) return all
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
-  if (areNames(values, areOfPeople)) return when(areOfThings)
+  // Names are found by the levels, or by the first lines where there are too many.
+  if (areNames(values, areOfPeople)) return when(areOfThings || !(niveis || areNames(first)))
   // "Hope" beside "Callum" is somebody.
   const isSurelyOne = areOfThings ? hasUsualName : isUnknown
   if (values.some(isSurelyOne) && values.every((value) => mayNameSomebody(value) || canBeName(value)))

@@ -49,7 +49,7 @@ export function hasUsualName(text: string): boolean {
 }
 
 /** Whether a text is written as only people are: "Dr. Leão", "M. Goikoetxea", "Tari's rating" and "rater Deion". */
-export function isSurelyNamed(text: string): boolean {
+function isSurelyNamed(text: string): boolean {
   const owners = Array.from(
     text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
     ([, word]) => word!,
@@ -85,10 +85,6 @@ function pairsIn(text: string): string[][] {
 /** "Mareen Oyelaran": tables are headed with neither. */
 function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
-}
-
-export function usualNamesIn(text: string): string[] {
-  return wordsOf(text).filter(isUsualName)
 }
 
 /** "H. Carrizo", "O'Hora" and "McKevitt", but not "P. Sistólica". */

@@ -190,6 +190,10 @@ test('what people write in their own words and addresses stay here, and so do ca
   const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra'
   const again = (value: string) => stays('queixa', `${value}|${value}|x|y|z`).includes(value)
   expect(`${telling}|${plain}`.split('|').filter(again).join('|')).toBe(telling)
+  // Nothing leaves of a table in which names are found, but not all first lines show them.
+  const people = ['Jussara Prado', 'Otávio Lins', 'Hope Marsh']
+  const left = (first: string[]) => cellsThatStay({ nome: 'caso' }, ['caso'], 90, people, first).size
+  expect([left(people), left(['Hope Marsh'])]).toEqual([0, 3])
   expect(stays('turno', 'A|B|C|Vanderlei')).toEqual(['Vanderlei'])
   expect(stays('site', 'Boston|Oxford|Pittsburgh|San Diego')).toEqual(['San Diego'])
   for (const nome of ['turno', 'equipe']) expect(stays(nome, 'Hope|Callum|Violet')).toHaveLength(3)
