@@ -117,6 +117,7 @@ test.each([
   ['dia;Simon;Eva;Stroop;Flanker / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;Flanker'],
   // Who is called as a scale, a colour or a word is, told by who stands beside.
   ['idade;Souza;Beck;Kauê;Rosa;Hamilton / 34;7;8;6;7;31 / 40;8;7;7;6;38', 'idade;;;;;Hamilton'],
+  ['dia;Jussara;Otávio;Yorrana;Clodoaldo;Kauã;Raven / 1;70;71;72;70;71;2', 'dia;;;;;;'],
   ['idade;Ana Prado;Sol Barco;Leaf Area / 34;7;8;6 / 40;8;7;7', 'idade;;;Leaf Area'],
   ["dia;H. Carrizo;O'Brien;McKevitt;Tari's rating / 1;7;8;6;7 / 2;8;7;7;6", 'dia;;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
