@@ -186,7 +186,7 @@ test('what people write in their own words and addresses stay here, and so do ca
   expect(stays('queixa', 'dor|febre|tosse|K11')).toEqual([])
   expect(stays('notas', 'dor|dor|Kauã')).toEqual(['dor', 'Kauã'])
   const telling =
-    "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt|M. Goikoetxea|Tari's data"
+    "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|636 38 54 75|a@b.pt|M. Goikoetxea|Tari's data"
   const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra'
   const again = (value: string) => stays('queixa', `${value}|${value}|x|y|z`).includes(value)
   expect(`${telling}|${plain}`.split('|').filter(again).join('|')).toBe(telling)
