@@ -263,11 +263,12 @@ export function namePeople(heading: string, values: unknown): boolean {
  */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
-  // "Não respondeu" isn't written as a name.
   const isPhrase = (text: string) => /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
-  const named = texts.filter((text) =>
-    areOfPeople && !isPhrase(text) ? mayNameSomebody(text) : hasUsualName(text),
-  )
+  // "Veio com Ana" and "Não respondeu" aren't written as names, "maria souza" is.
+  const named = texts.filter((text) => {
+    if (isPhrase(text)) return !/\p{Lu}/u.test(text) && hasUsualName(text)
+    return areOfPeople ? mayNameSomebody(text) : hasUsualName(text)
+  })
   return named.length * 3 > texts.length
 }
 

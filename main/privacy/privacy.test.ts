@@ -142,6 +142,9 @@ describe('what must not leave', () => {
     const asked = async (colunas: object[], amostra: string[]) =>
       (await varrerEnvioDoAssistente({ contexto: { tabelas: [{ colunas, amostra }] } })).length
     expect(await asked([{ nome: 'caso' }], ['caso', 'Jussara Prado', 'Otávio Lins'])).toBe(1)
+    // What people write is no column of names.
+    expect(await asked([{ nome: 'motivo', niveis: ['Ana veio tarde', 'ligar para Rui'] }], [])).toBe(0)
+    expect(await asked([{ nome: 'motivo', niveis: ['ana souza', 'rui lima'] }], [])).toBe(1)
     for (const nome of ['município', 'Lugar de nacimiento']) {
       expect(await asked([{ nome, niveis: ['Olinda', 'Vitória'] }], [nome, 'Olinda', 'Vitória'])).toBe(0)
     }
