@@ -120,6 +120,7 @@ test.each([
   ['dia;Jussara;Otávio;Yorrana;Clodoaldo;Kauã;Raven / 1;70;71;72;70;71;2', 'dia;;;;;;'],
   ['idade;Ana Prado;Sol Barco;Leaf Area / 34;7;8;6 / 40;8;7;7', 'idade;;;Leaf Area'],
   ["dia;H. Carrizo;O'Brien;McKevitt;Tari's rating / 1;7;8;6;7 / 2;8;7;7;6", 'dia;;;;'],
+  ['idade;M. Day;K. Nguyen;F. Pfeiffer / 34;7;8;6 / 40;8;7;7', 'idade;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
   ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],
   // Names that no list has.

@@ -76,7 +76,7 @@ const PEOPLE =
   nina familiar parente relative cuidador cuidadora caregiver guardian tutor tutora medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
-  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tester supervisor supervisora dono dueno owner quem quien who
+  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tecnico tester supervisor supervisora dono dueno owner quem quien who
   contato contacto contact 被験者 対象者 参加者 受试者`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */

@@ -15,6 +15,7 @@ const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse'])
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
+const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
 /** But "Eva" and "黃" are written as names are. */
 const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,2}|eva)$/u
 /** "ABHD11" and "GATA3". */
@@ -113,13 +114,15 @@ function isWordOfTables(word: string): boolean {
 /** Whether a text is written as some people are who stand beside others: "Rose", "Green", "D. Kaplan". */
 export function canBeName(text: string): boolean {
   const words = wordsOf(text)
-  return words.length > 0 && (words.every(isName) || /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u.test(text))
+  return words.length > 0 && (words.every(isName) || INITIAL.test(text))
 }
 
-/** Whether a text that is written as somebody's name beside it names somebody, too: "Beck", "Sol Barco" and "score_tamsin". */
+/** Whether a text that is written as somebody's name beside it names somebody, too: "Beck", "F. Day", "Sol Barco" and "score_tamsin". */
 export function canBeNamesake(text: string): boolean {
   const words = wordsOf(text)
-  return words.some((word) => isName(word) || (words.length > 1 && !isWordOfTables(word)))
+  return (
+    INITIAL.test(text) || words.some((word) => isName(word) || (words.length > 1 && !isWordOfTables(word)))
+  )
 }
 
 /** Whether a text may name a test, a scale or a marker, as "Simon" and "Kellgren-Lawrence", and nobody besides. */
