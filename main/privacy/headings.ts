@@ -8,7 +8,7 @@ const list = (text: string) => text.trim().split(/\s+/)
 /** Their names are often people's, too: "Olinda". */
 const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood neighbourhood bairro
   barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
-  village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion`
+  village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion site centro center centre`
 
 /** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
 const TELLING = [
@@ -23,7 +23,7 @@ const TELLING = [
       questionnaire questionario cuestionario question pergunta pregunta instrument instrumento form formulario file arquivo archivo fichero folder pasta
       carpeta variable variavel column coluna columna field campo drug farmaco medicamento medicacao medication medicine remedio
       brand marca product produto common comum generic generico scientific treatment tratamento tratamiento exam exame examen
-      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital facility
+      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio hospital facility
       clinic institution instituicao institucion device aparelho equipo scanner station manufacturer model modelo software protocol
       protocolo sequence sequencia secuencia series serie sample amostra muestra task tarefa tarea stimulus estimulo item object
       objeto event evento visit visita session sessao sesion condition condicao condicion group grupo arm braco brazo category

@@ -257,13 +257,17 @@ export function namePeople(heading: string, values: unknown): boolean {
   return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
 }
 
+/** Whether a text has other words in small letters than names have. */
+function isPhrase(text: string): boolean {
+  return /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
+}
+
 /**
  * Whether some values are names, whatever their column is called: more than a third hold a usual one, as not everybody's is known.
  * Of people also unusual ones are.
  */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
-  const isPhrase = (text: string) => /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
   // "Veio com Ana" and "Não respondeu" aren't written as names, "maria souza" is.
   const named = texts.filter((text) => {
     if (isPhrase(text)) return !/\p{Lu}/u.test(text) && hasUsualName(text)
@@ -312,9 +316,11 @@ export function cellsThatStay(
     return when(!areNames(values, true) && !values.some((value) => SOMEBODYS.test(value)))
   }
   if (tipo === 'numero' || tipo === 'logico') return when(false)
-  // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
-  if (speaksOfPlaces(nome))
-    return when(values.some((value) => /\d/.test(value) && lettersOf(value).length > 1))
+  if (speaksOfPlaces(nome)) {
+    // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's, and nor is "Olinda", but "casa da Maria".
+    if (values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)) return all
+    return new Set(values.filter((value) => isPhrase(value) && speaksOfSomebody(value)))
+  }
   if (REMARKS.test(nome)) return all
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
