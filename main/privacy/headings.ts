@@ -228,7 +228,7 @@ function wordsOf(heading: string): string[] {
     heading
       .slice(0, 200)
       .replace(/n[°º]|#/gi, ' number ')
-      // It grades tumours.
+      // This one grades tumours.
       .replace(/(?<!\p{L})WHO(?=[ _]\p{L})/gu, '')
       .normalize('NFKD')
       .replace(/\p{M}/gu, '')

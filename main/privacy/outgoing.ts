@@ -327,9 +327,8 @@ export function cellsThatStay(
   // Names are found by the levels, or by the first lines where there are too many.
   if (areNames(values, areOfPeople)) return when(areOfThings || !(niveis || areNames(first)))
   // "Hope" beside "Callum" is somebody.
-  const isSurelyOne = areOfThings ? hasUsualName : isUnknown
-  if (values.some(isSurelyOne) && values.every((value) => mayNameSomebody(value) || canBeName(value)))
-    return all
+  const isNoWord = areOfThings ? hasUsualName : isUnknown
+  if (values.some(isNoWord) && values.every((value) => mayNameSomebody(value) || canBeName(value))) return all
   const areNamed = asksForPeople(nome)
   const telling = values.filter(
     (value) =>

@@ -15,9 +15,10 @@ const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse'])
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
-const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
 /** But "Eva" and "黃" are written as names are. */
 const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,2}|eva)$/u
+/** "F. Day". */
+const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
 /** "ABHD11" and "GATA3". */
 const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
