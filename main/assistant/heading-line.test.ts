@@ -68,6 +68,8 @@ test.each([
   'grupo;idade / paciente;34 / controle;40 / paciente;35 / controle;41',
   'Código;Idade / PAC01;34 / PAC02;40 / PAC03;41',
   'sample;ENSG00000141510;GATA3;AADACL1 / A;1,5;2;0 / B;1,7;3;1',
+  'variável;descrição / idade;Idade em anos / sexo;Sexo ao nascer / peso;Peso em kg',
+  'diagnóstico;CID / Demência;F03 / Epilepsia;G40 / Demência;F03',
   'country;1999;2000 / Chile;745;2666 / Peru;37737;80488',
   'leito;08:00;12:00;16:00 / A;1;2;3 / B;2;3;1',
   'mês;2020-01-31;2020-02-29;2020-03-31 / A;1;2;3 / B;2;3;1',
@@ -87,6 +89,7 @@ test.each([
 /** Names above numbers leave a gap. */
 test.each([
   ['Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41', 'Semana;;'],
+  ['ECG;Campos, Rosa / 0.1;0.2', 'ECG;'],
   ['Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74', ';bpm'],
   [
     'Patient;Quenneville Maëlis;Médecin;L. Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',
@@ -114,8 +117,10 @@ test.each([
   ['dia;Simon;Eva;Stroop;Flanker / 1;70;71;72;73 / 2;71;72;73;74', 'dia;;;Stroop;Flanker'],
   // Who is called as a scale, a colour or a word is, told by who stands beside.
   ['idade;Souza;Beck;Kauê;Rosa;Hamilton / 34;7;8;6;7;31 / 40;8;7;7;6;38', 'idade;;;;;Hamilton'],
+  ['dia;Jussara;Otávio;Yorrana;Clodoaldo;Kauã;Raven / 1;70;71;72;70;71;2', 'dia;;;;;;'],
   ['idade;Ana Prado;Sol Barco;Leaf Area / 34;7;8;6 / 40;8;7;7', 'idade;;;Leaf Area'],
   ["dia;H. Carrizo;O'Brien;McKevitt;Tari's rating / 1;7;8;6;7 / 2;8;7;7;6", 'dia;;;;'],
+  ['idade;M. Day;K. Nguyen;F. Pfeiffer / 34;7;8;6 / 40;8;7;7', 'idade;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
   ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],
   // Names that no list has.

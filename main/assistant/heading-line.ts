@@ -1,6 +1,7 @@
 import {
   canBeName,
   canBeNamesake,
+  describesVariables,
   hasUsualName,
   identifiesPeople,
   isCapitalized,
@@ -22,8 +23,6 @@ const MAX_TEXT = 200
 const MAX_HEADINGS = 300
 /** A line that would stand on top of a list without headings so often is none of headings. */
 const MOST_CHANCE = 0.1
-/** Beside so many people that are headed and filled alike, whatever a column is called names one more. */
-const MANY = 3
 
 const MISSING = /^(n\/?a|nan|null|nil|none|#.*|[.?*-]*)$/i
 
@@ -56,7 +55,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   const strangers = doubtful.length
     ? columns.filter(({ heading }) => isUnknown(heading))
     : strangersAmong(columns, people)
-  const named = [...people, ...strangers]
+  const named = new Set([...people, ...strangers])
   const held = new Set([...named, ...doubtful, ...namesakesOf(named, columns)])
   return columns.map((column) => (held.has(column) ? null : column.heading))
 }
@@ -130,6 +129,8 @@ function isHeadingLine(columns: Column[]): boolean {
   const steps = stepsAmong(columns)
   const others = columns.filter((column) => !steps.includes(column))
   if (others.some(({ heading }) => isValue(heading)) || isForm(columns)) return false
+  const headings = columns.map(({ heading }) => heading)
+  if (headings.some((heading) => describesVariables(heading, headings))) return true
   const chances = named.filter((column) => others.includes(column)).map(chanceOf)
   return chances.reduce((product, chance) => product * chance, steps.length ? 0.05 : 1) <= MOST_CHANCE
 }
@@ -177,16 +178,22 @@ function peopleAmong(columns: Column[]): Column[] {
   return [...named, ...company.flat()]
 }
 
-/** Columns headed and filled as people's are: "Beck" beside "Souza" is somebody, but not beside "idade" and "Hamilton". */
-function namesakesOf(people: Column[], columns: Column[]): Column[] {
-  const frames = new Map(people.map((column) => [column, frameOf(column)]))
+/**
+ * Columns headed and filled as people's are: "Beck" beside "Souza" is somebody, but not beside "idade" and "Hamilton". Of many words
+ * in a row some are taken for names.
+ */
+function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
+  const frames = new Map(columns.map((column) => [column, frameOf(column)]))
   // Among names alone, "Raven" is no test.
-  const areMost = frames.size >= MANY && 3 * frames.size > 2 * columns.length
-  return columns.filter((column) => {
-    const frame = frameOf(column)
-    const beside = people.filter((one) => one !== column && frames.get(one) === frame).slice(0, MANY)
+  const areMost = 3 * people.size > 2 * columns.length
+  const others = columns.filter((column) => !people.has(column))
+  return others.filter((column) => {
+    const written = columns.filter((one) => one !== column && frames.get(one) === frames.get(column))
+    const beside = written.filter((one) => people.has(one))
+    if (beside.length * 4 < written.length) return false
     const alike = beside.filter((one) => areAlike([one, column])).length
-    const isCrowded = alike === MANY && !mayNameTest(column.heading) && /^\p{Lu}|[ _]/u.test(column.heading)
+    // Beside two, whatever a column is called names one more.
+    const isCrowded = alike > 1 && !mayNameTest(column.heading) && /^\p{Lu}|[ _]/u.test(column.heading)
     // The first column mostly numbers the rows.
     const isAmongThem = areMost && column !== columns[0] && beside.length > 0
     return isCrowded || isAmongThem || (alike > 0 && says(column, canBeNamesake))
@@ -237,7 +244,7 @@ function says({ heading, own }: Column, what: (text: string) => boolean): boolea
 function standTogether(some: Column[], all: Column[]): boolean {
   const headings = some.map(({ heading }) => heading)
   const areNames = some.filter((column) => says(column, mayNameSomebody)).length * 4 >= some.length
-  const areInitials = headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
+  const areInitials = some.length > 1 && headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
   const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
   return isHalf && (areNames || areInitials) && areAlike(some)
 }

@@ -82,11 +82,12 @@ async function analisarTabela(
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
     const cells = rows.map((row) => cellOf(row, i)).filter((cell) => !AUSENTES.has(cell.toLowerCase()))
+    const first = rows.slice(0, MAX_AMOSTRA_LINHAS - 1).map((row) => cellOf(row, i))
     // Below a heading that stays here may be birthdays.
     const stay =
       headings[i] === null
         ? new Set([cellOf(header, i), ...cells])
-        : cellsThatStay({ nome, tipo, faixa }, names, linhas, cells)
+        : cellsThatStay({ nome, tipo, faixa, niveis }, names, linhas, cells, first)
     held[i] = stay
     const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
     const told = niveis?.filter((level) => !notTold.has(level)) ?? []

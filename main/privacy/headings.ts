@@ -8,7 +8,7 @@ const list = (text: string) => text.trim().split(/\s+/)
 /** Their names are often people's, too: "Olinda". */
 const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood neighbourhood bairro
   barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
-  village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion`
+  village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion site centro center centre`
 
 /** Words that identify whatever stands beside them, but for the other things of which they are said: "test name". */
 const TELLING = [
@@ -20,10 +20,10 @@ const TELLING = [
       имя фамилия отчество фио піб прізвище име prezime نام ονομα επωνυμο ονοματεπωνυμο الاسم اسم שם नाम`),
     others:
       list(`test teste prueba recall recuerdo evocacao naming learning aprendizagem fluency fluencia generation scale escala
-      questionnaire questionario cuestionario instrument instrumento form formulario file arquivo archivo fichero folder pasta
+      questionnaire questionario cuestionario question pergunta pregunta instrument instrumento form formulario file arquivo archivo fichero folder pasta
       carpeta variable variavel column coluna columna field campo drug farmaco medicamento medicacao medication medicine remedio
       brand marca product produto common comum generic generico scientific treatment tratamento tratamiento exam exame examen
-      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio site centro center centre hospital facility
+      procedure procedimento surgery cirurgia project projeto proyecto study estudo estudio hospital facility
       clinic institution instituicao institucion device aparelho equipo scanner station manufacturer model modelo software protocol
       protocolo sequence sequencia secuencia series serie sample amostra muestra task tarefa tarea stimulus estimulo item object
       objeto event evento visit visita session sessao sesion condition condicao condicion group grupo arm braco brazo category
@@ -76,7 +76,7 @@ const PEOPLE =
   nina familiar parente relative cuidador cuidadora caregiver guardian tutor tutora medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
   evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
   professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
-  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tester supervisor supervisora dono dueno owner quem quien who
+  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tecnico tester supervisor supervisora dono dueno owner quem quien who
   contato contacto contact 被験者 対象者 参加者 受试者`)
 
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
@@ -139,8 +139,15 @@ const LINKS = new Set(
 
 const KINDS = TELLING.map(({ words, others }) => ({ words: new Set(words), others: new Set(others) }))
 const PERSONS = new Set(PEOPLE)
+const BY = new Set(['by', 'por', 'par', 'von'])
 const OF_PLACES = new Set(list(PLACES))
 const OF_THINGS = KINDS[0]!.others
+const VARIABLES = new Set(list('variable variavel var column coluna columna field campo'))
+const DESCRIPTIONS = new Set(
+  list(
+    'description descricao descripcion definition definicao definicion meaning significado label rotulo etiqueta',
+  ),
+)
 /** Also written for several: "PatientsName". */
 const ONES = new Set([...PEOPLE, ...TELLING.flatMap(({ words }) => words)])
 const KNOWN = new Set(
@@ -182,12 +189,24 @@ function tellsOfPeople(heading: string): boolean {
 
 /** Whether a column is about somebody, be it by a code. */
 export function speaksOfPeople(heading: string): boolean {
-  return wordsOf(heading).some((word) => PERSONS.has(word))
+  return wordsOf(heading).some((word) => PERSONS.has(word)) || asksForPeople(heading)
+}
+
+/** Whether people stand below a heading: it is "rater" and no more, or says by whom, as "scored by". */
+export function asksForPeople(heading: string): boolean {
+  const words = wordsOf(heading)
+  return BY.has(words.at(-1) ?? '') || (words.length > 0 && words.every((word) => PERSONS.has(word)))
 }
 
 /** Whether a column lists things that have names, as "hospital" and "song" do. */
 export function speaksOfThings(heading: string): boolean {
   return wordsOf(heading).some((word) => OF_THINGS.has(word) || OF_THINGS.has(word.replace(/s$/, '')))
+}
+
+/** Whether a heading stands above what a code book says of each variable. */
+export function describesVariables(heading: string, headings: string[]): boolean {
+  const has = (text: string, some: Set<string>) => wordsOf(text).some((word) => some.has(word))
+  return has(heading, DESCRIPTIONS) && headings.some((one) => has(one, VARIABLES))
 }
 
 /** Whether a column names places, and nobody. */
@@ -209,6 +228,8 @@ function wordsOf(heading: string): string[] {
     heading
       .slice(0, 200)
       .replace(/n[°º]|#/gi, ' number ')
+      // This one grades tumours.
+      .replace(/(?<!\p{L})WHO(?=[ _]\p{L})/gu, '')
       .normalize('NFKD')
       .replace(/\p{M}/gu, '')
       .toLowerCase()

@@ -1,6 +1,6 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
-export { identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
+export { describesVariables, identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   cellsThatStay,

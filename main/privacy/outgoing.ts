@@ -1,16 +1,24 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { identifiesPeople, speaksOfPeople, speaksOfPlaces, speaksOfThings } from './headings'
+import {
+  asksForPeople,
+  describesVariables,
+  identifiesPeople,
+  speaksOfPeople,
+  speaksOfPlaces,
+  speaksOfThings,
+} from './headings'
 import { isPlaceholder } from './placeholders'
 import {
+  canBeName,
   hasUsualName,
   isUnknown,
   lettersOf,
   mayNameSomebody,
   speaksOfSomebody,
-  usualNamesIn,
 } from './possible-names'
 import { readMap } from './pseudonyms'
+import { isCapitalized } from './single-words'
 
 type PatternId =
   | 'canario'
@@ -213,7 +221,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   const lines = lista(tabela.amostra).filter((line) => typeof line === 'string')
   const cells = cellsOf(lines)
   const shown = suspects.filter(({ nome }) => !isHeldBack(nome, cells))
-  const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnOfNames(cells)
+  const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnsOfNames(cells)
   if (lines.length > 0 && inLines.length > 0) found.push(columnFinding(`${path}.amostra`, inLines))
   return found
 }
@@ -237,19 +245,21 @@ function cellsOf(lines: string[]): string[][] {
   return lines.map((line) => line.split(between).map((cell) => cell.replace(/^"|"$/g, '')))
 }
 
-/** The column in which a table's first lines name different people. One name in all of them stands in the column's levels. */
-function columnOfNames(rows: string[][]): string[] {
-  const headings = rows[0] ?? []
-  const names = headings.map((heading, i) =>
-    speaksOfPlaces(heading) ? 0 : new Set(rows.flatMap((row) => usualNamesIn(row[i] ?? ''))).size,
-  )
-  const column = names.indexOf(Math.max(...names))
-  return names[column]! * 3 > rows.length ? [headings[column] || String(column + 1)] : []
+/** The columns in which a table's first lines name people. */
+function columnsOfNames([headings = [], ...rows]: string[][]): string[] {
+  const areFound = (heading: string, i: number) =>
+    !speaksOfPlaces(heading) && areNames(rows.map((row) => row[i] ?? ''))
+  return headings.flatMap((heading, i) => (areFound(heading, i) ? heading || String(i + 1) : []))
 }
 
 /** Whether names stand below a heading that doesn't ask for them. */
 export function namePeople(heading: string, values: unknown): boolean {
   return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
+}
+
+/** Whether a text has other words in small letters than names have. */
+function isPhrase(text: string): boolean {
+  return /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
 }
 
 /**
@@ -258,11 +268,11 @@ export function namePeople(heading: string, values: unknown): boolean {
  */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
-  // "Não respondeu" isn't written as a name.
-  const isPhrase = (text: string) => /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
-  const named = texts.filter((text) =>
-    areOfPeople && !isPhrase(text) ? mayNameSomebody(text) : hasUsualName(text),
-  )
+  // "Veio com Ana" and "Não respondeu" aren't written as names, "maria souza" is.
+  const named = texts.filter((text) => {
+    if (isPhrase(text)) return !/\p{Lu}/u.test(text) && hasUsualName(text)
+    return areOfPeople ? mayNameSomebody(text) : hasUsualName(text)
+  })
   return named.length * 3 > texts.length
 }
 
@@ -283,45 +293,59 @@ const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d
 /** Different values in which names are looked for. */
 const MAX_LOOKED_AT = 500
 const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s?(?!\p{L}))/iu
-const PHRASE = /\p{L}{3}.*\s.*\p{L}{3}/su
+const PHRASE = /\p{L}{2}.*\s.*\p{L}{3}/su
 
 /**
  * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and
- * remarks. In other columns of texts with several words it is what stands once, as people wrote it in their own words and may have
- * named anybody; what comes again is a category. What surely tells of people is found later, and then nothing leaves.
+ * remarks. In other columns it is what may tell of somebody, or all where that is more than a third; and where texts have several words
+ * also what stands once, as people wrote it in their own words and may have named anybody: what comes again is a category. What surely
+ * tells of people is found later, and then nothing leaves. `first` are those that stand in the table's first lines.
  */
 export function cellsThatStay(
-  column: { nome: string; tipo?: unknown; faixa?: unknown },
+  column: { nome: string; tipo?: unknown; faixa?: unknown; niveis?: string[] },
   names: string[],
   linhas: number | null,
   cells: string[],
+  first: string[] = [],
 ): Set<string> {
-  const { nome, tipo } = column
+  const { nome, tipo, niveis } = column
   const all = new Set(cells)
   const values = [...all].slice(0, MAX_LOOKED_AT)
   const when = (stays: boolean) => (stays ? all : new Set<string>())
   if (asksWho(column, names, linhas)) {
     return when(!areNames(values, true) && !values.some((value) => SOMEBODYS.test(value)))
   }
-  if (tipo === 'numero') return when(false)
-  // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's.
-  if (speaksOfPlaces(nome))
-    return when(values.some((value) => /\d/.test(value) && lettersOf(value).length > 1))
+  if (tipo === 'numero' || tipo === 'logico') return when(false)
+  if (speaksOfPlaces(nome)) {
+    // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's, and nor is "Olinda", but "casa da Maria".
+    if (values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)) return all
+    return new Set(values.filter((value) => isPhrase(value) && speaksOfSomebody(value)))
+  }
   if (REMARKS.test(nome)) return all
   const areOfPeople = speaksOfPeople(nome)
-  const areOfThings = speaksOfThings(nome)
-  if (areNames(values, areOfPeople)) return when(areOfThings)
-  if (values.some((value) => speaksOfSomebody(value) || (areOfPeople && isUnknown(value)))) return all
-  if (areOfThings) return when(false)
-  if (values.some(hasUsualName) && values.every(mayNameSomebody)) return all
-  if (!values.some((value) => PHRASE.test(value))) return when(false)
-  const [once, seen] = [new Set<string>(), new Set<string>()]
-  for (const cell of cells) {
-    if (seen.has(cell)) once.delete(cell)
-    else if (/\p{L}/u.test(cell)) once.add(cell)
-    seen.add(cell)
-  }
-  return once
+  const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
+  // Names are found by the levels, or by the first lines where there are too many.
+  if (areNames(values, areOfPeople)) return when(areOfThings || !(niveis || areNames(first)))
+  // "Hope" beside "Callum" is somebody.
+  const isNoWord = areOfThings ? hasUsualName : isUnknown
+  if (values.some(isNoWord) && values.every((value) => mayNameSomebody(value) || canBeName(value))) return all
+  const areNamed = asksForPeople(nome)
+  const telling = values.filter(
+    (value) =>
+      speaksOfSomebody(value) ||
+      hasUsualName(value) ||
+      (areOfPeople && value.length > 1 && isUnknown(value)) ||
+      (areNamed && isCapitalized(value) && canBeName(value)),
+  )
+  if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
+  const areInOwnWords = !areOfThings && values.some((value) => PHRASE.test(value))
+  return new Set([...telling, ...(areInOwnWords ? textsThatStandOnce(cells) : [])])
+}
+
+function textsThatStandOnce(cells: string[]): string[] {
+  const times = new Map<string, number>()
+  for (const cell of cells) times.set(cell, (times.get(cell) ?? 0) + 1)
+  return [...times.keys()].filter((cell) => times.get(cell) === 1 && /\p{L}/u.test(cell))
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

@@ -17,6 +17,8 @@ const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse'])
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
 /** But "Eva" and "黃" are written as names are. */
 const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,2}|eva)$/u
+/** "F. Day". */
+const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
 /** "ABHD11" and "GATA3". */
 const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
@@ -24,7 +26,7 @@ const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
 
 /** Mail addresses and telephone numbers. */
 const CONTACT =
-  /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)(\d{5}[ -]\d{4}|\d{2,3}([ -]\d{3,4}){2})|\s\d{10,11}(?!\d)/
+  /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)(\d{5}[ -]\d{4}|\d{2,3}([ -]\d{3,4}){2}|\d{2,3}( \d\d){3,4})|\s\d{10,11}(?!\d)/
 
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
@@ -49,7 +51,7 @@ export function hasUsualName(text: string): boolean {
 }
 
 /** Whether a text is written as only people are: "Dr. Leão", "M. Goikoetxea", "Tari's rating" and "rater Deion". */
-export function isSurelyNamed(text: string): boolean {
+function isSurelyNamed(text: string): boolean {
   const owners = Array.from(
     text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
     ([, word]) => word!,
@@ -87,10 +89,6 @@ function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
-export function usualNamesIn(text: string): string[] {
-  return wordsOf(text).filter(isUsualName)
-}
-
 /** "H. Carrizo", "O'Hora" and "McKevitt", but not "P. Sistólica". */
 function hasInitial(text: string): boolean {
   const [, word = ''] =
@@ -111,19 +109,21 @@ export function isUnknown(text: string): boolean {
 }
 
 function isWordOfTables(word: string): boolean {
-  return isHeadingWord(word) || isHeadingWord(word.replace(/s$/, ''))
+  return [word, word.replace(/s$/, ''), word.replace(/es$/, '')].some(isHeadingWord)
 }
 
 /** Whether a text is written as some people are who stand beside others: "Rose", "Green", "D. Kaplan". */
 export function canBeName(text: string): boolean {
   const words = wordsOf(text)
-  return words.length > 0 && (words.every(isName) || /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u.test(text))
+  return words.length > 0 && (words.every(isName) || INITIAL.test(text))
 }
 
-/** Whether a text that is written as somebody's name beside it names somebody, too: "Beck", "Sol Barco" and "score_tamsin". */
+/** Whether a text that is written as somebody's name beside it names somebody, too: "Beck", "F. Day", "Sol Barco" and "score_tamsin". */
 export function canBeNamesake(text: string): boolean {
   const words = wordsOf(text)
-  return words.some((word) => isName(word) || (words.length > 1 && !isWordOfTables(word)))
+  return (
+    INITIAL.test(text) || words.some((word) => isName(word) || (words.length > 1 && !isWordOfTables(word)))
+  )
 }
 
 /** Whether a text may name a test, a scale or a marker, as "Simon" and "Kellgren-Lawrence", and nobody besides. */
@@ -139,11 +139,13 @@ export function mayNameTest(text: string): boolean {
  * family is called "power" as in "beta power".
  */
 function isFullName(text: string): boolean {
-  const words = wordsOf(text)
+  // "Campos, Rosa", as devices write it.
+  const inOrder = text.replace(/^([^,]+),\s*([^,]+)$/, '$2 $1')
+  const words = wordsOf(inOrder)
   const [given = '', ...family] = words
   const isPhrase = /^\p{Lu}/u.test(text) && words.some((word) => /^\p{Ll}/u.test(word))
   const isFamily = family.some((word) => isName(word) || !isWordOfTables(word))
-  return isFamily && !isPhrase && FULL_NAME.test(text) && isGivenName(given)
+  return isFamily && !isPhrase && FULL_NAME.test(inOrder) && isGivenName(given)
 }
 
 /** "Which lobe holds V1?", but not "peso yorrana". */

@@ -142,6 +142,9 @@ describe('what must not leave', () => {
     const asked = async (colunas: object[], amostra: string[]) =>
       (await varrerEnvioDoAssistente({ contexto: { tabelas: [{ colunas, amostra }] } })).length
     expect(await asked([{ nome: 'caso' }], ['caso', 'Jussara Prado', 'Otávio Lins'])).toBe(1)
+    // What people write is no column of names.
+    expect(await asked([{ nome: 'motivo', niveis: ['Ana veio tarde', 'ligar para Rui'] }], [])).toBe(0)
+    expect(await asked([{ nome: 'motivo', niveis: ['ana souza', 'rui lima'] }], [])).toBe(1)
     for (const nome of ['município', 'Lugar de nacimiento']) {
       expect(await asked([{ nome, niveis: ['Olinda', 'Vitória'] }], [nome, 'Olinda', 'Vitória'])).toBe(0)
     }
@@ -180,16 +183,29 @@ test('headings identify people whatever stands beside the word, unless it is sai
 test('what people write in their own words and addresses stay here, and so do categories that tell of somebody', () => {
   const stays = (nome: string, values: string) => [...cellsThatStay({ nome }, [nome], 9, values.split('|'))]
   expect(stays('queixa', 'dor|dor|veio com a rosa|dor nas costas|dor nas costas|Ana|3')).toEqual([
-    'veio com a rosa',
     'Ana',
+    'veio com a rosa',
   ])
   expect(stays('queixa', 'dor|febre|tosse|K11')).toEqual([])
   expect(stays('notas', 'dor|dor|Kauã')).toEqual(['dor', 'Kauã'])
   const telling =
-    "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|a@b.pt|M. Goikoetxea|Tari's data"
+    "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|636 38 54 75|a@b.pt|M. Goikoetxea|Tari's data"
   const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra'
   const again = (value: string) => stays('queixa', `${value}|${value}|x|y|z`).includes(value)
   expect(`${telling}|${plain}`.split('|').filter(again).join('|')).toBe(telling)
+  // Nothing leaves of a table in which names are found, but not all first lines show them.
+  const people = ['Jussara Prado', 'Otávio Lins', 'Hope Marsh']
+  const left = (first: string[]) => cellsThatStay({ nome: 'caso' }, ['caso'], 90, people, first).size
+  expect([left(people), left(['Hope Marsh'])]).toEqual([0, 3])
+  expect(stays('turno', 'A|B|C|Vanderlei')).toEqual(['Vanderlei'])
+  expect(stays('aparelho', 'Skyra|Vida|Trio|San Diego')).toEqual(['San Diego'])
+  expect(stays('centro', 'Porto|Braga|San Diego|casa da Maria')).toEqual(['casa da Maria'])
+  for (const nome of ['turno', 'equipe']) expect(stays(nome, 'Hope|Callum|Violet')).toHaveLength(3)
+  for (const nome of ['examiner', 'scored by']) expect(stays(nome, 'Hill|Rose')).toHaveLength(2)
+  expect(stays('WHO class', 'Astrocytoma|Meningioma')).toEqual([])
+  const told = ['Idade em anos', 'Sexo ao nascer']
+  expect(cellsThatStay({ nome: 'descrição' }, ['variável', 'descrição'], 2, told).size).toBe(0)
+  expect(stays('descrição', told.join('|'))).toEqual(told)
   expect(stays('local', 'Distrito 12|Olinda')).toEqual([])
   expect(stays('local', 'Rua Direita, 5|Olinda')).toHaveLength(2)
   expect(stays('local', '12 Main Street|Olinda')).toHaveLength(2)
