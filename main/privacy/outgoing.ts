@@ -298,8 +298,8 @@ const PHRASE = /\p{L}{2}.*\s.*\p{L}{3}/su
 /**
  * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and
  * remarks. In other columns it is what may tell of somebody, or all where that is more than a third; and where texts have several words
- * also what stands once, as people wrote it in their own words and may have named anybody: what comes again is a category. What surely
- * tells of people is found later, and then nothing leaves. `first` are those that stand in the table's first lines.
+ * also what few rows hold, as people wrote it in their own words and may have named anybody: categories come again. What surely tells of
+ * people is found later, and then nothing leaves. `first` are those that stand in the table's first lines.
  */
 export function cellsThatStay(
   column: { nome: string; tipo?: unknown; faixa?: unknown; niveis?: string[] },
@@ -339,13 +339,15 @@ export function cellsThatStay(
   )
   if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
   const areInOwnWords = !areOfThings && values.some((value) => PHRASE.test(value))
-  return new Set([...telling, ...(areInOwnWords ? textsThatStandOnce(cells) : [])])
+  return new Set([...telling, ...(areInOwnWords ? rareTexts(cells) : [])])
 }
 
-function textsThatStandOnce(cells: string[]): string[] {
-  const times = new Map<string, number>()
-  for (const cell of cells) times.set(cell, (times.get(cell) ?? 0) + 1)
-  return [...times.keys()].filter((cell) => times.get(cell) === 1 && /\p{L}/u.test(cell))
+/** A person's remark may stand in the rows of each visit. */
+function rareTexts(cells: string[]): string[] {
+  const counts = new Map<string, number>()
+  for (const cell of cells) counts.set(cell, (counts.get(cell) ?? 0) + 1)
+  const isRare = (count: number) => count === 1 || count < cells.length / 10
+  return [...counts].flatMap(([text, count]) => (isRare(count) && /\p{L}/u.test(text) ? [text] : []))
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */
