@@ -338,8 +338,10 @@ export function cellsThatStay(
       (areNamed && isCapitalized(value) && canBeName(value)),
   )
   if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
-  const areInOwnWords = !areOfThings && values.some((value) => PHRASE.test(value))
-  return new Set([...telling, ...(areInOwnWords ? rareTexts(cells) : [])])
+  if (areOfThings) return new Set(telling)
+  const areInOwnWords = values.some((value) => PHRASE.test(value))
+  const rare = rareTexts(cells).filter((value) => areInOwnWords || (isCapitalized(value) && canBeName(value)))
+  return new Set([...telling, ...rare])
 }
 
 /** A person's remark may stand in the rows of each visit. */

@@ -187,6 +187,7 @@ test('what people write in their own words and addresses stay here, and so do ca
     'veio com a rosa',
   ])
   expect(stays('queixa', 'dor|febre|tosse|K11')).toEqual([])
+  expect(stays('queixa', 'dor|dor|bem|bem|Vitória')).toEqual(['Vitória'])
   expect(stays('notas', 'dor|dor|Kauã')).toEqual(['dor', 'Kauã'])
   const telling =
     "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|636 38 54 75|a@b.pt|M. Goikoetxea|Tari's data"
