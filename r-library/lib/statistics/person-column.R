@@ -52,9 +52,13 @@ likeness_of <- function(places, data, called, clues) {
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
-  # A donor's organs and a case's controls are other people's.
-  for (i in which(called_by(names(data), MAY_RETURN))) if (come_back(data[[i]]) && !tv_ages_differ(tv_ages(data), data[[i]])) called[i] <- 2
-  called[tv_names_people(names(data))] <- 2
+  for (i in which(called_by(names(data), MAY_RETURN))) {
+    # A donor's two kidneys are other people's.
+    least <- if (called_by(names(data)[i], DONOR)) 3 else 2
+    if (stand_together(data[[i]], least) && !tv_ages_differ(tv_ages(data), data[[i]])) called[i] <- 2
+  }
+  # Hospitals have numbers, too, and count from 1.
+  called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
   called[called_by(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
@@ -78,20 +82,20 @@ PEOPLE <- c(
 )
 
 # Who else may have several rows. So are also called measures and kinds, such as PT, PP and "animal".
+DONOR <- c("doador", "donante", "donor")
 MAY_RETURN <- c(
-  "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "cas[oe]", "doador", "donante", "donor", "usuari[oa]", "user", "cliente?",
+  DONOR, "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "usuari[oa]", "user", "cliente?",
   "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
   "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "respondente?",
   "entrevistad[oa]", "encuestad[oa]", "examinee", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
   "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
 )
 
-# Whether somebody stands in most rows: they are together, or nearly everybody has as many, and kinds are fewer.
-come_back <- function(values) {
+# Whether most codes stand in so many rows, which follow each other: animals may count from 1 in each group. Kinds are fewer, or words.
+stand_together <- function(values, least) {
   place <- match(values, unique(values))
-  rows <- tabulate(place)
-  usual <- stats::median(rows)
-  usual > 1 && length(rows) >= min(8, usual) && (mean(rows == usual) >= 0.75 || sum(diff(place) != 0) < length(rows))
+  usual <- stats::median(tabulate(place))
+  usual >= least && max(place) >= min(8, usual) && sum(diff(place) != 0) < max(place) && all(grepl("[0-9]", values))
 }
 
 looks_like_people <- function(values) {
@@ -115,7 +119,8 @@ likeness_within <- function(data, name, called, clues) {
   clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
   kept <- tv_kept_within(clues$traits, key)
   # A column called "paciente" names people even where their group is another at each visit. Animals may count from 1 in each group.
-  differs <- rownames(kept)[kept$differs & !kept$in_turn]
+  together <- sum(diff(key) != 0) < length(unique(key))
+  differs <- rownames(kept)[kept$differs & !(kept$in_turn & (together | kept$kept < -0.5))]
   may_change <- called == 3 || called == 2 && !any(grepl("^\\D*0*1$", data[[name]]))
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
