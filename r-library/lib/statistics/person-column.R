@@ -118,10 +118,11 @@ likeness_within <- function(data, name, called, clues) {
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
   kept <- tv_kept_within(clues$traits, key)
-  # A column called "paciente" names people even where their group is another at each visit. Animals may count from 1 in each group.
+  # Where each group numbers its own people, the rows of one number don't follow each other.
   together <- sum(diff(key) != 0) < length(unique(key))
   differs <- rownames(kept)[kept$differs & !(kept$in_turn & (together | kept$kept < -0.5))]
-  may_change <- called == 3 || called == 2 && !any(grepl("^\\D*0*1$", data[[name]]))
+  # A column called "paciente" names people even where their group changes, and so does any whose rows agree in sex.
+  may_change <- called == 3 || tv_proven(kept$chance[!kept$differs])
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
