@@ -82,12 +82,9 @@ function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
     const slips = below.filter(({ step }) => !isOn(step)).length
     if (slips > below.length / 20) return 1
     const on = steps.filter(({ step }) => isOn(step)).length
-    // Any of these rows may be a slip, and all others have to be on.
-    return below.reduce(
-      (chance, _, i) =>
-        chance * (i < slips ? (below.length - i) / (i + 1) : (on + slips - i) / (steps.length + slips - i)),
-      ways.length,
-    )
+    // Any row may be a slip, and all others have to be on.
+    const choices = ways.length * below.length ** slips
+    return below.slice(slips).reduce((chance, _, i) => (chance * (on - i)) / (steps.length - i), choices)
   })
   return Math.min(...chances)
 }

@@ -15,10 +15,7 @@ const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d
 
 /** "1 485" and "8'158" without what parts their thousands. */
 export function withoutGaps(cell: string): string {
-  // Most cells are too short, and looking at each takes a while.
-  return cell.length > 4 && WITH_GAPS.test(cell)
-    ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '')
-    : cell
+  return WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
 }
 
 /**

@@ -44,8 +44,7 @@ SUREST_FIRST <- c(
 
 # The same for some columns, by their places.
 likeness_of <- function(places, data, called, clues) {
-  names <- names(data)[places]
-  vapply(stats::setNames(places, names), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
+  vapply(stats::setNames(places, names(data)[places]), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
 }
 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
@@ -55,7 +54,7 @@ tv_called_as_people <- function(data) {
   for (i in which(called_by(names(data), MAY_RETURN))) {
     # A donor's two kidneys are other people's.
     least <- if (called_by(names(data)[i], DONOR)) 3 else 2
-    if (stand_together(data[[i]], least) && !tv_ages_differ(tv_ages(data), data[[i]])) called[i] <- 2
+    if (stand_together(data[[i]], least) && !tv_ages_differ(data, data[[i]])) called[i] <- 2
   }
   # Hospitals have numbers, too, and count from 1.
   called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
@@ -105,15 +104,13 @@ looks_like_people <- function(values) {
 # Codes and whole numbers, but no dates and moments, and no few categories.
 are_codes <- function(values) {
   found <- unique(values[!is.na(values)])
-  if (length(found) < 9) return(FALSE)
-  if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
+  length(found) > 8 && (if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50)))
 }
 
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
 # than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
-  # Most codes name one row each, which shows soon.
-  key <- if (anyDuplicated(data[[name]]) || tv_may_hold_visits(data[[name]])) tv_people(data, name) else seq_len(nrow(data))
+  key <- tv_people(data, name)
   key <- match(key, key)
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
@@ -127,11 +124,6 @@ likeness_within <- function(data, name, called, clues) {
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
-  if (nrow(kept) == 0) {
-    # Where no name tells of sex or group, another column of a few categories may be the same in each person.
-    kept <- tv_kept_within(clues$categories, key)
-    kept <- kept[which.min(kept$chance), ]
-  }
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
   chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
   # Measures take long to compare, and tell only one thing.
