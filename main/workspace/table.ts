@@ -237,11 +237,13 @@ async function typedRows(
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
+  // Long tables repeat themselves: each value is looked at once.
+  const values = present.map((cells) => [...new Set(cells)])
   // Few tables need it, and only texts tell it.
   let known: Mark | undefined
-  const mark = () => (known ??= decimalMark(present, separator))
+  const mark = () => (known ??= decimalMark(values, separator))
   for (const [column, cells] of present.entries()) {
-    const withPoint = pointWriter(cells, separator, mark)
+    const withPoint = pointWriter(values[column]!, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
     for (const row of rows) {

@@ -11,8 +11,8 @@ tv_person_column <- function(data) {
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
   if (!any(likeness %in% SUREST_FIRST[1:2])) {
-    # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals or a case and its
-    # controls are as alike as somebody's visits.
+    # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals, a case and its
+    # controls, a country's years or an item's languages are as alike as somebody's visits.
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
       grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
@@ -31,7 +31,8 @@ tv_person_column <- function(data) {
 
 TELLS_ELSE <- paste0(
   "(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time|beep|trial|",
-  "gaiola|jaula|cage|ninhada|camada|litter|ninho|nido|nest|estrato|strat(um|a)|par|pair)(_|$)"
+  "gaiola|jaula|cage|ninhada|camada|litter|ninho|nido|nest|estrato|strat(um|a)|par|pair|item|questao|question|pergunta|pregunta|palavra|palabra|word|",
+  "autor|author|municipio|cidade|ciudad|city|uf|estado|state|pais|country|regiao|region|roi|canal|channel|eletrodo|electrodo|electrode)(_|$)"
 )
 
 # In larger tables it would take too long to try each column as the places of each other.
@@ -124,6 +125,11 @@ likeness_within <- function(data, name, called, clues) {
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
+  if (nrow(kept) == 0) {
+    # Where no name tells of sex or group, another column of a few categories may be the same in each person.
+    kept <- tv_kept_within(clues$categories, key)
+    kept <- kept[which.min(kept$chance), ]
+  }
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
   chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
   # Measures take long to compare, and tell only one thing.
