@@ -78,6 +78,11 @@ stopifnot(
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
   # Where no sex or group is told, measures tell.
   tv_person_column(back[c("xyz", "vez", "idade", "escore")]) == "xyz",
+  # Years of a place are as alike.
+  is.null(tv_person_column(data.frame("município" = back$xyz, back[c("vez", "idade", "escore")]))),
+  # A diagnosis may change in people of one sex, but not where nothing else says whose the rows are.
+  tv_person_column(data.frame(id = rep(1:40, each = 3), sexo = back$sexo, grupo = c("a", "a", "b"))) == "id",
+  is.null(tv_person_column(data.frame(id = rep(101:140, each = 3), grupo = rep(c("a", "a", "a", "b", "a", "b"), 20)))),
   # Nor where each person's measure stands in one row.
   is.null(tv_warn_repeated(data.frame(visita = back$vez, back[-1]), back$vez == 1)),
   # Somebody who came three times may have one row.
