@@ -93,10 +93,13 @@ MAY_RETURN <- c(
 
 # Whether most codes stand in so many rows, which follow each other: animals may count from 1 in each group. Kinds are fewer, or words.
 stand_together <- function(values, least) {
-  place <- match(values, unique(values))
-  usual <- stats::median(tabulate(place))
-  usual >= least && max(place) >= min(8, usual) && sum(diff(place) != 0) < max(place) && all(grepl("[0-9]", values))
+  values <- values[!is.na(values)]
+  usual <- stats::median(tabulate(match(values, unique(values))))
+  usual >= least && length(unique(values)) >= min(8, usual) && follow_each_other(values) && all(grepl("[0-9]", values))
 }
+
+# Whether the rows of one value do, but for a few that stand elsewhere.
+follow_each_other <- function(values) sum(values[-1] != values[-length(values)]) < 1.2 * length(unique(values))
 
 looks_like_people <- function(values) {
   is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
@@ -112,13 +115,11 @@ are_codes <- function(values) {
 # than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
   key <- tv_people(data, name)
-  key <- match(key, key)
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
   kept <- tv_kept_within(clues$traits, key)
   # Where each group numbers its own people, the rows of one number don't follow each other.
-  together <- sum(diff(key) != 0) < length(unique(key))
-  differs <- rownames(kept)[kept$differs & !(kept$in_turn & (together | kept$kept < -0.5))]
+  differs <- rownames(kept)[kept$differs & !(kept$in_turn & (follow_each_other(key) | kept$kept < -0.5))]
   # A column called "paciente" names people even where their group changes, and so does any whose rows agree in sex.
   may_change <- called == 3 || tv_proven(kept$chance[!kept$differs])
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
