@@ -12,6 +12,12 @@ const day = (of: number, visit: number) => `${10 + visit}/${1 + mixed(of, 9)}/20
 const cases = [
   { what: 'visits', rows: 2, columns: { visita: (_, visit) => visit + 1 }, isMerged: true },
   { what: 'months', rows: 3, columns: { mes: (_, visit) => 6 * visit }, isMerged: true },
+  {
+    what: 'months with a slip',
+    rows: 3,
+    columns: { mes: (of, visit) => (of === 9 && visit === 2 ? 2 : 6 * visit) },
+    isMerged: true,
+  },
   { what: 'days that begin anew', rows: 3, columns: { exame: day }, isMerged: true },
   { what: 'one sex', rows: 3, columns: { sexo: sex }, isMerged: true },
   {

@@ -68,8 +68,8 @@ function tellsGaps(cells: CohortCell[], isGap: boolean[]): boolean {
 }
 
 /**
- * How probable it is by chance that a column stays or counts on, forth or back, in all rows without an identifier, and not where the
- * identifiers stand.
+ * How probable it is by chance that a column stays or counts on, forth or back, in all rows without an identifier but for a slip in
+ * twenty, and not where the identifiers stand.
  */
 function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
   const steps = places.flatMap((place, row) => {
@@ -79,9 +79,12 @@ function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
   const below = steps.filter(({ gap }) => gap)
   const ways = [(step: number) => step === 0, (step: number) => step >= 0, (step: number) => step <= 0]
   const chances = ways.map((isOn) => {
-    if (!below.every(({ step }) => isOn(step))) return 1
+    const slips = below.filter(({ step }) => !isOn(step)).length
+    if (slips > below.length / 20) return 1
     const on = steps.filter(({ step }) => isOn(step)).length
-    return below.reduce((chance, _, i) => (chance * (on - i)) / (steps.length - i), ways.length)
+    // Any row may be a slip, and all others have to be on.
+    const choices = ways.length * below.length ** slips
+    return below.slice(slips).reduce((chance, _, i) => (chance * (on - i)) / (steps.length - i), choices)
   })
   return Math.min(...chances)
 }

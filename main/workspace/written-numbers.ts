@@ -15,10 +15,7 @@ const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d
 
 /** "1 485" and "8'158" without what parts their thousands. */
 export function withoutGaps(cell: string): string {
-  // Most cells are too short, and looking at each takes a while.
-  return cell.length > 4 && WITH_GAPS.test(cell)
-    ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '')
-    : cell
+  return WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
 }
 
 /**
@@ -26,8 +23,7 @@ export function withoutGaps(cell: string): string {
  * with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg" are names, and so are lists such as "1,2,4".
  */
 export function decimalMark(columns: string[][], separator: string): Mark {
-  const votes = columns.map((column): number => {
-    const cells = [...new Set(column)]
+  const votes = columns.map((cells): number => {
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
     const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
     const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells, 1)
@@ -62,7 +58,7 @@ function isSomeNumber(cell: string): boolean {
   return isNumericLiteral(cell) || WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell)
 }
 
-/** What gives a column's numbers their decimal point; null when the column holds texts. */
+/** What gives a column's numbers their decimal point; null when the column holds texts. Each different cell is given once. */
 export function pointWriter(
   cells: string[],
   separator: string,
@@ -70,8 +66,6 @@ export function pointWriter(
 ): ((cell: string) => string) | null {
   if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
-  // Most texts end here.
-  if (!cells.every((cell) => isSomeNumber(cell) || mayBeBeside(swapMarks(cell)))) return null
   if (holdLists(cells)) return null
   const isClear = cells.some(showsComma)
   // English programs write 1,480.58.
@@ -89,15 +83,12 @@ export function pointWriter(
  * brings them near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
  */
 function areThousands(cells: string[], mark: () => Mark): boolean {
-  // Most columns end here, and long ones would take a while.
-  if (!cells.some((cell) => cell.includes('.')) || !cells.every(mayBeBeside)) return false
-  const values = [...new Set(cells)]
-  const thousands = values.filter((cell) => WITH_THOUSANDS.test(cell))
-  if (thousands.length === 0) return false
+  const thousands = cells.filter((cell) => WITH_THOUSANDS.test(cell))
+  if (thousands.length === 0 || !cells.every(mayBeBeside)) return false
   if (thousands.some((cell) => WITH_TWO_MARKS.test(cell))) return true
-  if (values.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
+  if (cells.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
   // 0 is near to all numbers, and 999 may stand for a missing value.
-  const whole = values.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
+  const whole = cells.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
   if (whole.length === 0) return mark() === ','
   const others = inOrder(whole)
   const standing = inOrder(thousands)
@@ -119,7 +110,7 @@ function mayBeBeside(cell: string): boolean {
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
 export function withPointedNumbers(cells: string[], separator: string, mark: () => Mark): (string | null)[] {
-  const numbers = cells.filter(isSomeNumber)
+  const numbers = [...new Set(cells)].filter(isSomeNumber)
   // Beside 007 the others are codes as well.
   const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
   const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)

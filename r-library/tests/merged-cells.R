@@ -11,6 +11,8 @@ sex <- function(rows) sample(c("F", "M"), rows, TRUE)
 merged <- list(
   list(first(2), visita = 1:2), list(first(2), grupo = c("pré", "pós")), list(first(3), mes = c(0, 6, 12)), list(first(3), consulta = days),
   list(first(3), sexo = of(3, c("F", "M")), peso = rnorm(60)), list(first(3), exame = c("hb", "creatinina", "sodio"), valor = rnorm(60)),
+  # A slip of the typist.
+  list(first(3), mes = replace(rep(c(0, 6, 12), 20), 30, 2)),
   # Each gets both treatments, in any order.
   list(first(2), periodo = 1:2, tratamento = c(rbind(t <- of(1, c("a", "b")), ifelse(t == "a", "b", "a"))))
 )

@@ -42,14 +42,21 @@ for (case in cases) {
   if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
 }
 
-# Of who comes back the heading alone may tell, but measures and kinds are called so, too, and a donor's organs are other people's.
-for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "donor_id", "Nº do caso", "idFuncionario")) {
-  found <- tv_person_column(stats::setNames(data.frame(rep(1:9, each = 3), 1:27 %% 4), c(heading, "dor")))
+# Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
+# so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "donor_id", "idFuncionario")) {
+  found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }
 stopifnot(
   is.null(tv_person_column(data.frame(PT = c(11:15, 12:14, 13, 13, 14, 16)))), is.null(tv_person_column(data.frame(animal = rep(c("rato", "gato", "cão"), each = 4)))),
-  is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 2), idade = c(70, 47, 24, 52, 60, 31))))
+  is.null(tv_person_column(data.frame(atleta = rep(c("corrida", "remo", "boxe", "tênis", "judô", "vela", "surfe", "polo"), each = 4)))),
+  is.null(tv_person_column(data.frame(rato = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
+  is.null(tv_person_column(data.frame(id = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
+  is.null(tv_person_column(data.frame(caso = rep(1:12, each = 3), grupo = c("caso", "controle", "controle")))),
+  is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 2), lado = c("D", "E")))),
+  is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 3), idade = c(70, 47, 24, 52, 60, 31)))),
+  is.null(tv_person_column(data.frame(hospital_no = rep(1:12, each = 4), internacoes = 31:42)))
 )
 
 # Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
@@ -71,6 +78,11 @@ stopifnot(
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
   # Where no sex or group is told, measures tell.
   tv_person_column(back[c("xyz", "vez", "idade", "escore")]) == "xyz",
+  # Years of a place are as alike.
+  is.null(tv_person_column(data.frame("município" = back$xyz, back[c("vez", "idade", "escore")]))),
+  # A diagnosis may change in people of one sex, but not where nothing else says whose the rows are.
+  tv_person_column(data.frame(id = rep(1:40, each = 3), sexo = back$sexo, grupo = c("a", "a", "b"))) == "id",
+  is.null(tv_person_column(data.frame(id = rep(101:140, each = 3), grupo = rep(c("a", "a", "a", "b", "a", "b"), 20)))),
   # Nor where each person's measure stands in one row.
   is.null(tv_warn_repeated(data.frame(visita = back$vez, back[-1]), back$vez == 1)),
   # Somebody who came three times may have one row.

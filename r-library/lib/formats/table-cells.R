@@ -35,10 +35,9 @@ tv_table_cells <- function(path, whole = FALSE) {
   no_headings <- is_row(first, in_columns(below, length(first)), whole)
   # R itself writes no heading above the names of the rows.
   header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
-  known <- length(header)
-  width <- if (no_headings || whole) max(length(first), lengths(rows)) else 0
-  header <- c(header, character(max(0, width - length(header))))
-  if (length(header) > known) {
+  unnamed <- if (no_headings || whole) max(length(first), lengths(rows)) - length(header) else 0
+  header <- c(header, character(max(0, unnamed)))
+  if (unnamed > 0) {
     tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   }
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
@@ -169,12 +168,7 @@ HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
   if (!grepl("\"", text, fixed = TRUE, useBytes = TRUE)) return(text)
-  marks <- paste0(marks, "\r\n")
-  begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
-  quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
-  # Most cells hold nothing that needs a second look: R writes millions of them.
-  plain <- paste0(begins, "([^\"\\Q", marks, "\\E]*+)\"(?!\")")
-  text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
+  quoted <- paste0("(?:\\A|(?<=[\\Q", marks, "\r\n\\E]))\"[^\"]*+(?:\"\"[^\"]*+)*+\"")
   found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
   cells <- regmatches(text, found)[[1]]
   cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)

@@ -68,7 +68,6 @@ are_thousands <- function(cells, mark) {
 # "1,2,4".
 tv_decimal_mark <- function(columns, separator) {
   votes <- vapply(columns, function(cells) {
-    cells <- cells[!is.na(cells)]
     plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
     numbers <- tv_is_number(plain) | has_comma(plain) | has_thousands(plain) | has_thousands(swap_marks(plain))
     names <- length(cells) <= 5 && all(plain != cells) || tv_holds_lists(cells, 1)

@@ -34,15 +34,15 @@ tells_gaps <- function(values, gap) {
   isTRUE(min(share) <= 0.1 && max(share) >= 0.9)
 }
 
-# How probable it is by chance that a column stays or counts on, forth or back, in all rows without a code, and not where the
-# codes stand.
+# How probable it is by chance that a column stays or counts on, forth or back, in all rows without a code but for a slip in twenty, and
+# not where the codes stand.
 chance_of_order <- function(values, gap) {
   step <- diff(in_order(values))
   gap <- gap[-1][!is.na(step)]
   step <- step[!is.na(step)]
   min(1, vapply(list(step == 0, step >= 0, step <= 0), function(on) {
-    if (!all(on[gap])) return(1)
-    3 * stats::phyper(sum(gap) - 1, sum(on), sum(!on), sum(gap), lower.tail = FALSE)
+    if (sum(!on[gap]) > sum(gap) / 20) return(1)
+    3 * stats::phyper(sum(on[gap]) - 1, sum(on), sum(!on), sum(gap), lower.tail = FALSE)
   }, 0))
 }
 

@@ -36,7 +36,8 @@ tv_named_rows <- function(data, column) {
 parts_of <- function(text, traits) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
-  if (length(found) < 2 || !tv_may_hold_visits(found)) return(whole)
+  # "P012" has no part that may be a visit.
+  if (length(found) < 2 || !any(grepl("[^\\p{L}0-9]|[0-9]\\p{L}", found, perl = TRUE))) return(whole)
   bids <- if (mean(grepl("sub-", found, ignore.case = TRUE)) >= 0.9) tv_bids_entities(found)
   if (!is.null(bids) && mean(!is.na(bids$sub)) >= 0.9) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
@@ -51,9 +52,6 @@ parts_of <- function(text, traits) {
   proven <- all(grepl(first, found, perl = TRUE)) && tv_proven(tv_kept_within(traits, tv_person_keys(parts$name))$chance)
   if (proven && are_visits(parts, traits)) parts else whole
 }
-
-# "P012" has no part that may be one.
-tv_may_hold_visits <- function(identifiers) any(grepl("[^\\p{L}0-9]|[0-9]\\p{L}", identifiers, perl = TRUE))
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
 # "visit", NA where there is none.
@@ -99,9 +97,8 @@ numbering_place <- function(data, column, person, traits) {
   found <- unique(person)
   number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
-  ages <- tv_ages(data)
   kept <- tv_kept_within(traits, person)
-  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(ages, person)) names(ages))
+  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(data, person)) "idade")
   if (length(differs) == 0) return(NULL)
   # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
   unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
@@ -112,17 +109,15 @@ numbering_place <- function(data, column, person, traits) {
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
     both <- match(person, person) + place / (max(place) + 1)
-    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(ages, both)) return(name)
+    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(data, both)) return(name)
   }
 }
 
-tv_ages <- function(data) Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"])
-
 # Whether ages of one key are as unlike as anybody's. From row to row, a person's hardly change, or always grow.
-tv_ages_differ <- function(ages, key) {
+tv_ages_differ <- function(data, key) {
   rows <- order(match(key, key, incomparables = NA), na.last = NA)
   later <- which(duplicated(key[rows]))
-  any(vapply(ages, function(age) {
+  any(vapply(Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"]), function(age) {
     ages <- cbind(age[rows[later - 1]], age[rows[later]])
     ages <- ages[which(ages[, 1] != ages[, 2]), , drop = FALSE]
     change <- ages[, 2] - ages[, 1]

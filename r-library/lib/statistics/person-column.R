@@ -11,8 +11,8 @@ tv_person_column <- function(data) {
   delayedAssign("clues", clues_in(data))
   likeness <- likeness_of(which(called == 3), data, called, clues)
   if (!any(likeness %in% SUREST_FIRST[1:2])) {
-    # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals or a case and its
-    # controls are as alike as somebody's visits.
+    # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals, a case and its
+    # controls, a country's years or an item's languages are as alike as somebody's visits.
     tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
       grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
@@ -31,7 +31,8 @@ tv_person_column <- function(data) {
 
 TELLS_ELSE <- paste0(
   "(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time|beep|trial|",
-  "gaiola|jaula|cage|ninhada|camada|litter|ninho|nido|nest|estrato|strat(um|a)|par|pair)(_|$)"
+  "gaiola|jaula|cage|ninhada|camada|litter|ninho|nido|nest|estrato|strat(um|a)|par|pair|item|questao|question|pergunta|pregunta|palavra|palabra|word|",
+  "autor|author|municipio|cidade|ciudad|city|uf|estado|state|pais|country|regiao|region|roi|canal|channel|eletrodo|electrodo|electrode)(_|$)"
 )
 
 # In larger tables it would take too long to try each column as the places of each other.
@@ -44,17 +45,20 @@ SUREST_FIRST <- c(
 
 # The same for some columns, by their places.
 likeness_of <- function(places, data, called, clues) {
-  names <- names(data)[places]
-  vapply(stats::setNames(places, names), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
+  vapply(stats::setNames(places, names(data)[places]), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
 }
 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
-  # A donor's organs and a case's controls are other people's.
-  for (i in which(called_by(names(data), MAY_RETURN))) if (come_back(data[[i]]) && !tv_ages_differ(tv_ages(data), data[[i]])) called[i] <- 2
-  called[tv_names_people(names(data))] <- 2
+  for (i in which(called_by(names(data), MAY_RETURN))) {
+    # A donor's two kidneys are other people's.
+    least <- if (called_by(names(data)[i], DONOR)) 3 else 2
+    if (stand_together(data[[i]], least) && !tv_ages_differ(data, data[[i]])) called[i] <- 2
+  }
+  # Hospitals have numbers, too, and count from 1.
+  called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
   called[called_by(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
@@ -78,21 +82,24 @@ PEOPLE <- c(
 )
 
 # Who else may have several rows. So are also called measures and kinds, such as PT, PP and "animal".
+DONOR <- c("doador", "donante", "donor")
 MAY_RETURN <- c(
-  "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "cas[oe]", "doador", "donante", "donor", "usuari[oa]", "user", "cliente?",
+  DONOR, "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "usuari[oa]", "user", "cliente?",
   "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
   "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "respondente?",
   "entrevistad[oa]", "encuestad[oa]", "examinee", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
   "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
 )
 
-# Whether somebody stands in most rows: they are together, or nearly everybody has as many, and kinds are fewer.
-come_back <- function(values) {
-  place <- match(values, unique(values))
-  rows <- tabulate(place)
-  usual <- stats::median(rows)
-  usual > 1 && length(rows) >= min(8, usual) && (mean(rows == usual) >= 0.75 || sum(diff(place) != 0) < length(rows))
+# Whether most codes stand in so many rows, which follow each other: animals may count from 1 in each group. Kinds are fewer, or words.
+stand_together <- function(values, least) {
+  values <- values[!is.na(values)]
+  usual <- stats::median(tabulate(match(values, unique(values))))
+  usual >= least && length(unique(values)) >= min(8, usual) && follow_each_other(values) && all(grepl("[0-9]", values))
 }
+
+# Whether the rows of one value do, but for a few that stand elsewhere.
+follow_each_other <- function(values) sum(values[-1] != values[-length(values)]) < 1.2 * length(unique(values))
 
 looks_like_people <- function(values) {
   is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
@@ -101,22 +108,20 @@ looks_like_people <- function(values) {
 # Codes and whole numbers, but no dates and moments, and no few categories.
 are_codes <- function(values) {
   found <- unique(values[!is.na(values)])
-  if (length(found) < 9) return(FALSE)
-  if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
+  length(found) > 8 && (if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50)))
 }
 
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
 # than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
-  # Most codes name one row each, which shows soon.
-  key <- if (anyDuplicated(data[[name]]) || tv_may_hold_visits(data[[name]])) tv_people(data, name) else seq_len(nrow(data))
-  key <- match(key, key)
+  key <- tv_people(data, name)
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
   clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
   kept <- tv_kept_within(clues$traits, key)
-  # A column called "paciente" names people even where their group is another at each visit. Animals may count from 1 in each group.
-  differs <- rownames(kept)[kept$differs & !kept$in_turn]
-  may_change <- called == 3 || called == 2 && !any(grepl("^\\D*0*1$", data[[name]]))
+  # Where each group numbers its own people, the rows of one number don't follow each other.
+  differs <- rownames(kept)[kept$differs & !(kept$in_turn & (follow_each_other(key) | kept$kept < -0.5))]
+  # A column called "paciente" names people even where their group changes, and so does any whose rows agree in sex.
+  may_change <- called == 3 || tv_proven(kept$chance[!kept$differs])
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.

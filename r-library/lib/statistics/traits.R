@@ -38,10 +38,8 @@ tv_kept_within <- function(traits, key) {
       differs = kept < least && stats::pbinom(same, several, 0.95) < 0.05, in_turn = is_group && same / several < alike / 2, row.names = name
     )
   })
-  do.call(rbind, c(list(KEPT), found))
+  do.call(rbind, c(list(data.frame(kept = 0, chance = 0, differs = NA, in_turn = NA)[0, ]), found))
 }
-
-KEPT <- data.frame(kept = 0, chance = 0, differs = NA, in_turn = NA)[0, ]
 
 # How probable it is by chance that some column tells the rows of each key apart, as visits do. Of many keys the first ones tell.
 tv_visits_apart <- function(columns, key) {

@@ -7,8 +7,6 @@ tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
   values <- unique(cells[!is.na(cells)])
-  # Many columns hold dates only, which say nothing more.
-  if (all(grepl("^[0-9]{1,4}([-/.])[0-9]{1,2}\\1[0-9]{2,4}$", values))) values <- character(0)
   place <- match(cells, values)
   count <- tabulate(place, length(values))
   limit <- grepl(LIMIT, tv_without_accents(values), perl = TRUE)
@@ -129,7 +127,6 @@ number_and_unit <- function(values) {
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   number <- vapply(parts, `[`, "", 2)
   unit <- vapply(parts, `[`, "", 3)
-  unit[is.na(unit)] <- ""
   if (all(c("H", "L") %in% unit)) unit[unit %in% c("H", "L")] <- ""
   # Money has no three decimals: "R$ 3.097" are three thousand.
   if (any(grepl("\\p{Sc}", values, perl = TRUE))) number <- gsub("(?<!^0)[.,](?=[0-9]{3}([.,]|$))", "", number, perl = TRUE)
