@@ -22,8 +22,6 @@ const SAMPLED_KEYS = 300
 /** At least so many people have one sex in all of their rows, as some are mistyped; fewer have to be as rare by chance. */
 const WELL_TYPED = 0.95
 const RARE = 0.05
-/** Agreement is 1 in all, 0 by chance, and about -1 where nobody keeps one of two treatments. */
-const IN_TURN = -0.5
 
 /** A column's name in small letters without accents, its words parted by "_". */
 export function keyOf(name: string): string {
@@ -64,7 +62,7 @@ export async function keptWithin(traits: Trait[], keys: (string | number | null)
     await pause.ifDue()
     if (several === 0) continue
     const kept = (same / several - alike) / (1 - alike)
-    const isInTurn = isGroup && kept < IN_TURN
+    const isInTurn = isGroup && same / several < alike / 2
     // A diagnosis may change with the years; two of three twins have one sex.
     if (kept < (isGroup ? HALF : MOST) && !isInTurn && atMost(same, several, WELL_TYPED) < RARE)
       differs = true

@@ -179,8 +179,11 @@ function recordReader(bytes: Buffer, marks: string) {
   const hide = quoteHider(marks)
   const parts = new Uint8Array(256)
   for (const mark of marks) parts[mark.charCodeAt(0)] = 1
+  // Most files hold neither: their lines are found much faster.
+  const isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
   return (start: number) => {
-    const end = recordEnd(start, bytes, parts)
+    const lineEnd = isPlain ? bytes.indexOf(LF, start) : recordEnd(start, bytes, parts)
+    const end = lineEnd < 0 ? bytes.length : lineEnd
     const text = () => hide(decode(bytes.subarray(start, end)))
     return { text, next: bytes[end] === CR && bytes[end + 1] === LF ? end + 2 : end + 1 }
   }
@@ -237,13 +240,11 @@ async function typedRows(
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  // Long tables repeat themselves: each value is looked at once.
-  const values = present.map((cells) => [...new Set(cells)])
   // Few tables need it, and only texts tell it.
   let known: Mark | undefined
-  const mark = () => (known ??= decimalMark(values, separator))
+  const mark = () => (known ??= decimalMark(present, separator))
   for (const [column, cells] of present.entries()) {
-    const withPoint = pointWriter(values[column]!, separator, mark)
+    const withPoint = pointWriter(cells, separator, mark)
     const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
     let next = 0
     for (const row of rows) {

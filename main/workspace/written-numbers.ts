@@ -15,7 +15,10 @@ const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d
 
 /** "1 485" and "8'158" without what parts their thousands. */
 export function withoutGaps(cell: string): string {
-  return WITH_GAPS.test(cell) ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '') : cell
+  // Most cells are too short, and looking at each takes a while.
+  return cell.length > 4 && WITH_GAPS.test(cell)
+    ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '')
+    : cell
 }
 
 /**
@@ -23,7 +26,8 @@ export function withoutGaps(cell: string): string {
  * with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg" are names, and so are lists such as "1,2,4".
  */
 export function decimalMark(columns: string[][], separator: string): Mark {
-  const votes = columns.map((cells): number => {
+  const votes = columns.map((column): number => {
+    const cells = [...new Set(column)]
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
     const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
     const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells, 1)
@@ -58,12 +62,20 @@ function isSomeNumber(cell: string): boolean {
   return isNumericLiteral(cell) || WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell)
 }
 
-/** What gives a column's numbers their decimal point; null when the column holds texts. Each different cell is given once. */
+/** What gives a column's numbers their decimal point; null when the column holds texts. */
 export function pointWriter(
-  cells: string[],
+  column: string[],
   separator: string,
   mark: () => Mark,
 ): ((cell: string) => string) | null {
+  // Most columns end here, and long ones would take a while.
+  if (
+    column.every(isNumericLiteral) &&
+    !(column.some((cell) => cell.includes('.')) && column.every(mayBeBeside))
+  )
+    return (cell) => cell
+  if (!column.every((cell) => isSomeNumber(cell) || mayBeBeside(swapMarks(cell)))) return null
+  const cells = [...new Set(column)]
   if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
   if (cells.every(isNumericLiteral)) return (cell) => cell
   if (holdLists(cells)) return null
@@ -110,7 +122,7 @@ function mayBeBeside(cell: string): boolean {
 
 /** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
 export function withPointedNumbers(cells: string[], separator: string, mark: () => Mark): (string | null)[] {
-  const numbers = [...new Set(cells)].filter(isSomeNumber)
+  const numbers = cells.filter(isSomeNumber)
   // Beside 007 the others are codes as well.
   const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
   const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)
