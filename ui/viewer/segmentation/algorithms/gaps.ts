@@ -151,14 +151,17 @@ function overlaps(drawings: readonly Outline[], mayJoin: MayJoin): Link[] {
 
 /** Those on one drawn slice and the next that touch, be it by a corner. */
 function touching(drawings: readonly Outline[], [columns, rows]: Triple, mayJoin: MayJoin): Link[] {
-  const around = [-1, 0, 1].flatMap((column) => [column - columns, column, column + columns])
+  // An empty column keeps the end of each row apart from where the next one begins.
+  const width = columns + 1
+  const around = [-1, 0, 1].flatMap((column) => [column - width, column, column + width])
   // Of the drawing at each position, its number from 1 on.
-  let [below, own] = [new Int32Array(columns * rows), new Int32Array(columns * rows)]
+  let [below, own] = [new Int32Array(width * rows), new Int32Array(width * rows)]
   return drawings.flatMap((upper, i) => {
     if (upper.slice !== drawings[i - 1]?.slice) [below, own] = [own, below.fill(0)]
     const touched = new Set<number>()
     let found = 0
-    for (const at of upper.pixels) {
+    for (const pixel of upper.pixels) {
+      const at = pixel + Math.floor(pixel / columns)
       own[at] = i + 1
       for (const step of around) {
         const number = below[at + step]

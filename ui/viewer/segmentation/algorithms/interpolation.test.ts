@@ -271,6 +271,15 @@ test.each<[string, Square[], added: Square[], slices: number]>([
     0,
   ],
   [
+    'what touches the left border is nowhere near what touches the right one',
+    [
+      [1, 0, 2, 4, 1, 3],
+      [1, 20, 2, 4, 2],
+    ],
+    [[1, 0, 2, 4, 2]],
+    1,
+  ],
+  [
     'stray voxels beside a finished structure lack nothing',
     [
       [1, 2, 2, 6, 0, 1],
