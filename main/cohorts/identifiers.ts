@@ -81,7 +81,10 @@ function spelledAmong(people: Map<string, unknown>, spelling: string): string {
 function placesBy(people: string[], keysOf: (id: string) => string[]): Map<string, number[]> {
   const places = new Map<string, number[]>()
   people.forEach((id, i) => {
-    for (const key of new Set(keysOf(id))) places.set(key, [...(places.get(key) ?? []), i])
+    for (const key of new Set(keysOf(id))) {
+      // Thousands may share one.
+      if (!places.get(key)?.push(i)) places.set(key, [i])
+    }
   })
   return places
 }

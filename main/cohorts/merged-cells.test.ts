@@ -75,3 +75,10 @@ test('a single block without identifiers is of people who have none', async () =
   const table = { columns: ['registro', 'visita'], rows, totalRows: rows.length }
   expect((await withMerged(texts, [], table, 0)).below).toBe(0)
 })
+
+test('a slip in twenty rows leaves merged cells resolved in long tables, too', async () => {
+  const rows = Array.from({ length: 9000 }, (_, i) => [i % 3 ? null : `p${i}`, i % 30 === 1 ? -1 : i % 3])
+  const table = { columns: ['registro', 'mes'], rows, totalRows: rows.length }
+  const texts = rows.map(([text]) => text as string | null)
+  expect((await withMerged(texts, [], table, 0)).below).toBe(6000)
+})

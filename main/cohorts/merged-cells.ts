@@ -82,9 +82,13 @@ function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
     const slips = below.filter(({ step }) => !isOn(step)).length
     if (slips > below.length / 20) return 1
     const on = steps.filter(({ step }) => isOn(step)).length
-    // Any row may be a slip, and all others have to be on.
-    const choices = ways.length * below.length ** slips
-    return below.slice(slips).reduce((chance, _, i) => (chance * (on - i)) / (steps.length - i), choices)
+    // Any rows may be the slips, and all others have to be on. Of long tables only logarithms are small enough.
+    const choices = below
+      .slice(0, slips)
+      .reduce((sum, _, i) => sum + Math.log((below.length - i) / (i + 1)), Math.log(ways.length))
+    return Math.exp(
+      below.slice(slips).reduce((sum, _, i) => sum + Math.log((on - i) / (steps.length - i)), choices),
+    )
   })
   return Math.min(...chances)
 }
