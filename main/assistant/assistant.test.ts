@@ -150,6 +150,14 @@ test('a title above the headings stays here, and so do remarks below none', asyn
   ])
 })
 
+test('numbers of somebody stay here also where they stand too far to the right to be described', async () => {
+  const line = (...last: string[]) => [...Array.from({ length: 60 }, (_, i) => `${i}`), ...last].join(';')
+  const headings = line('prontuário', 'peso').replace(/\d+/g, 'v$&')
+  write('larga.csv', [headings, line('480731', '70'), line('481462', '80')].join('\r\n'))
+  const { tabelas } = await scan('completo')
+  expect(tabelas![0]!.amostra).toEqual([headings, line('…', '70'), line('…', '80')])
+})
+
 test('the reason for telling no headings is the true one', async () => {
   write('lista.csv', 'Jussara Prado;34\nOtávio Lins;40\nAna Lima;41\n')
   write('numeros.csv', '1,2,3\n4,5,6\n')

@@ -1,6 +1,6 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { numero, pause, t, tn } from '../app'
-import { cellsThatStay, HELD_BACK, namePeople } from '../privacy'
+import { cellsThatStay, HELD_BACK, identifiesPeople, namePeople } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
 import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
 
@@ -107,8 +107,10 @@ async function analisarTabela(
   const first = [header, ...rows].slice(0, MAX_AMOSTRA_LINHAS)
   const width = Math.max(...first.map(({ length }) => length))
   for (let i = 0; i < width; i++) {
-    // Below no heading, or too far to the right for one to be told, only numbers leave.
-    held[i] ??= new Set(first.map((row) => cellOf(row, i)).filter((cell) => cell && !NUMBER.test(cell)))
+    // Below no heading, or too far to the right for one to be told, only numbers leave, and nobody's.
+    const areSomebodys = headings[i] === null || identifiesPeople(header[i] ?? '')
+    const cells = first.map((row) => cellOf(row, i))
+    held[i] ??= new Set(cells.filter((cell) => cell && (areSomebodys || !NUMBER.test(cell))))
   }
   const stays = (row: string[], i: number) => !(row === header && headings[i]) && held[i]!.has(cellOf(row, i))
   // Whoever checks the lines has to find their cells again.

@@ -220,7 +220,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     .map(({ j, nome, values }) => columnFinding(`${path}.colunas[${j}].${values}`, [nome]))
   const lines = lista(tabela.amostra).filter((line) => typeof line === 'string')
   const cells = cellsOf(lines)
-  const shown = suspects.filter(({ nome }) => !isHeldBack(nome, cells))
+  const shown = suspects.filter(({ nome, j }) => !isHeldBack(nome, j, cells))
   const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnsOfNames(cells)
   if (lines.length > 0 && inLines.length > 0) found.push(columnFinding(`${path}.amostra`, inLines))
   return found
@@ -229,11 +229,12 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
 /** Stands in a table's first lines for each cell that stays here. */
 export const HELD_BACK = '…'
 
-function isHeldBack(heading: string, [headings = [], ...rows]: string[][]): boolean {
-  return (
-    headings.includes(heading) &&
-    rows.every((row) => headings.every((one, i) => one !== heading || row[i] === HELD_BACK))
-  )
+/** Whether nothing but marks and missing values stands below a heading. Long lines are cut, and then its column's number tells the place. */
+function isHeldBack(heading: string, column: number, lines: string[][]): boolean {
+  const found = (lines[0] ?? []).flatMap((one, i) => (one === heading ? [i] : []))
+  const places = found.length > 0 ? found : [column]
+  const isEmpty = (row: string[], i: number) => row[i] === heading || isPlaceholder(row[i] ?? '')
+  return (found.length > 0 || lines.length > 1) && lines.every((row) => places.every((i) => isEmpty(row, i)))
 }
 
 function cellsOf(lines: string[]): string[][] {
@@ -242,7 +243,9 @@ function cellsOf(lines: string[]): string[][] {
     header.split(one).length > header.split(most).length ? one : most,
   )
   const between = new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`)
-  return lines.map((line) => line.split(between).map((cell) => cell.replace(/^"|"$/g, '')))
+  return lines.map((line) =>
+    line.split(between).map((cell) => cell.trim().replace(/^"|"$/g, '').replaceAll('""', '"')),
+  )
 }
 
 /** The columns in which a table's first lines name people. */
@@ -293,7 +296,8 @@ const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d
 /** Different values in which names are looked for. */
 const MAX_LOOKED_AT = 500
 const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s?(?!\p{L}))/iu
-const PHRASE = /\p{L}{2}.*\s.*\p{L}{3}/su
+/** A word, and a longer one after it. Looks for the first word only once: from every letter on, long texts take seconds. */
+const PHRASE = /^\P{L}*(\p{L}\P{L}+)*\p{L}{2}\S*\s.*?\p{L}{3}/su
 
 /**
  * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and

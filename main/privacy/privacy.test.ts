@@ -150,6 +150,11 @@ describe('what must not leave', () => {
     }
     const channel = [{ nome: 'name', niveis: ['Cz', 'Fp1'] }, { nome: 'type' }, { nome: 'units' }]
     expect(await asked(channel, ['Cz\tEEG\tuV'])).toBe(0)
+    // Codes that stay here, beside missing ones, and where the line of headings is cut before theirs.
+    const animals = [{ nome: 'peso' }, { nome: 'nome "x"' }]
+    expect(await asked(animals, ['peso; "nome ""x""" ', '3;…', '4;', '5;NA', '6'])).toBe(0)
+    expect(await asked(animals, ['pes', '3;…', '4;…'])).toBe(0)
+    expect(await asked(animals, ['pes', '3;…', '4;KX'])).toBe(1)
     const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
     const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
     expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
