@@ -234,7 +234,8 @@ function isHeldBack(heading: string, column: number, lines: string[][]): boolean
   const found = (lines[0] ?? []).flatMap((one, i) => (one === heading ? [i] : []))
   const places = found.length > 0 ? found : [column]
   const isEmpty = (row: string[], i: number) => row[i] === heading || isPlaceholder(row[i] ?? '')
-  return (found.length > 0 || lines.length > 1) && lines.every((row) => places.every((i) => isEmpty(row, i)))
+  const isThere = found.length > 0 || lines.some((row) => row[column] === HELD_BACK)
+  return isThere && lines.every((row) => places.every((i) => isEmpty(row, i)))
 }
 
 function cellsOf(lines: string[]): string[][] {

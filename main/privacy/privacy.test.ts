@@ -155,6 +155,7 @@ describe('what must not leave', () => {
     expect(await asked(animals, ['peso; "nome ""x""" ', '3;…', '4;', '5;NA', '6'])).toBe(0)
     expect(await asked(animals, ['pes', '3;…', '4;…'])).toBe(0)
     expect(await asked(animals, ['pes', '3;…', '4;KX'])).toBe(1)
+    expect(await asked(animals, ['peso|nome "x"', '3|KX'])).toBe(1)
     const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
     const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
     expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
