@@ -56,7 +56,9 @@ stopifnot(
   is.null(tv_person_column(data.frame(caso = rep(1:12, each = 3), grupo = c("caso", "controle", "controle")))),
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 2), lado = c("D", "E")))),
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 3), idade = c(70, 47, 24, 52, 60, 31)))),
-  is.null(tv_person_column(data.frame(hospital_no = rep(1:12, each = 4), internacoes = 31:42)))
+  is.null(tv_person_column(data.frame(hospital_no = rep(1:12, each = 4), internacoes = 31:42))),
+  # A hospital's number may be as long as a patient's, whose age doesn't go up and down.
+  tv_person_column(data.frame(hospital_no = rep(2001:2012, each = 5), record_id = sample(1000:9999, 60), idade = c(70, 47, 24, 52, 60))) == "record_id"
 )
 
 # Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
