@@ -50,13 +50,16 @@ for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "códi
 }
 stopifnot(
   is.null(tv_person_column(data.frame(PT = c(11:15, 12:14, 13, 13, 14, 16)))), is.null(tv_person_column(data.frame(animal = rep(c("rato", "gato", "cão"), each = 4)))),
+  is.null(tv_person_column(data.frame(animal = rep(1:3, each = 9)))), identical(tv_person_column(data.frame(record_id = 101:112, grupo = rep(c("salina", "dose"), each = 12))), "record_id"),
   is.null(tv_person_column(data.frame(atleta = rep(c("corrida", "remo", "boxe", "tênis", "judô", "vela", "surfe", "polo"), each = 4)))),
   is.null(tv_person_column(data.frame(rato = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
   is.null(tv_person_column(data.frame(id = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
   is.null(tv_person_column(data.frame(caso = rep(1:12, each = 3), grupo = c("caso", "controle", "controle")))),
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 2), lado = c("D", "E")))),
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 3), idade = c(70, 47, 24, 52, 60, 31)))),
-  is.null(tv_person_column(data.frame(hospital_no = rep(1:12, each = 4), internacoes = 31:42)))
+  is.null(tv_person_column(data.frame(hospital_no = rep(1:12, each = 4), internacoes = 31:42))),
+  # A hospital's number may be as long as a patient's, whose age doesn't go up and down.
+  identical(tv_person_column(data.frame(hospital_no = rep(2001:2012, each = 5), record_id = sample(1000:9999, 60), idade = c(70, 47, 24, 52, 60))), "record_id")
 )
 
 # Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
@@ -74,14 +77,14 @@ tidy <- data.frame(
 )
 tidy$parte <- round(tidy$total / 2)
 stopifnot(
-  tv_person_column(back) == "xyz", tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]) == "xyz",
+  identical(tv_person_column(back), "xyz"), identical(tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]), "xyz"),
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
   # Where no sex or group is told, measures tell.
-  tv_person_column(back[c("xyz", "vez", "idade", "escore")]) == "xyz",
+  identical(tv_person_column(back[c("xyz", "vez", "idade", "escore")]), "xyz"),
   # Years of a place are as alike.
   is.null(tv_person_column(data.frame("município" = back$xyz, back[c("vez", "idade", "escore")]))),
   # A diagnosis may change in people of one sex, but not where nothing else says whose the rows are.
-  tv_person_column(data.frame(id = rep(1:40, each = 3), sexo = back$sexo, grupo = c("a", "a", "b"))) == "id",
+  identical(tv_person_column(data.frame(id = rep(1:40, each = 3), sexo = back$sexo, grupo = rep(c("a", "a", "a", "b", "a", "b"), 20))), "id"),
   is.null(tv_person_column(data.frame(id = rep(101:140, each = 3), grupo = rep(c("a", "a", "a", "b", "a", "b"), 20)))),
   # Nor where each person's measure stands in one row.
   is.null(tv_warn_repeated(data.frame(visita = back$vez, back[-1]), back$vez == 1)),
@@ -114,12 +117,12 @@ stopifnot(is.null(tv_person_column(transform(back, xyz = NULL, linha = NULL, vez
 
 # The months of a year are alike, and no person's visits.
 months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
-stopifnot(is.null(tv_person_column(months)), tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))) == "xyz")
+stopifnot(is.null(tv_person_column(months)), identical(tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))), "xyz"))
 
 # In a laboratory's list each day's examinations are as alike as somebody's visits, too, but they are of the people that it names.
 visit <- rep(1:60, each = 3)
 list <- data.frame(codigo = 1000 + visit %/% 3, dias = sample(400, 60)[visit], pedido = sample(1e5, 60)[visit], exame = c("hb", "sodio", "ureia"), valor = c(13, 140, 30) + rnorm(180))
-stopifnot(tv_person_column(list) == "codigo", is.null(tv_person_column(list[c("dias", "exame", "valor")])))
+stopifnot(identical(tv_person_column(list), "codigo"), is.null(tv_person_column(list[c("dias", "exame", "valor")])))
 
 # Places that each count from 1: their number alone names nobody.
 places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
@@ -129,7 +132,7 @@ stopifnot(
 )
 # There ages tell, too, but whoever is seen at each place has one.
 young <- places[c("id", "polo", "idade", "escore")]
-stopifnot(tv_people(young) == of, tv_people(transform(young, idade = back$idade[3 * id])) == young$id)
+stopifnot(tv_people(young) == of, tv_people(transform(young, idade = back$idade[3 * id])) == young$id, tv_people(transform(young, idade = sample(idade)), "id") == young$id)
 # So do families of two, but trials that everybody does are no places.
 pairs <- transform(back, xyz = NULL, linha = NULL, familia = 500 + (of + 1) %/% 2, membro = 2 - of %% 2)
 trials <- data.frame(subject_nr = rep(1:15, each = 12), trial = 1:12, condition = rep(c("a", "b"), 90)[sample(180)], rt = rnorm(180, 600, 80))

@@ -126,6 +126,7 @@ likeness_within <- function(data, name, called, clues) {
   if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
+  if (called < 3 && tv_ages_differ(data, key)) return("refused")
   if (nrow(kept) == 0) {
     # Where no name tells of sex or group, another column of a few categories may be the same in each person.
     kept <- tv_kept_within(clues$categories, key)
