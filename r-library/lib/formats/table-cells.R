@@ -56,13 +56,20 @@ tv_table_cells <- function(path, whole = FALSE) {
 }
 
 # Texts without the blanks around them, of which spreadsheets know many.
-tv_trim <- function(text) gsub("^[\\h\\v\ufeff]+|[\\h\\v\ufeff]+$", "", text, perl = TRUE)
+tv_trim <- function(text) {
+  blank <- grepl("^[\\h\\v\ufeff]|[\\h\\v\ufeff]$", text, perl = TRUE)
+  replace(text, blank, gsub("^[\\h\\v\ufeff]+|[\\h\\v\ufeff]+$", "", text[blank], perl = TRUE))
+}
 
 # strsplit() leaves out an empty last cell.
 cells_of <- function(line, separator) tv_trim(shown(strsplit(paste0(line, separator), separator, fixed = TRUE)[[1]]))
 
 # How tables write that a value is missing.
-tv_is_missing <- function(texts) grepl("^(n/?a|nan|null|nil|[.])?$", texts, ignore.case = TRUE, perl = TRUE)
+tv_is_missing <- function(texts) {
+  # Most cells are longer.
+  short <- nchar(texts, "bytes") <= 4
+  replace(short, short, grepl("^(n/?a|nan|null|nil|[.])?$", texts[short], ignore.case = TRUE, perl = TRUE))
+}
 
 NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
 
@@ -168,7 +175,12 @@ HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
   if (!grepl("\"", text, fixed = TRUE, useBytes = TRUE)) return(text)
-  quoted <- paste0("(?:\\A|(?<=[\\Q", marks, "\r\n\\E]))\"[^\"]*+(?:\"\"[^\"]*+)*+\"")
+  marks <- paste0(marks, "\r\n")
+  begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
+  quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
+  # Most cells hold nothing that needs a second look: R writes millions of them.
+  plain <- paste0(begins, "([^\"\\Q", marks, "\\E]*+)\"(?!\")")
+  text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
   found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
   cells <- regmatches(text, found)[[1]]
   cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)

@@ -12,6 +12,9 @@ tv_join_thousands <- function(cells) {
 # 1.480,58. "mark" is the decimal mark of the table, if known.
 tv_with_point <- function(cells, separator, mark) {
   numbers <- tv_is_number(cells)
+  # Most columns need no second look.
+  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
+  if (all(numbers) && (length(pointed) == 0 || !all(has_thousands(pointed)))) return(cells)
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
   if (all(numbers)) return(cells)
   if (tv_holds_lists(cells)) return(NULL)
