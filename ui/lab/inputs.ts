@@ -63,11 +63,16 @@ export function textOfTooMany(tn: TranslatePlural, count: number): string | null
 
 /** Adds files behind those already there. When the card names how many it takes, the oldest make room. */
 function addInputs(chosen: string[]) {
-  const { entradas, meta } = useLab.getState()
+  const { entradas, infoArquivos, meta } = useLab.getState()
   const { min = 0, max = null } = meta?.inputs ?? {}
   const merged = [...new Set([...entradas, ...chosen])]
   const isFull = max !== null && merged.length > max
-  useLab.setState({ entradas: isFull ? merged.slice(-max) : merged })
+  // A file may have changed since it was last chosen.
+  const known = Object.entries(infoArquivos).filter(([path]) => !chosen.includes(path))
+  useLab.setState({
+    entradas: isFull ? merged.slice(-max) : merged,
+    infoArquivos: Object.fromEntries(known),
+  })
   if (!isFull) return
   useStore.getState().toast({
     kind: 'info',

@@ -276,12 +276,13 @@ test('what was affirmed of files stays with the run of these files alone, by the
   expect(run('b', ['/t1.nii', '/flair.nii'], {})).toBe(true)
 })
 
-test('files chosen beyond what the card takes push out the oldest', async () => {
+test('files are asked about anew when chosen again, and beyond what the card takes push out the oldest', async () => {
   await selecionarScript('a')
-  useLab.setState({ entradas: ['1', '2'] })
+  useLab.setState({ entradas: ['1', '2'], infoArquivos: { 1: null, 2: null } })
   answers.fsPickFiles = ['2', '3']
   await escolherArquivos()
-  expect(useLab.getState().entradas).toEqual(['1', '2', '3'])
+  expect(useLab.getState()).toMatchObject({ entradas: ['1', '2', '3'], infoArquivos: { 1: null } })
+  expect(useLab.getState().infoArquivos).not.toHaveProperty('2')
   expect(useStore.getState().toasts).toEqual([])
   answers.fsPickFiles = ['4', '5', '6']
   await escolherArquivos()
