@@ -188,12 +188,12 @@ written_dates <- function(dates) {
 # The words of names as they may stand in other texts, both plain.
 words_in <- function(names) {
   written <- unlist(strsplit(tolower(names), "[=\\\\]"))
-  parts <- strsplit(unique(c(tv_dicom_plain(written), without_umlauts(written))), "[][ ^,.;:_/()'\"\u3000\u30fb\u00b7-]+")
+  parts <- strsplit(unique(tv_dicom_plain(written)), "[][ ^,.;:_/()'\"\u3000\u30fb\u00b7-]+")
   words <- unique(as.character(unlist(c(parts, lapply(parts, joined)))))
   # Without blanks, the last two characters mostly are what somebody is called.
   words <- c(words, sub("^.+(?=..$)", "", grep(paste0("^", UNSPACED, "{3,}$"), words, value = TRUE, perl = TRUE), perl = TRUE))
-  # "Mueller" may be "Müller" elsewhere.
-  words <- unique(c(words, gsub("(?<=[aou])e", "", words[nchar(words) > 5], perl = TRUE)))
+  # "Mueller" may be "M\u00fcller" elsewhere, but "Paes" is no "PAS".
+  words <- unique(c(words, gsub("(?<=[ou])e(?=[a-z])|(?<=a)[ae](?=[a-z])", "", words[nchar(words) > 4], perl = TRUE)))
   words[nchar(words, "bytes") >= 3 & !grepl("?", words, fixed = TRUE)]
 }
 
@@ -213,12 +213,14 @@ UNSPACED <- "[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
 # A letter of any other writing.
 SPACED <- "[^\\P{L}\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
 
-without_umlauts <- function(words) {
-  for (letter in names(UMLAUTS)) words <- gsub(letter, UMLAUTS[[letter]], words, fixed = TRUE)
-  tv_dicom_plain(words)
+# Latin names as others may write them: "M\u00fcller" as "Mueller", "OConnor" as "O'Connor", and "Xiaodong" as "Xiao Dong".
+spellings_of <- function(words) {
+  marked <- gsub("(?<=a)(?=[b-df-z])", "A", gsub("(?<=[ou])(?=[a-df-z])", "E", words, perl = TRUE), perl = TRUE)
+  between <- gsub("(?<=.)(?=[a-z])", "['\u2019]?", marked, perl = TRUE)
+  long <- nchar(words) > 5
+  between[long] <- gsub("['", "[- '", between[long], fixed = TRUE)
+  gsub("A", "[ae]?", gsub("E", "e?", between, fixed = TRUE), fixed = TRUE)
 }
-
-UMLAUTS <- c("\u00e4" = "ae", "\u00f6" = "oe", "\u00fc" = "ue", "\u00e5" = "aa", "\u00f8" = "oe")
 
 # Short words count unless letters touch them: "Ana" is in "ANA2021", and no part of "anatomia". Numbers count unless digits do.
 # Where no blanks part words, one character may be a name.
@@ -232,12 +234,12 @@ pattern_of <- function(words, numbers, shortest) {
   # "Li Na" may be "LI_NA" elsewhere.
   quoted <- function(texts) paste0("\\Q", gsub(" ", "\\E[ _.-]\\Q", texts, fixed = TRUE), "\\E", recycle0 = TRUE)
   short <- is_short(words)
-  # "Xiaodong" may be "Xiao Dong" elsewhere.
-  parted <- grepl("^[a-z]{6,}$", words)
+  latin <- grepl("^[a-z]{4,}$", words)
+  words <- ifelse(latin, spellings_of(words), quoted(words))
   parts <- c(
     paste0(quoted(unique(unlist(lapply(endless, pieces_of)))), "[\\p{L}\\p{N}]*", recycle0 = TRUE),
-    quoted(words[!short & !parted]), gsub("(?<=.)(?=.)", "[ -]?", words[parted], perl = TRUE),
-    paste0("(?<!", SPACED, ")", quoted(words[short]), "(?!", SPACED, ")", recycle0 = TRUE),
+    words[!short],
+    paste0("(?<!", SPACED, ")", words[short], "(?!", SPACED, ")", recycle0 = TRUE),
     paste0("(?<![0-9])", c(quoted(numbers), digits_of(numbers)), "(?![0-9])", recycle0 = TRUE)
   )
   if (length(parts) == 0) return("(?!)")

@@ -88,6 +88,9 @@ for (case in list(
     c("anatomia", "semana", "ana\u00e9", "limite", "1048213", "482130")),
   list(c("M\u00fcller^J\u00f6rg", "Li^Na"), "", c("mueller", "MULLER", "li na", "LI_NA", "NALI"), c("li", "carolina")),
   list("MUELLER^Xiaodong", "", c("M\u00fcller", "Xiao Dong"), "x"),
+  list("KUEHN^Saara", "", c("K\u00fchn", "S\u00e5ra"), "k\u00fchnheit"),
+  list("OCONNOR^Muller", "", c("O'Connor", "Mueller", "O\u2019CONNOR"), "o c"),
+  list("Paes^Joel", "", "PAES", c("PAS 120", "jol")),
   list("Costa^Davi\\Neves^Rui", "", c("COSTA", "neves", "Rui"), "construir"),
   list("\u03a0\u03b1\u03c0\u03b1\u03b4\u03cc\u03c0\u03bf\u03c5\u03bb\u03bf\u03c2", "", "\u03a0\u0391\u03a0\u0391\u0394\u039f\u03a0\u039f\u03a5\u039b\u039f\u03a3", "x"),
   list("Yamada=\u5c71\u7530=\u3084\u307e\u3060", "", c("\u30e4\u30de\u30c0", "\uff94\uff8f\uff80\uff9e"), "x")
