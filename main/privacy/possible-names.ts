@@ -50,8 +50,9 @@ export function mayNameSomebody(text: string): boolean {
 }
 
 /** What is measured of somebody, and when. */
-const MEASURED = `score escore pontuacao puntaje nota note rating peso weight gewicht poids altura height idade age edad alter
-  dor pain dolor schmerz fc hr pa bp tempo time tiempo pre pos post antes depois before after despues vor nach avant apres`
+const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion peso weight gewicht
+  poids altura height idade age edad alter dor pain dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post
+  antes depois before after despues vor nach avant apres basal baseline final`
 const MEASURES = new Set(MEASURED.split(/\s+/))
 
 /** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
@@ -62,9 +63,10 @@ export function isNameAlone(text: string): boolean {
   return isRatherName(word) && !isWord && !isHeadingOfPeople(text) && !speaksOfPeople(text)
 }
 
-/** The word that a heading has besides measures and single letters; empty where it has none or several. */
+/** The word that a heading has besides measures, particles and single letters; empty where it has none or several. */
 function ownWordOf(text: string): string {
-  const words = lettersOf(text).filter((word) => word.length > 1 && !MEASURES.has(spellingsOf(word)[0]!))
+  const isOther = (word: string) => word.length < 2 || isParticle(word) || MEASURES.has(spellingsOf(word)[0]!)
+  const words = lettersOf(text).filter((word) => !isOther(word))
   return words.length === 1 ? words[0]! : ''
 }
 
