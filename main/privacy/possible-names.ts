@@ -63,11 +63,11 @@ export function isNameAlone(text: string): boolean {
   return isRatherName(word) && !isWord && !isHeadingOfPeople(text) && !speaksOfPeople(text)
 }
 
-/** The word that a heading has besides measures, particles and single letters; empty where it has none or several. */
+/** The word that a heading is or has besides measures, particles and single letters; empty where it has several. */
 function ownWordOf(text: string): string {
-  const isOther = (word: string) => word.length < 2 || isParticle(word) || MEASURES.has(spellingsOf(word)[0]!)
-  const words = lettersOf(text).filter((word) => !isOther(word))
-  return words.length === 1 ? words[0]! : ''
+  const words = lettersOf(text).filter((word) => word.length > 1 && !isParticle(word))
+  const others = words.filter((word) => !MEASURES.has(spellingsOf(word)[0]!))
+  return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
 }
 
 /** The headings that others beside them show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
