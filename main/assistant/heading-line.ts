@@ -163,12 +163,14 @@ const READINGS = [
   (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1')),
 ]
 
+/** "EVA basal" isn't Eva's. */
+const SCALE = /(?<!\p{L})EVA(?!\p{L})/u
+
 /** Columns called after somebody, and those that are people's by the company that they keep. */
 function peopleAmong(columns: Column[]): Column[] {
-  // "EVA" is a scale.
-  const explained = ['EVA', ...explainedAmong(columns.map(({ heading }) => heading))]
+  const explained = explainedAmong(columns.map(({ heading }) => heading))
   const found = columns.filter((column) => says(column, mayNameSomebody) || isNameAlone(column.heading))
-  const sure = found.filter(({ heading }) => !explained.includes(heading))
+  const sure = found.filter(({ heading }) => !explained.includes(heading) && !SCALE.test(heading))
   // "Simon" is no test beside "Maria".
   const named = sure.length
     ? found.filter((column) => sure.includes(column) || hasUsualName(column.heading))
