@@ -84,6 +84,10 @@ test.each([
   // Short forms are written with capitals, too.
   'Urea;Streamlined;HDL;TSH;GOT / 40;1;50;2;20 / 50;2;60;3;30',
   'site;Daphnia;Bosmina;Cyclops / 1;60;20;3 / 2;70;30;5',
+  // Names that are words: some head tables by themselves, others beside words of their kind and in phrases.
+  'Price;Ward;Dias;Gene;Mão;Nascimento;Mãe / 1;2;3;4;5;6;7',
+  'White;Black;Asian;May;Feb;Rosa;Tulipa;PAM;PAS / 1;2;3;4;5;6;7;8;9',
+  'bill_length_mm;Green value;Rose water;Porto Alegre;Beck pré / 1;2;3;4;5',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
 /** Names above numbers leave a gap. */
@@ -100,12 +104,14 @@ test.each([
   ['YORRANA PRADO;Xu Li;心率(雅婷 黃);M.A.S.;Classe NYHA / 72;74;70;71;2', ';;;;Classe NYHA'],
   [
     'dia;Rosa Campos;Dr. Leão;Rosa;Iris setosa;Leaf area;Will Power / 1;2;3;4;5;6;7',
-    'dia;;;Rosa;Iris setosa;Leaf area;',
+    'dia;;;;Iris setosa;Leaf area;',
   ],
   ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship;Frau Öhlschläger / 1;2;3;4;5', 'dia;;;;'],
   ['rs429358;Yorrana;PM2.5;gdp_1990 / 1;2;3;4', 'rs429358;;PM2.5;gdp_1990'],
   // Alone, in whatever case.
   ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],
+  ['Idade;Rose;Peso;JÚLIO;altura;hill;ANA / 34;1;70;2;160;3;4', 'Idade;;Peso;;altura;;'],
+  ['idade;peso Rose;Hill pré;score_green;FC / 34;70;3;2;80', 'idade;;;;FC'],
   // Beside names and among themselves, unusual ones and initials are known too.
   ['hora;Mladen;Xqrz;Ivana / 1;70;71;72 / 2;71;72;73', 'hora;;;'],
   ['item;JPR;MLS;TDK / 1;3;4;3 / 2;5;5;4', 'item;;;'],

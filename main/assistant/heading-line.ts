@@ -2,11 +2,12 @@ import {
   canBeName,
   canBeNamesake,
   describesVariables,
+  explainedAmong,
   hasUsualName,
   identifiesPeople,
   isCapitalized,
-  isGivenName,
   isHeadingOfPeople,
+  isNameAlone,
   isUnknown,
   lettersOf,
   mayNameSomebody,
@@ -49,7 +50,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   )
   if (!columns || !isHeadingLine(columns)) return null
   const people = peopleAmong(columns)
-  if (holdsRecord(columns, people.length > 0)) return null
+  if (holdsRecord(columns, people)) return null
   const steps = stepsAmong(columns)
   const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
   const strangers = doubtful.length
@@ -80,7 +81,8 @@ function strangersAmong(columns: Column[], people: Column[]): Column[] {
 }
 
 /** Whether a day or a code is a patient's: any beside somebody's name, and alone one that is written as "HC-3580". */
-function holdsRecord(columns: Column[], isSomebodyNamed: boolean): boolean {
+function holdsRecord(columns: Column[], people: Column[]): boolean {
+  const isSomebodyNamed = people.some(({ heading }) => mayNameSomebody(heading))
   const records = columns.map(({ heading }) => heading).filter((text) => RECORD.test(text) || isOwn(text))
   return isSomebodyNamed ? records.length > 0 : records.length === 1 && /[^\p{L}\d]/u.test(records[0]!)
 }
@@ -161,16 +163,18 @@ const READINGS = [
   (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1')),
 ]
 
+/** "EVA basal" isn't Eva's. */
+const SCALE = /(?<!\p{L})EVA(?!\p{L})/u
+
 /** Columns called after somebody, and those that are people's by the company that they keep. */
 function peopleAmong(columns: Column[]): Column[] {
-  const found = columns.filter((column) => says(column, mayNameSomebody))
-  // "EVA" is a scale, but not beside "MARIA".
-  const named = found.filter(
-    (column) =>
-      !/^\p{Lu}{3}$/u.test(column.heading) ||
-      found.some((one) => one !== column && /^\p{Lu}+$/u.test(one.heading)),
-  )
-  if (areOfTests(named, columns)) return []
+  const explained = explainedAmong(columns.map(({ heading }) => heading))
+  const found = columns.filter((column) => says(column, mayNameSomebody) || isNameAlone(column.heading))
+  const sure = found.filter(({ heading }) => !explained.includes(heading) && !SCALE.test(heading))
+  // "Simon" is no test beside "Maria".
+  const named = sure.length
+    ? found.filter((column) => sure.includes(column) || hasUsualName(column.heading))
+    : []
   // The names of rows stand apart from the numbers beside them.
   const numeric = columns.filter(({ values }) => values.every(isNumber))
   const others = columns.filter((column) => !numeric.includes(column))
@@ -208,21 +212,6 @@ function frameOf({ heading, own }: Column): string {
         .reduce((text, word) => text.replace(word, patternOf), heading)
         .replace(/\d+/g, '0')
     : patternOf(heading)
-}
-
-/** "Simon" and "Harris" may be somebody, but not beside "Navon" or "Stroop" and without strangers. "Simon" and "Eva" are two people. */
-function areOfTests(named: Column[], all: Column[]): boolean {
-  // "EVA" is a scale.
-  const given = named.filter(({ heading }) => isCapitalized(heading) && isGivenName(heading))
-  if (given.length > 1) return false
-  const tests = all.filter(({ heading }) => mayNameTest(heading))
-  const others = all.filter((column) => !tests.includes(column))
-  const isStranger = ({ heading }: Column) => isUnknown(heading) && /\p{Lu}\p{Ll}/u.test(heading)
-  return (
-    tests.length > 1 &&
-    tests.some((column) => !named.includes(column)) &&
-    !others.some((column) => named.includes(column) || isStranger(column))
-  )
 }
 
 /** "JPR" beside "Inga", and then "Rose" beside both. */

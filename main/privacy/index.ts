@@ -18,7 +18,9 @@ export { comparavel, isPlaceholder } from './placeholders'
 export {
   canBeName,
   canBeNamesake,
+  explainedAmong,
   hasUsualName,
+  isNameAlone,
   isUnknown,
   lettersOf,
   mayNameSomebody,
@@ -26,4 +28,4 @@ export {
 } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'
-export { isCapitalized, isGivenName } from './single-words'
+export { isCapitalized } from './single-words'

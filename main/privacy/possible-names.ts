@@ -1,12 +1,16 @@
 import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
+import { spellingsOf } from './names'
 import {
   isCapitalized,
   isGivenName,
   isHeadingWord,
   isName,
   isOfTest,
+  isRatherName,
   isUsualName,
+  kindsOf,
+  kindsShownBy,
   mayBeName,
 } from './single-words'
 
@@ -43,6 +47,35 @@ export function mayNameSomebody(text: string): boolean {
     // In some headings every word has a capital.
     areStrange(pairsIn(text).at(-1) ?? [])
   )
+}
+
+/** What is measured of somebody, and when. */
+const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion peso weight gewicht
+  poids altura height idade age edad alter dor pain dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post
+  antes depois before after despues vor nach avant apres basal baseline final`
+const MEASURES = new Set(MEASURED.split(/\s+/))
+
+/** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
+export function isNameAlone(text: string): boolean {
+  const word = ownWordOf(text)
+  // "Beck pré" speaks of a scale.
+  const isWord = word !== text && kindsShownBy(word).length > 0
+  return isRatherName(word) && !isWord && !isHeadingOfPeople(text) && !speaksOfPeople(text)
+}
+
+/** The word that a heading is or has besides measures, particles and single letters; empty where it has several. */
+function ownWordOf(text: string): string {
+  const words = lettersOf(text).filter((word) => word.length > 1 && !isParticle(word))
+  const others = words.filter((word) => !MEASURES.has(spellingsOf(word)[0]!))
+  return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
+}
+
+/** The headings that others beside them show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
+export function explainedAmong(headings: string[]): string[] {
+  const words = headings.map((text) => (mayNameTest(text) ? wordsOf(text) : [ownWordOf(text)]))
+  const shown = words.map((own) => own.flatMap(kindsShownBy))
+  const isShown = (kind: Set<string>, i: number) => shown.some((kinds, j) => j !== i && kinds.includes(kind))
+  return headings.filter((_, i) => words[i]!.flatMap(kindsOf).some((kind) => isShown(kind, i)))
 }
 
 /** Whether a text names somebody by a usual name, whatever else it says. */

@@ -1,8 +1,10 @@
 import familyNameList from './family-names.txt?raw'
 import givenNameList from './given-names.txt?raw'
+import headedNameList from './headed-names.txt?raw'
 import headingWords from './heading-words.txt?raw'
 import { spellingsOf } from './names'
 import testNameList from './test-names.txt?raw'
+import kindList from './word-kinds.txt?raw'
 
 /** What words are known by. */
 interface Lists {
@@ -13,8 +15,12 @@ interface Lists {
   /** The usual ones; "+" marks what is a word, too. */
   givenNames: Set<string>
   names: Set<string>
+  /** Of all names, those with which tables are hardly headed. */
+  ratherNames: Set<string>
   /** What tests, scales and markers are called after; "+" marks who else may be meant. */
   tests: Set<string>
+  /** Tests, months, colours and more; "+" marks who else may be meant. */
+  kinds: Set<string>[]
   /** How often four letters follow each other in names, and in words of tables. */
   lettersOfNames: Letters
   lettersOfHeadings: Letters
@@ -59,12 +65,17 @@ function makeLists(): Lists {
   const names = new Set([...people, ...[...tests].filter((word) => word.endsWith('+'))])
   const ofTests = [...tests].filter((word) => !word.endsWith('+') || !areCalled(word))
   const headings = new Set([...listOf(headingWords), ...ofTests.map((word) => word.replace('+', ''))])
+  const headedNames = listOf(headedNameList)
   return {
     headings,
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
     givenNames,
     names,
+    ratherNames: new Set(
+      [...people].map((word) => word.replace('+', '')).filter((word) => !headedNames.has(word)),
+    ),
     tests,
+    kinds: [tests, ...kindList.split('\n').map(listOf)],
     // What stands in neither list abbreviates more often than it names somebody.
     lettersOfNames: new Letters(names, 3.5e-6),
     lettersOfHeadings: new Letters(headings, 5e-6),
@@ -89,6 +100,21 @@ export function isName(word: string): boolean {
 /** Whether a test, a scale or a marker is called so, be it after somebody. */
 export function isOfTest(word: string): boolean {
   return isOneOf(lists().tests, word)
+}
+
+/** Whether a word alone above a column is rather somebody, as "Rose" and "Hill" are, than something, as "price" and "ward". */
+export function isRatherName(word: string): boolean {
+  return lists().ratherNames.has(plain(word)) && (word.length > 2 || isCapitalized(word))
+}
+
+/** The kinds that a word is of: "Green" is a colour, if it names nobody. */
+export function kindsOf(word: string): Set<string>[] {
+  return lists().kinds.filter((kind) => isOneOf(kind, word))
+}
+
+/** The kinds of a word that nobody is called by: "red" is a colour in any case. */
+export function kindsShownBy(word: string): Set<string>[] {
+  return lists().kinds.filter((kind) => kind.has(plain(word)))
 }
 
 export function isGivenName(word: string): boolean {

@@ -154,11 +154,15 @@ find_person <- function(chosen) {
   names <- c(names, numbers[named])
   numbers <- c(numbers[!named], written_dates(vapply(people[its], `[[`, "", "birth")))
   words <- words_in(names)
+  compared <- unlist(lapply(people[its], `[[`, "words"), recursive = FALSE)
+  written_out <- Filter(function(word) nzchar(word$initial), compared)
+  short <- grep("^..$", unlist(lapply(written_out, `[[`, "forms")), value = TRUE)
   list(
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
     numberless = !any(vapply(people[its], function(one) nzchar(one$number), NA)),
-    words = pattern_of(words, numbers, 3), long = pattern_of(words, numbers, 5), numbers = pattern_of(NULL, numbers, 3)
+    words = pattern_of(words, numbers, 3), long = pattern_of(words, numbers, 5), numbers = pattern_of(NULL, numbers, 3),
+    short = pattern_of(short, NULL, 2)
   )
 }
 
@@ -560,6 +564,8 @@ naming <- function(set, plan, person) {
   device <- plan$device[places]
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
   pattern <- ifelse(device | plan$type[places] == "CS", person$words, person$everybody)
+  labels <- set$tags[places] %in% LABELS
+  pattern[labels] <- paste(pattern[labels], person$short, sep = NEXT)
   hit <- logical(length(places))
   for (one in unique(pattern)) {
     own <- pattern == one & !binary
@@ -578,6 +584,9 @@ naming <- function(set, plan, person) {
   }, NA)
   list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
+
+# What people call contents, structures and plans. Only there "Ng" is mostly somebody: elsewhere two letters abbreviate.
+LABELS <- c(0x00700080, 0x00700081, 0x30060002, 0x30060004, 0x300a0002, 0x300a0003)
 
 stands <- function(pattern, texts) Reduce(`|`, lapply(expressions_in(pattern), grepl, texts, perl = TRUE))
 

@@ -135,6 +135,13 @@ run(named, semente = "s", reter_descricoes = TRUE)
 named <- taken()
 stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX XXXXXXXXXX 5/1/70 XXXXXXXX")
 
+# Two letters are a name in what people call a thing, and abbreviate in descriptions.
+short <- file.path(folder, "curto.dcm")
+ask_python("cards/desidentificar-dicom.py", "fill", ct, short, "PatientName=Ng^Ana de^^Dr", "ContentLabel=NG DE 2 DR", "SeriesDescription=T1 NG")
+run(short, semente = "s", reter_descricoes = TRUE)
+short <- taken()
+stopifnot(value(short, 0x00700080) == "XX DE 2 DR", value(short, 0x0008103e) == "T1 NG")
+
 # One file stands for all of that person's in its folder. No message names what the files are called.
 mr <- sample("MR_small")
 together <- file.path(folder, "juntos")
