@@ -150,6 +150,17 @@ test('a title above the headings stays here, and so do remarks below none', asyn
   ])
 })
 
+test('of a heading no more leaves than was looked at, and nothing of a file as it is written', async () => {
+  const consent = `Aceito participar desta pesquisa. ${'As respostas são anônimas. '.repeat(7)}Dúvidas: Jussara Prado`
+  write('formulario.csv', `${consent},idade\nSim,20\nSim,22\n`)
+  write('antigo.csv', 'dia;FC\r1;70\r2;72\r3;71\r4;70\r5;72\r6;72;avisar Jussara Prado\r')
+  const { tabelas } = await scan('completo')
+  expect(tabelas!.map(({ amostra }) => amostra)).toEqual([
+    ['dia;FC', '1;70', '2;72', '3;71', '4;70', '5;72'],
+    [`${consent.slice(0, 120)},idade`, 'Sim,20', 'Sim,22'],
+  ])
+})
+
 test('numbers of somebody stay here also where they stand too far to the right to be described', async () => {
   const line = (...last: string[]) => [...Array.from({ length: 60 }, (_, i) => `${i}`), ...last].join(';')
   const headings = line('prontuário', 'peso').replace(/\d+/g, 'v$&')

@@ -68,12 +68,13 @@ function placeOf(column: number): string {
 }
 
 async function analisarTabela(
-  { header, rows, lines, separator, isWhole }: TableStart,
+  { header, rows, separator, isWhole }: TableStart,
   headings: (string | null)[],
   names: string[],
   linhas: number | null,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
+  const firstRows = rows.slice(0, MAX_AMOSTRA_LINHAS - 1)
   /** Of each column, the cells that stay here. */
   const held: Set<string>[] = []
   for (const [i, nome] of names.entries()) {
@@ -82,11 +83,11 @@ async function analisarTabela(
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
     const cells = rows.map((row) => cellOf(row, i)).filter((cell) => !AUSENTES.has(cell.toLowerCase()))
-    const first = rows.slice(0, MAX_AMOSTRA_LINHAS - 1).map((row) => cellOf(row, i))
+    const first = firstRows.map((row) => cellOf(row, i))
     // Below a heading that stays here may be birthdays.
     const stay =
       headings[i] === null
-        ? new Set([cellOf(header, i), ...cells])
+        ? new Set(cells)
         : cellsThatStay({ nome, tipo, faixa, niveis }, names, linhas, cells, first)
     held[i] = stay
     const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
@@ -104,22 +105,27 @@ async function analisarTabela(
   if (headings.includes(null) && colunas.some(({ nome, niveis }) => namePeople(nome, niveis))) {
     return { linhas, colunas: colunas.map(({ niveis, ...others }) => others) }
   }
-  const first = [header, ...rows].slice(0, MAX_AMOSTRA_LINHAS)
-  const width = Math.max(...first.map(({ length }) => length))
+  const width = Math.max(...firstRows.map(({ length }) => length))
   for (let i = 0; i < width; i++) {
     // Below no heading, or too far to the right for one to be told, only numbers leave, and nobody's.
     const areSomebodys = headings[i] === null || identifiesPeople(header[i] ?? '')
-    const cells = first.map((row) => cellOf(row, i))
+    const cells = firstRows.map((row) => cellOf(row, i))
     held[i] ??= new Set(cells.filter((cell) => cell && (areSomebodys || !NUMBER.test(cell))))
   }
-  const stays = (row: string[], i: number) => !(row === header && headings[i]) && held[i]!.has(cellOf(row, i))
+  // Nothing but what was looked at: forms put a whole consent into a heading, and not every file's lines are parted as they seem.
+  const lines = [
+    header.map((_, i) => headings[i]?.slice(0, MAX_NOME_COLUNA) ?? HELD_BACK),
+    ...firstRows.map((row) => row.map((cell, i) => (held[i]!.has(cellOf(row, i)) ? HELD_BACK : cell))),
+  ]
   // Whoever checks the lines has to find their cells again.
   const mark = /[,;\t]/.test(separator) ? separator : '\t'
-  const written = held.some(({ size }) => size > 0)
-    ? first.map((row) => row.map((cell, i) => (stays(row, i) ? HELD_BACK : quoted(cell, mark))).join(mark))
-    : lines.filter((line) => line.trim())
-  const amostra = written.map((line) => line.slice(0, MAX_AMOSTRA_LEN))
-  return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
+  const amostra = lines.map((line) =>
+    line
+      .map((cell) => quoted(cell, mark))
+      .join(mark)
+      .slice(0, MAX_AMOSTRA_LEN),
+  )
+  return { linhas, colunas, amostra }
 }
 
 function cellOf(row: string[], column: number): string {
