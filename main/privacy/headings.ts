@@ -79,6 +79,16 @@ const PEOPLE =
   entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tecnico tester supervisor supervisora dono dueno owner quem quien who
   contato contacto contact 被験者 対象者 参加者 受试者`)
 
+/** Who works with them. Beside other words they tell nothing, as in "Surgeon Volume". */
+const STAFF = new Set(
+  list(`anestesista anesthetist arztin befunder betreuer chirurg chirurgien chirurgienne chirurgin cirujana cirujano cirurgiao clinician dentist
+  dentista digitador digitadora encargada encargado evaluateur evaluatrice examinateur examinatrice infirmier infirmiere investigador investigadora
+  investigator medecin nutricionista nutritionist operateur operatrice pesquisador pesquisadora referent researcher staff surgeon untersucher
+  untersucherin`),
+)
+/** "Neurologista", "psicóloga" and "physiotherapist", but not "neurologia". */
+const PROFESSION = /olog(ista?|[aeo]|ue|in)$|iatr(a|e|ist)$|terapeuta$|therapist$|arzt$/
+
 /** Short or manifold words, which identify only where nothing else than such companions stands beside them. */
 const ALONE = [
   {
@@ -195,7 +205,8 @@ export function speaksOfPeople(heading: string): boolean {
 /** Whether people stand below a heading: it is "rater" and no more, or says by whom, as "scored by". */
 export function asksForPeople(heading: string): boolean {
   const words = wordsOf(heading)
-  return BY.has(words.at(-1) ?? '') || (words.length > 0 && words.every((word) => PERSONS.has(word)))
+  const arePeople = words.every((word) => PERSONS.has(word) || STAFF.has(word) || PROFESSION.test(word))
+  return BY.has(words.at(-1) ?? '') || (words.length > 0 && arePeople)
 }
 
 /** Whether a column lists things that have names, as "hospital" and "song" do. */
