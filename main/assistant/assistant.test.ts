@@ -154,10 +154,12 @@ test('of a heading no more leaves than was looked at, and nothing of a file as i
   const consent = `Aceito participar desta pesquisa. ${'As respostas são anônimas. '.repeat(7)}Dúvidas: Jussara Prado`
   write('formulario.csv', `${consent},idade\nSim,20\nSim,22\n`)
   write('antigo.csv', 'dia;FC\r1;70\r2;72\r3;71\r4;70\r5;72\r6;72;avisar Jussara Prado\r')
+  write('linhas.csv', 'id|grupo|resp\n1|A|Ackermann\n2|B|Dittrich\n3|B|Lengauer\n')
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ amostra }) => amostra)).toEqual([
     ['dia;FC', '1;70', '2;72', '3;71', '4;70', '5;72'],
     [`${consent.slice(0, 120)},idade`, 'Sim,20', 'Sim,22'],
+    ['id|grupo|resp', '…', '…', '…'],
   ])
 })
 

@@ -31,6 +31,8 @@ const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', '
 const LONGEST_WORD = 5
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const DATA = /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d(:\d\d)?)?$/
+/** Headings of what tells whose a row is. */
+const WHOSE = /^(id|record_id|c[óo]digo|code|cas[eo])$|particip|pa[ct]ient|subject|suje/i
 const byText = new Intl.Collator('pt-BR')
 
 /** What a table is made of; at the whole level also what its columns hold. */
@@ -74,6 +76,7 @@ async function analisarTabela(
   linhas: number | null,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
+  const whose = names.findIndex((nome) => WHOSE.test(nome))
   const firstRows = rows.slice(0, MAX_AMOSTRA_LINHAS - 1)
   /** Of each column, the cells that stay here. */
   const held: Set<string>[] = []
@@ -82,13 +85,15 @@ async function analisarTabela(
     const column = new ColumnStatistics()
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const cells = rows.map((row) => cellOf(row, i)).filter((cell) => !AUSENTES.has(cell.toLowerCase()))
+    const filled = rows.filter((row) => !AUSENTES.has(cellOf(row, i).toLowerCase()))
+    const cells = filled.map((row) => cellOf(row, i))
+    const people = filled.map((row, n) => row[whose] ?? n)
     const first = firstRows.map((row) => cellOf(row, i))
     // Below a heading that stays here may be birthdays.
     const stay =
       headings[i] === null
         ? new Set(cells)
-        : cellsThatStay({ nome, tipo, faixa, niveis }, names, linhas, cells, first)
+        : cellsThatStay({ nome, tipo, faixa, niveis }, names, linhas, cells, first, people)
     held[i] = stay
     const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
     const told = niveis?.filter((level) => !notTold.has(level)) ?? []

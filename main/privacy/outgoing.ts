@@ -18,7 +18,7 @@ import {
   speaksOfSomebody,
 } from './possible-names'
 import { readMap } from './pseudonyms'
-import { isCapitalized } from './single-words'
+import { isCapitalized, isGivenName, isHeadingWord, isName, mayBeName } from './single-words'
 
 type PatternId =
   | 'canario'
@@ -304,7 +304,8 @@ const PHRASE = /^\P{L}*(\p{L}\P{L}+)*\p{L}{2}\S*\s.*?\p{L}{3}/su
  * The cells of a column that had better stay here: all of animals below "nome", codes of patients, schools called after somebody, and
  * remarks. In other columns it is what may tell of somebody, or all where that is more than a third; and where texts have several words
  * also what few rows hold, as people wrote it in their own words and may have named anybody: categories come again. What surely tells of
- * people is found later, and then nothing leaves. `first` are those that stand in the table's first lines.
+ * people is found later, and then nothing leaves. `first` are those that stand in the table's first lines, and `people` says of each cell
+ * whose it is.
  */
 export function cellsThatStay(
   column: { nome: string; tipo?: unknown; faixa?: unknown; niveis?: string[] },
@@ -312,6 +313,7 @@ export function cellsThatStay(
   linhas: number | null,
   cells: string[],
   first: string[] = [],
+  people: unknown[] = [...cells.keys()],
 ): Set<string> {
   const { nome, tipo, niveis } = column
   const all = new Set(cells)
@@ -321,12 +323,14 @@ export function cellsThatStay(
     return when(!areNames(values, true) && !values.some((value) => SOMEBODYS.test(value)))
   }
   if (tipo === 'numero' || tipo === 'logico') return when(false)
-  if (speaksOfPlaces(nome)) {
-    // "Rua Direita, 5" and "12 Main Street" are somebody's, "Distrito 12" is nobody's, and nor is "Olinda", but "casa da Maria".
-    if (values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)) return all
-    return new Set(values.filter((value) => isPhrase(value) && speaksOfSomebody(value)))
-  }
-  if (REMARKS.test(nome)) return all
+  // Below "id|dose|obs" stand whole lines.
+  const isLine = (text: string) => text.includes('|')
+  if (REMARKS.test(nome) || (isLine(nome) && values.some(isLine))) return all
+  // What is said of several people is a category, and no remark.
+  const whose = new Map(cells.map((cell, n) => [cell, people[n]]))
+  const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
+  const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
+  if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   // Names are found by the levels, or by the first lines where there are too many.
@@ -339,14 +343,60 @@ export function cellsThatStay(
     (value) =>
       speaksOfSomebody(value) ||
       hasUsualName(value) ||
+      isCalledAfterSomebody(value) ||
       (areOfPeople && value.length > 1 && isUnknown(value)) ||
       (areNamed && isCapitalized(value) && canBeName(value)),
   )
   if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
-  if (areOfThings) return new Set(telling)
+  if (areOfThings) return new Set([...telling, ...remarks])
   const areInOwnWords = values.some((value) => PHRASE.test(value))
   const rare = rareTexts(cells).filter((value) => areInOwnWords || (isCapitalized(value) && canBeName(value)))
-  return new Set([...telling, ...rare])
+  return new Set([...telling, ...remarks, ...rare])
+}
+
+/** What below "local" is somebody's. Towns are called after people, too: "Vitória", "São José dos Campos", "João Pessoa". */
+function noPlacesAmong(values: string[]): string[] {
+  // "Rua Direita, 5" and "12 Main Street", but not "Distrito 12".
+  const areAddresses = values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
+  // "Rui Lima" and "R. Lima".
+  const people = values.filter((value) => {
+    const [given = '', ...family] = lettersOf(value)
+    return (given.length === 1 || isGivenName(given)) && isName(family.at(-1) ?? '')
+  })
+  if (areAddresses || (people.length > 1 && people.length * 3 > values.length)) return values
+  const isSmall = (value: string) => /^\p{Ll}/u.test(value)
+  // "Estado" is "status", too, and then "Rui Lima" stands beside "pendiente".
+  const areMixed = values.some(isSmall)
+  return values.filter((value) => {
+    // A site may also be somebody's page.
+    if (/^(dr|prof)a?[. ]|:\/\//i.test(value)) return true
+    return isSmall(value) || isPhrase(value) ? speaksOfSomebody(value) : areMixed && people.includes(value)
+  })
+}
+
+/** Whether a login or a file is called after somebody: "lcastro" and "joaosouza.edf". */
+function isCalledAfterSomebody(text: string): boolean {
+  if (/^\p{Ll}{7,}$/u.test(text)) return mayBeName(text) && hasUsualName(text.slice(1))
+  const areNames = (given: string, family: string) =>
+    isGivenName(given) && hasUsualName(given) && mayBeName(family)
+  const isJoined = (word: string) =>
+    mayBeName(word) &&
+    [...word].some((_, i) => {
+      const [start, end] = [word.slice(0, i), word.slice(i)]
+      return areNames(start, end) || areNames(end, start)
+    })
+  return /\.\p{L}\w{1,3}$/u.test(text) && lettersOf(text).some(isJoined)
+}
+
+/** Who gave a town their name is nobody's. */
+const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]) \p{L}+/giu
+
+/** Whether a text seems to name somebody among other words: "veio com a esposa Charan". */
+function isRemark(text: string): boolean {
+  const [, ...words] = lettersOf(text.replace(SAINT, ''))
+  const isNamed = (word: string) =>
+    isCapitalized(word) ? !isHeadingWord(word) : isGivenName(word) && hasUsualName(word)
+  return isPhrase(text) && words.some(isNamed)
 }
 
 /** A person's remark may stand in the rows of each visit. */

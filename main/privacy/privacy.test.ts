@@ -218,6 +218,28 @@ test('what people write in their own words and addresses stay here, and so do ca
   expect(stays('local', '12 Main Street|Olinda')).toHaveLength(2)
 })
 
+test.each([
+  // Towns are called after people, and "estado" is "status", too.
+  ['estado', 'João Pessoa|São José dos Campos|Vitória|Natal', 'Dr. Palacios'],
+  ['estado', 'San Carlos|pendiente|Lima', 'Dr. Palacios|ok - Carlos|avisar a ernesto'],
+  ['município', 'são josé dos campos|santa maria|Vitória', ''],
+  ['local', '', 'Rui Lima|Ana Prado|Olinda'],
+  ['evento', 'tosse|perda de apetite', 'veio com a esposa Charan'],
+  ['cirurgião', '', 'Ackermann|Dittrich|rjohnson'],
+  ['neurologista', '', 'Hill|Rose'],
+  ['equipe', '', 'lcastro|rjohnson|xqz'],
+  ['arquivo', 'rec1.edf|sub-01_T1w.nii.gz|analise.csv', 'joaosouza.edf'],
+])('below %j leaves %j, and %j stays', (nome, leaves, stays) => {
+  const [told, held] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
+  expect([...cellsThatStay({ nome }, [nome], 9, [...told!, ...held!])]).toEqual(held)
+})
+
+test('one remark at each visit is no category', () => {
+  const [remark, category] = ['veio com a esposa Charan', 'suspenso com Bactrim']
+  const cells = [remark, remark, category, category]
+  expect([...cellsThatStay({ nome: 'evento' }, ['evento'], 9, cells, [], [1, 1, 1, 2])]).toEqual([remark])
+})
+
 test('a consent serves once, and for a time', () => {
   const body = digestoDoEnvio({ a: 1 })
   confirmacoes.set(body, Date.now() + 1e6).set('old', 0)
