@@ -226,6 +226,12 @@ spellings_of <- function(words) {
   gsub("A", "[ae]?", gsub("E", "e?", between, fixed = TRUE), fixed = TRUE)
 }
 
+# Many elements hold 16 letters, and cut off what is longer: "Vicente Chiribog".
+cut_off <- function(word) {
+  left <- 4:min(15, nchar(word) - 1)
+  paste0("(?<=^.{", 16 - left, "})(?<!", SPACED, ")", substring(word, 1, left), "$")
+}
+
 # Short words count unless letters touch them: "Ana" is in "ANA2021", and no part of "anatomia". Numbers count unless digits do.
 # Where no blanks part words, one character may be a name.
 pattern_of <- function(words, numbers, shortest) {
@@ -239,8 +245,10 @@ pattern_of <- function(words, numbers, shortest) {
   quoted <- function(texts) paste0("\\Q", gsub(" ", "\\E[ _.-]\\Q", texts, fixed = TRUE), "\\E", recycle0 = TRUE)
   short <- is_short(words)
   latin <- grepl("^[a-z]{4,}$", words)
+  cut <- unlist(lapply(words[latin & nchar(words) > 4], cut_off))
   words <- ifelse(latin, spellings_of(words), quoted(words))
   parts <- c(
+    cut,
     paste0(quoted(unique(unlist(lapply(endless, pieces_of)))), "[\\p{L}\\p{N}]*", recycle0 = TRUE),
     words[!short],
     paste0("(?<!", SPACED, ")", words[short], "(?!", SPACED, ")", recycle0 = TRUE),
@@ -563,8 +571,8 @@ naming <- function(set, plan, person) {
   declared <- declared_in(set)
   device <- plan$device[places]
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
-  pattern <- ifelse(device | plan$type[places] == "CS", person$words, person$everybody)
   labels <- set$tags[places] %in% LABELS
+  pattern <- ifelse(device | plan$type[places] == "CS" & !labels, person$words, person$everybody)
   pattern[labels] <- paste(pattern[labels], person$short, sep = NEXT)
   hit <- logical(length(places))
   for (one in unique(pattern)) {

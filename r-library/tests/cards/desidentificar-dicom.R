@@ -91,6 +91,7 @@ for (case in list(
   list("KUEHN^Saara", "", c("K\u00fchn", "S\u00e5ra"), "k\u00fchnheit"),
   list("OCONNOR^Muller", "", c("O'Connor", "Mueller", "O\u2019CONNOR"), "o c"),
   list("Paes^Joel", "", "PAES", c("PAS 120", "jol")),
+  list("Chiriboga", "", "Vicente Chiribog", c("Chiribo", "apos a chirichir")),
   list("Costa^Davi\\Neves^Rui", "", c("COSTA", "neves", "Rui"), "construir"),
   list("\u03a0\u03b1\u03c0\u03b1\u03b4\u03cc\u03c0\u03bf\u03c5\u03bb\u03bf\u03c2", "", "\u03a0\u0391\u03a0\u0391\u0394\u039f\u03a0\u039f\u03a5\u039b\u039f\u03a3", "x"),
   list("Yamada=\u5c71\u7530=\u3084\u307e\u3060", "", c("\u30e4\u30de\u30c0", "\uff94\uff8f\uff80\uff9e"), "x")
@@ -135,12 +136,15 @@ run(named, semente = "s", reter_descricoes = TRUE)
 named <- taken()
 stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX XXXXXXXXXX 5/1/70 XXXXXXXX")
 
-# Two letters are a name in what people call a thing, and abbreviate in descriptions.
+# Two letters are a name in what people call a thing, and abbreviate in descriptions. There others are covered, too.
 short <- file.path(folder, "curto.dcm")
-ask_python("cards/desidentificar-dicom.py", "fill", ct, short, "PatientName=Ng^Ana de^^Dr", "ContentLabel=NG DE 2 DR", "SeriesDescription=T1 NG")
+ask_python(
+  "cards/desidentificar-dicom.py", "fill", ct, short, "PatientName=Ng^Ana de^^Dr", "OperatorsName=Bennett", "ContentLabel=NG DE 2 BENNETT",
+  "SeriesDescription=T1 NG"
+)
 run(short, semente = "s", reter_descricoes = TRUE)
 short <- taken()
-stopifnot(value(short, 0x00700080) == "XX DE 2 DR", value(short, 0x0008103e) == "T1 NG")
+stopifnot(value(short, 0x00700080) == "XX DE 2 XXXXXXX", value(short, 0x0008103e) == "T1 NG")
 
 # One file stands for all of that person's in its folder. No message names what the files are called.
 mr <- sample("MR_small")
