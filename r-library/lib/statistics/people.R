@@ -49,8 +49,7 @@ parts_of <- function(text, traits) {
   # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
   first <- "^([^-_ ./]+)[-_ ./]+(.+)$"
   parts <- list(name = sub(first, "\\2", text, perl = TRUE), visit = sub(first, "\\1", text, perl = TRUE))
-  proven <- all(grepl(first, found, perl = TRUE)) && tv_proven(tv_kept_within(traits, tv_person_keys(parts$name))$chance)
-  if (proven && are_visits(parts, traits)) parts else whole
+  if (are_visits(parts, traits, is_sure = FALSE)) parts else whole
 }
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
@@ -79,7 +78,7 @@ without_common_end <- function(names) {
 
 # Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
 # mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.
-are_visits <- function(parts, traits) {
+are_visits <- function(parts, traits, is_sure = TRUE) {
   visits <- length(unique(tolower(parts$visit)))
   if (visits < 2) return(FALSE)
   person <- tv_person_keys(parts$name)
@@ -88,8 +87,8 @@ are_visits <- function(parts, traits) {
   dated <- all(grepl("\\d{4}", parts$visit))
   if (again < max(3, people / 10) || !dated && visits > people / 2) return(FALSE)
   kept <- tv_kept_within(traits, person)
-  years <- all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1
-  !any(kept$differs) && (!years || tv_proven(kept$chance))
+  if (all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1) is_sure <- FALSE
+  !any(kept$differs) && (is_sure || tv_proven(kept$chance))
 }
 
 # Where rows of one number differ in sex, birth, age or group, and each place counts from 1, those of a place and number agree.
@@ -97,19 +96,20 @@ numbering_place <- function(data, column, person, traits) {
   found <- unique(person)
   number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
-  kept <- tv_kept_within(traits, person)
-  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(data, person)) "idade")
+  differing <- function(key) {
+    kept <- tv_kept_within(traits, key)
+    c(rownames(kept)[kept$differs], if (tv_ages_differ(data, key)) "idade")
+  }
+  differs <- differing(person)
   if (length(differs) == 0) return(NULL)
   # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
   unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
   for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
-    if (max(place) < 2 || max(place) > nrow(data) / 4) next
     from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
-    both <- match(person, person) + place / (max(place) + 1)
-    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(data, both)) return(name)
+    if (length(differing(match(person, person) + place / (max(place) + 1))) == 0) return(name)
   }
 }
 
@@ -118,10 +118,9 @@ tv_ages_differ <- function(data, key) {
   rows <- order(match(key, key, incomparables = NA), na.last = NA)
   later <- which(duplicated(key[rows]))
   any(vapply(Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"]), function(age) {
-    ages <- cbind(age[rows[later - 1]], age[rows[later]])
-    ages <- ages[which(ages[, 1] != ages[, 2]), , drop = FALSE]
-    change <- ages[, 2] - ages[, 1]
-    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && stats::var(change) > stats::var(c(ages))
+    change <- diff(age[rows])[later - 1]
+    change <- change[which(change != 0)]
+    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && mean(change^2) > stats::var(age, na.rm = TRUE)
   }, NA))
 }
 
@@ -188,12 +187,10 @@ tv_people_names <- function(data, column) {
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
   codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) |
-    tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) | grepl("(^|_)id(_|$)", tv_column_key(names))
+    tv_called_as_people(data[names]) > 0 | tv_called(names, c("linha", "row", "index", "indice"))
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }
-
-ROWS <- c("linha", "row", "index", "indice")
 
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {
