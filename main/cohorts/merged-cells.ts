@@ -5,10 +5,6 @@ import { dates, isHeadingOf, isMoment } from './moments'
 import { atMost, keptWithin, keyOf, type Trait } from './traits'
 
 const FEW_KINDS = 20
-const BY_CHANCE = 0.01
-/** What is called as visits are needs less proof. */
-const HARDLY_BY_CHANCE = 0.15
-const MANY = 0.25
 const NEARLY_ALL = 0.9
 
 /**
@@ -16,12 +12,7 @@ const NEARLY_ALL = 0.9
  * below several people: there visits count on, sex and group stay, and both may be others only where the next identifier stands. All other
  * rows without one are people of their own. Cards do the same: see merged-cells.R.
  */
-export async function withMerged(
-  texts: (string | null)[],
-  traits: Trait[],
-  { columns, rows }: TableData,
-  own: number,
-) {
+export async function withMerged(texts: (string | null)[], traits: Trait[], { columns, rows }: TableData) {
   const apart = { texts, below: 0 }
   const isGap = texts.map((text) => text === null)
   const gaps = isGap.filter(Boolean).length
@@ -34,17 +25,15 @@ export async function withMerged(
     return last
   })
   if ((await keptWithin(traits, merged)).differs) return apart
-  const others = columns.flatMap((name, column) =>
-    column === own
-      ? []
-      : [{ isVisit: isHeadingOf('visits', keyOf(name)), cells: rows.map((row) => row[column] ?? null) }],
-  )
+  const cellsOf = columns.map((_, column) => rows.map((row) => row[column] ?? null))
+  const isVisit = columns.map((name) => isHeadingOf('visits', keyOf(name)))
   // Patients have a record, and the controls beside them none. Where no column is called as groups are, any other one may tell them apart.
   const groups = traits.flatMap(({ isGroup, values }) => (isGroup ? [values] : []))
-  const telling = others.flatMap(({ isVisit, cells }) => (isVisit ? [] : [cells]))
-  if ((groups.length > 0 ? groups : telling).some((cells) => tellsGaps(cells, isGap))) return apart
-  for (const { isVisit, cells } of others) {
-    const least = isVisit && gaps >= MANY * texts.length ? HARDLY_BY_CHANCE : BY_CHANCE / others.length
+  const telling = groups.length > 0 ? groups : cellsOf.filter((_, column) => !isVisit[column])
+  if (telling.some((cells) => tellsGaps(cells, isGap))) return apart
+  for (const [column, cells] of cellsOf.entries()) {
+    // What is called as visits are needs less proof.
+    const least = isVisit[column] && gaps >= texts.length / 4 ? 0.15 : 0.01 / columns.length
     if (chanceOfOrder(inOrder(cells), isGap) < least) return { texts: merged, below: gaps }
     await pause.ifDue()
   }

@@ -29,8 +29,7 @@ tv_with_merged <- function(text, data) {
 tells_gaps <- function(values, gap) {
   kinds <- unique(values[!is.na(values)])
   if (length(kinds) != 2 || is.character(kinds) && tv_names_moments(kinds)) return(FALSE)
-  first <- values == kinds[1]
-  share <- c(mean(first[gap], na.rm = TRUE), mean(first[!gap], na.rm = TRUE))
+  share <- tapply(values == kinds[1], gap, mean, na.rm = TRUE)
   isTRUE(min(share) <= 0.1 && max(share) >= 0.9)
 }
 

@@ -19,10 +19,9 @@ tv_named_rows <- function(data, column) {
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0, place = NULL))
   }
-  # Most columns need no look at these.
-  delayedAssign("others", data[setdiff(names(data), column)])
-  delayedAssign("traits", tv_traits(others))
   text[!nzchar(text)] <- NA
+  others <- data[setdiff(names(data), column)]
+  traits <- tv_traits(others)
   merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, traits)
   person <- tv_person_keys(parts$name)
@@ -56,25 +55,20 @@ parts_of <- function(text, traits) {
 # "visit", NA where there is none.
 tv_without_visits <- function(text) {
   lapply(WITH_VISIT, function(form) {
-    fits <- grepl(form, text, perl = TRUE)
-    part <- function(number, otherwise) ifelse(fits, sub(form, number, text, perl = TRUE), otherwise)
-    list(name = without_common_end(part("\\1", text)), visit = part("\\2", NA_character_))
+    visit <- sub(form, "\\2", text, perl = TRUE)
+    list(name = sub(form, "\\1", text, perl = TRUE), visit = replace(visit, !grepl(form, text, perl = TRUE), NA))
   })
 }
 
-# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.
+# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", any last part, and one
+# with a word in front that is no part of the name, as in "P017_MR_d0129".
 WITH_VISIT <- c(
   "(?i)^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+).*$",
   "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
   "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
-  "^(.+)[-_ ./]+([^-_ ./]+)$"
+  "^(.+)[-_ ./]+([^-_ ./]+)$",
+  "^(.+)[-_ ./]+\\p{L}+[-_ ./]+([^-_ ./]+)$"
 )
-
-# In "P017_MR_d0129" the word that follows everybody's name is no part of it.
-without_common_end <- function(names) {
-  ends <- unique(sub("^.*[-_ ./]", "", names[!is.na(names)]))
-  if (length(ends) == 1) sub("[-_ ./]+[^-_ ./]+$", "", names) else names
-}
 
 # Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
 # mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.

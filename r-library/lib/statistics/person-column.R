@@ -50,7 +50,8 @@ tv_called_as_people <- function(data) {
   }
   # Hospitals have numbers, too, and count from 1.
   called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
-  called[called_by(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
+  are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
+  called[called_by(names(data), PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
   called
@@ -91,10 +92,6 @@ stand_together <- function(values, least) {
 
 # Whether the rows of one value do, but for a few that stand elsewhere.
 follow_each_other <- function(values) sum(values[-1] != values[-length(values)]) < 1.2 * length(unique(values))
-
-looks_like_people <- function(values) {
-  is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
-}
 
 # Codes and whole numbers, but no dates and moments, and no few categories. Small numbers may name people together with their family or
 # cage: in larger tables it would take too long to try each column as the places of each other.
@@ -158,7 +155,7 @@ measures_alike <- function(data, name, key, traits) {
   measures <- utils::head(measures, 20)
   later <- which(key != seq_along(key))
   few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
-  group <- if (length(few)) do.call(paste, unname(few)) else rep("", length(key))
+  group <- do.call(paste, c(list(rep("", length(key))), unname(few)))
   if (is.numeric(code)) measures <- Filter(function(values) abs(stats::cor(rank(values), rank(code))) < 0.5, measures)
   close <- vapply(measures, function(values) {
     rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))
