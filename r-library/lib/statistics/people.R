@@ -1,19 +1,13 @@
 # Who each row of a table is about, where a person may have several rows and be written in several ways.
 
-# Whom and which visit each row is about, as a column names them. Gives, with an element for each row,
+# Whom and which visit each row is about, as a column names them. Give the whole table: of a part of its rows nobody could tell that.
 #
-#   person a key, NA for nobody: "sub-001", "SUB_1" and 1 have the same one, as tv_person_keys() gives it for any other text
-#   name   the person as the table first writes it, without the visit
-#   visit  what the identifier itself says of the visit, as it is written: "1" of "sub-01_ses-1", "a" of "P01a" where there is
-#          a "P01b"; NA where it says nothing
-#
-# and besides
-#
+#   person a key for each row, NA for nobody: "sub-001", "SUB_1" and 1 have the same one, as tv_person_keys() gives it for any other text
+#   name   the person of each row as the table first writes it, without the visit
+#   visit  what each row's identifier itself says of the visit: "1" of "sub-01_ses-1", "a" of "P01a" where there is a "P01b"; else NA
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
 #   unsure the number of those that are people of their own, but may be that person's
 #   place  the column of the places that each number their own people from 1, so that only both together name one; else NULL
-#
-# Give the whole table: of a part of its rows nobody could tell that.
 tv_named_rows <- function(data, column) {
   text <- trimws(tv_as_text(data[[column]]))
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
@@ -87,8 +81,7 @@ are_visits <- function(parts, traits, is_sure = TRUE) {
 
 # Where rows of one number differ in sex, birth, age or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
-  found <- unique(person)
-  number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
+  number <- as.numeric(gsub("\\D", "", person))
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
   differing <- function(key) {
     kept <- tv_kept_within(traits, key)
@@ -126,8 +119,7 @@ tv_person_keys <- function(identifiers) {
   if (all(grepl("^[1-9][0-9]*$", text))) return(text[match(identifiers, found)])
   key <- gsub("[^\\p{L}\\p{N}]+", "-", tv_without_accents(text), perl = TRUE)
   key <- sub("^sub(-|(?=[0-9]))(?=.)", "", key, perl = TRUE)
-  key <- gsub("(?<![0-9])0+(?=[0-9])", "", key, perl = TRUE)
-  key <- gsub("(?<![0-9])-|-(?![0-9])", "", key, perl = TRUE)
+  key <- gsub("(?<![0-9])(0+(?=[0-9])|-)|-(?![0-9])", "", key, perl = TRUE)
   ifelse(is.na(text) | !nzchar(text), NA, ifelse(nzchar(key), key, text))[match(identifiers, found)]
 }
 
@@ -173,7 +165,7 @@ tv_people <- function(data, column = tv_person_column(data), named = tv_named_ro
 tv_people_names <- function(data, column) {
   named <- tv_named_rows(data, column)
   if (is.null(named$place)) return(named$name)
-  ifelse(is.na(named$person), NA, paste0(named$name, " (", tv_labels(data[[named$place]]), ")"))
+  paste0(named$name, " (", tv_labels(data[[named$place]]), ")")
 }
 
 # The numeric columns that may be measures, where nobody chose any: all but those in "besides" and what only numbers or names

@@ -18,8 +18,7 @@ tv_person_column <- function(data) {
   if (!any(likeness %in% SUREST_FIRST[1:2])) {
     # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals, a case and its
     # controls, a country's years or an item's languages are as alike as somebody's visits.
-    tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
-      grepl(TELLS_ELSE, tv_column_key(names(data)))
+    tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) | grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
     # Nobody names people behind many other codes, unless the heading says so.
     others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
