@@ -1,7 +1,7 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { dates, isHeadingOf, isMoment } from './moments'
+import { dates, isHeadingOf, isMoment, placesInTime } from './moments'
 import { atMost, keptWithin, keyOf, type Trait } from './traits'
 
 const FEW_KINDS = 20
@@ -72,13 +72,13 @@ function chanceOfOrder(places: (number | null)[], isGap: boolean[]): number {
   return Math.min(1, ...chances)
 }
 
-/** Numbers and dates as they are, and a few texts by where they stand first; null for others. */
+/** Numbers and dates as they are, and a few texts by when they were, or else by where they stand first; null for others. */
 function inOrder(cells: CohortCell[]): (number | null)[] {
   if (cells.every((cell) => typeof cell !== 'string'))
     return cells.map((cell) => (cell === null ? null : Number(cell)))
   const kinds = [...new Set(cells)].filter((cell) => cell !== null)
-  const days = dates(kinds.map(String))
-  const isPlaced = !days.includes(null) || kinds.length <= FEW_KINDS
-  const places = new Map(kinds.map((kind, i) => [kind, days[i] ?? (isPlaced ? i : null)]))
+  const texts = kinds.map(String)
+  const order = kinds.length > FEW_KINDS ? dates(texts) : (placesInTime(texts) ?? [...kinds.keys()])
+  const places = new Map(kinds.map((kind, i) => [kind, order[i]!]))
   return cells.map((cell) => places.get(cell!) ?? null)
 }

@@ -46,12 +46,11 @@ chance_of_order <- function(values, gap) {
   }, 0))
 }
 
-# Numbers and dates as they are, and a few texts by where they stand first; NA for others.
+# Numbers and dates as they are, and a few texts by when they were, or else by where they stand first; NA for others.
 in_order <- function(values) {
   if (is.numeric(values)) return(values)
   known <- unique(values[!is.na(values)])
+  if (length(known) <= 20) return(as.numeric(tv_ordered_moments(known))[match(values, known)])
   # Reports show with the first few that they are none.
-  day <- if (anyNA(tv_dates(utils::head(known, 5)))) NA else tv_dates(known)
-  if (!anyNA(day)) return(day[match(values, known)])
-  if (length(known) <= 20) match(values, known) else rep(NA_real_, length(values))
+  if (anyNA(tv_dates(utils::head(known, 5)))) rep(NA_real_, length(values)) else tv_dates(known)[match(values, known)]
 }

@@ -111,8 +111,7 @@ tv_ages_differ <- function(data, key) {
   }, NA))
 }
 
-# A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2"
-# don't.
+# A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2" don't.
 tv_person_keys <- function(identifiers) {
   found <- unique(identifiers)
   text <- trimws(tv_as_text(found))
@@ -168,8 +167,7 @@ tv_people_names <- function(data, column) {
   paste0(named$name, " (", tv_labels(data[[named$place]]), ")")
 }
 
-# The numeric columns that may be measures, where nobody chose any: all but those in "besides" and what only numbers or names
-# people, rows and sites.
+# The numeric columns that may be measures, where nobody chose any: all but "besides" and what numbers or names people, rows and sites.
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
   codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) |

@@ -42,11 +42,9 @@ SUREST_FIRST <- c(
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
-  for (i in which(called_by(names(data), MAY_RETURN))) {
-    # A donor's two kidneys are other people's.
-    least <- if (called_by(names(data)[i], DONOR)) 3 else 2
-    if (stand_together(data[[i]], least)) called[i] <- 2
-  }
+  # A donor's two kidneys are other people's.
+  least <- ifelse(called_by(names(data), DONOR), 3, 2)
+  for (i in which(called_by(names(data), MAY_RETURN))) if (stand_together(data[[i]], least[i])) called[i] <- 2
   # Hospitals have numbers, too, and count from 1.
   called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
   are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
@@ -116,11 +114,8 @@ likeness_within <- function(data, name, called, clues) {
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
   if (called < 3 && tv_ages_differ(data, key)) return("refused")
-  if (nrow(kept) == 0) {
-    # Where no name tells of sex or group, another column of a few categories may be the same in each person.
-    kept <- tv_kept_within(clues$categories, key)
-    kept <- kept[which.min(kept$chance), ]
-  }
+  # Where no name tells of sex or group, another column of a few categories may be the same in each person.
+  if (nrow(kept) == 0) kept <- tv_kept_within(clues$categories, key)
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
   chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
   # So many columns are tried.
