@@ -47,7 +47,7 @@ tv_called_as_people <- function(data) {
   for (i in which(called_by(names(data), MAY_RETURN))) if (stand_together(data[[i]], least[i])) called[i] <- 2
   # Hospitals have numbers, too, and count from 1.
   called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
-  are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
+  are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", setdiff(values, NA), TRUE)) >= 0.9)
   called[called_by(names(data), PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
