@@ -63,7 +63,7 @@ test.each(cases)(
       ...Object.values(columns).map((cell) => cell(of, place)),
     ])
     const table = { columns: ['registro', ...Object.keys(columns)], rows, totalRows: rows.length }
-    const found = await withMerged(texts, traitsOf(table), table, 0)
+    const found = await withMerged(texts, traitsOf(table), table)
     expect(found.below).toBe(isMerged ? PEOPLE * (each - 1) : 0)
     expect(found.texts[1]).toBe(isMerged ? 'p0' : null)
   },
@@ -73,12 +73,12 @@ test('a single block without identifiers is of people who have none', async () =
   const texts = [...'abcdefgh', null, null, null, null]
   const rows = texts.map((text, i) => [text, 1 + (i % 2)])
   const table = { columns: ['registro', 'visita'], rows, totalRows: rows.length }
-  expect((await withMerged(texts, [], table, 0)).below).toBe(0)
+  expect((await withMerged(texts, [], table)).below).toBe(0)
 })
 
 test('a slip in twenty rows leaves merged cells resolved in long tables, too', async () => {
   const rows = Array.from({ length: 9000 }, (_, i) => [i % 3 ? null : `p${i}`, i % 30 === 1 ? -1 : i % 3])
   const table = { columns: ['registro', 'mes'], rows, totalRows: rows.length }
   const texts = rows.map(([text]) => text as string | null)
-  expect((await withMerged(texts, [], table, 0)).below).toBe(6000)
+  expect((await withMerged(texts, [], table)).below).toBe(6000)
 })

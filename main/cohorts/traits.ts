@@ -130,7 +130,7 @@ export function chanceOfApart(values: CohortCell[], keys: (string | number | nul
 }
 
 /** How probable at most so many successes are among n. */
-function atMost(count: number, n: number, probability: number): number {
+export function atMost(count: number, n: number, probability: number): number {
   let sum = 0
   let ways = 0
   for (let k = 0; k <= count; k++) {

@@ -57,12 +57,13 @@ const NUMBER_OF =
 const LONGEST = 128
 /** As people call the numbers of rows, and as programs leave them without a name. */
 const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
-/** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2". */
+/** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2", "P017_MR_d0129". */
 const WITH_VISIT = [
   /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
   /^(.+?)[-_ ./]+((?:19|20)\d{6}|\d{4}-\d\d-\d\d|\d\d[-./]\d\d[-./]\d{4})$/,
   /^(.*\d)[-_ ./]*(\p{L}+[-_ .]*\d*)$/u,
   /^(.+)[-_ ./]+([^-_ ./]+)$/,
+  /^(.+)[-_ ./]+\p{L}+[-_ ./]+([^-_ ./]+)$/u,
 ]
 
 /**
@@ -170,7 +171,7 @@ async function candidateIn(
   if (NUMBERS_OF_ROWS.test(name) && identifiers.every((text) => text === null || /^\d+$/.test(text)))
     return null
   const traits = allTraits.filter((trait) => trait.column !== column)
-  const { texts, below } = await withMerged(identifiers, traits, table, column)
+  const { texts, below } = await withMerged(identifiers, traits, table)
   await pause.ifDue()
   const { names, visits, meant } = await bestReading(texts, people)
   const named = new Set(meant.person.values()).size
@@ -221,7 +222,7 @@ async function bestReading(identifiers: (string | null)[], people: KnownPeople) 
   let meant = await findMeant(texts, people)
   for (const form of texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT) {
     const parts = texts.map((text) => form.exec(text))
-    const left = withoutCommonEnd(texts.map((text, i) => parts[i]?.[1] ?? text))
+    const left = texts.map((text, i) => parts[i]?.[1] ?? text)
     const some = new Set(left)
     if (some.size === texts.length && meant.person.size > 0) continue
     const read = await findMeant(some, people)
@@ -234,12 +235,6 @@ async function bestReading(identifiers: (string | null)[], people: KnownPeople) 
   const places = new Map<string | null, number>(texts.map((text, i) => [text, i]))
   const inRows = (told: (string | null)[]) => identifiers.map((text) => told[places.get(text)!] ?? null)
   return { names: inRows(names), visits: visits && inRows(visits), meant }
-}
-
-/** In "P017_MR_d0129" the word that follows everybody's name is no part of it. */
-function withoutCommonEnd(names: string[]): string[] {
-  const ends = new Set(names.map((name) => name.replace(/^.*[-_ ./]/, '')))
-  return ends.size === 1 ? names.map((name) => name.replace(/[-_ ./]+[^-_ ./]+$/, '')) : names
 }
 
 function countsRows(cells: CohortCell[]): boolean {

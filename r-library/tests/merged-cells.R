@@ -13,6 +13,8 @@ merged <- list(
   list(first(3), sexo = of(3, c("F", "M")), peso = rnorm(60)), list(first(3), exame = c("hb", "creatinina", "sodio"), valor = rnorm(60)),
   # A slip of the typist.
   list(first(3), mes = replace(rep(c(0, 6, 12), 20), 30, 2)),
+  # The first person missed the first visit.
+  list(first(3)[-2], visita = rep(c("basal", "6 meses", "12 meses"), 20)[-1]),
   # Each gets both treatments, in any order.
   list(first(2), periodo = 1:2, tratamento = c(rbind(t <- of(1, c("a", "b")), ifelse(t == "a", "b", "a"))))
 )

@@ -12,15 +12,15 @@ tv_with_merged <- function(text, data) {
   traits <- tv_traits(data)
   kept <- tv_kept_within(traits, person)
   if (any(kept$differs & !kept$in_turn)) return(apart)
-  merged <- list(text = text[!gap][person], below = sum(gap), unsure = 0)
   many <- mean(gap) >= 0.25
-  visit <- tv_visit_column(data)
-  if (many && !is.null(visit) && mean(duplicated(data.frame(person, data[[visit]]))) < 0.02) return(merged)
+  groups <- Filter(tv_names_group, names(traits))
+  visits <- tv_is_heading_of("visits", names(data))
   # Patients have a record, and the controls beside them none. Where each has one control, only the heading tells these from two visits.
-  tells <- vapply(data, tells_gaps, NA, gap)
-  groups <- names(data) %in% names(traits) & tv_names_group(names(data))
-  if (any(tells[groups]) || any(tells) && sum(gap) > 1.2 * blocks) return(apart)
-  if ((any(groups) || !any(tells)) && any(vapply(data, chance_of_order, 0, gap) < 0.01 / length(data))) return(merged)
+  told <- any(vapply(if (length(groups)) data[groups] else data[!visits], tells_gaps, NA, gap))
+  if (told && (length(groups) || sum(gap) > 1.2 * blocks)) return(apart)
+  # What is called as visits are needs less proof.
+  least <- ifelse(visits & many, 0.15, 0.01 / length(data))
+  if (!told && any(vapply(data, chance_of_order, 0, gap) < least)) return(list(text = text[!gap][person], below = sum(gap), unsure = 0))
   if (many) apart$unsure <- sum(gap)
   apart
 }
@@ -29,29 +29,28 @@ tv_with_merged <- function(text, data) {
 tells_gaps <- function(values, gap) {
   kinds <- unique(values[!is.na(values)])
   if (length(kinds) != 2 || is.character(kinds) && tv_names_moments(kinds)) return(FALSE)
-  first <- values == kinds[1]
-  share <- c(mean(first[gap], na.rm = TRUE), mean(first[!gap], na.rm = TRUE))
+  share <- tapply(values == kinds[1], gap, mean, na.rm = TRUE)
   isTRUE(min(share) <= 0.1 && max(share) >= 0.9)
 }
 
-# How probable it is by chance that a column stays or counts on, forth or back, in all rows without a code but for a slip in twenty, and
-# not where the codes stand.
+# How probable it is by chance that a column stays or counts on, forth or back, in nearly all rows without a code, where it does so as
+# often as in those with one.
 chance_of_order <- function(values, gap) {
   step <- diff(in_order(values))
-  gap <- gap[-1][!is.na(step)]
-  step <- step[!is.na(step)]
-  min(1, vapply(list(step == 0, step >= 0, step <= 0), function(on) {
-    if (sum(!on[gap]) > sum(gap) / 20) return(1)
-    3 * stats::phyper(sum(on[gap]) - 1, sum(on), sum(!on), sum(gap), lower.tail = FALSE)
+  below <- step[gap[-1] & !is.na(step)]
+  above <- step[!gap[-1] & !is.na(step)]
+  min(1, vapply(c(1, -1), function(way) {
+    on <- sum(way * below >= 0)
+    if (on < 0.9 * length(below)) return(1)
+    2 * stats::pbinom(on - 1, length(below), (sum(way * above >= 0) + 1) / (length(above) + 2), lower.tail = FALSE)
   }, 0))
 }
 
-# Numbers and dates as they are, and a few texts by where they stand first; NA for others.
+# Numbers and dates as they are, and a few texts by when they were, or else by where they stand first; NA for others.
 in_order <- function(values) {
   if (is.numeric(values)) return(values)
   known <- unique(values[!is.na(values)])
+  if (length(known) <= 20) return(as.numeric(tv_ordered_moments(known))[match(values, known)])
   # Reports show with the first few that they are none.
-  day <- if (anyNA(tv_dates(utils::head(known, 5)))) NA else tv_dates(known)
-  if (!anyNA(day)) return(day[match(values, known)])
-  if (length(known) <= 20) match(values, known) else rep(NA_real_, length(values))
+  if (anyNA(tv_dates(utils::head(known, 5)))) rep(NA_real_, length(values)) else tv_dates(known)[match(values, known)]
 }

@@ -1,28 +1,21 @@
 # Who each row of a table is about, where a person may have several rows and be written in several ways.
 
-# Whom and which visit each row is about, as a column names them. Gives, with an element for each row,
+# Whom and which visit each row is about, as a column names them. Give the whole table: of a part of its rows nobody could tell that.
 #
-#   person a key, NA for nobody: "sub-001", "SUB_1" and 1 have the same one, as tv_person_keys() gives it for any other text
-#   name   the person as the table first writes it, without the visit
-#   visit  what the identifier itself says of the visit, as it is written: "1" of "sub-01_ses-1", "a" of "P01a" where there is
-#          a "P01b"; NA where it says nothing
-#
-# and besides
-#
+#   person a key for each row, NA for nobody: "sub-001", "SUB_1" and 1 have the same one, as tv_person_keys() gives it for any other text
+#   name   the person of each row as the table first writes it, without the visit
+#   visit  what each row's identifier itself says of the visit: "1" of "sub-01_ses-1", "a" of "P01a" where there is a "P01b"; else NA
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
 #   unsure the number of those that are people of their own, but may be that person's
 #   place  the column of the places that each number their own people from 1, so that only both together name one; else NULL
-#
-# Give the whole table: of a part of its rows nobody could tell that.
 tv_named_rows <- function(data, column) {
   text <- trimws(tv_as_text(data[[column]]))
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0, place = NULL))
   }
-  # Most columns need no look at these.
-  delayedAssign("others", data[setdiff(names(data), column)])
-  delayedAssign("traits", tv_traits(others))
   text[!nzchar(text)] <- NA
+  others <- data[setdiff(names(data), column)]
+  traits <- tv_traits(others)
   merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, traits)
   person <- tv_person_keys(parts$name)
@@ -49,37 +42,31 @@ parts_of <- function(text, traits) {
   # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
   first <- "^([^-_ ./]+)[-_ ./]+(.+)$"
   parts <- list(name = sub(first, "\\2", text, perl = TRUE), visit = sub(first, "\\1", text, perl = TRUE))
-  proven <- all(grepl(first, found, perl = TRUE)) && tv_proven(tv_kept_within(traits, tv_person_keys(parts$name))$chance)
-  if (proven && are_visits(parts, traits)) parts else whole
+  if (are_visits(parts, traits, is_sure = FALSE)) parts else whole
 }
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
 # "visit", NA where there is none.
 tv_without_visits <- function(text) {
   lapply(WITH_VISIT, function(form) {
-    fits <- grepl(form, text, perl = TRUE)
-    part <- function(number, otherwise) ifelse(fits, sub(form, number, text, perl = TRUE), otherwise)
-    list(name = without_common_end(part("\\1", text)), visit = part("\\2", NA_character_))
+    visit <- sub(form, "\\2", text, perl = TRUE)
+    list(name = sub(form, "\\1", text, perl = TRUE), visit = replace(visit, !grepl(form, text, perl = TRUE), NA))
   })
 }
 
-# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", and any last part.
+# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", any last part, and one
+# with a word in front that is no part of the name, as in "P017_MR_d0129".
 WITH_VISIT <- c(
   "(?i)^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+).*$",
   "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
   "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
-  "^(.+)[-_ ./]+([^-_ ./]+)$"
+  "^(.+)[-_ ./]+([^-_ ./]+)$",
+  "^(.+)[-_ ./]+\\p{L}+[-_ ./]+([^-_ ./]+)$"
 )
-
-# In "P017_MR_d0129" the word that follows everybody's name is no part of it.
-without_common_end <- function(names) {
-  ends <- unique(sub("^.*[-_ ./]", "", names[!is.na(names)]))
-  if (length(ends) == 1) sub("[-_ ./]+[^-_ ./]+$", "", names) else names
-}
 
 # Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
 # mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.
-are_visits <- function(parts, traits) {
+are_visits <- function(parts, traits, is_sure = TRUE) {
   visits <- length(unique(tolower(parts$visit)))
   if (visits < 2) return(FALSE)
   person <- tv_person_keys(parts$name)
@@ -88,28 +75,28 @@ are_visits <- function(parts, traits) {
   dated <- all(grepl("\\d{4}", parts$visit))
   if (again < max(3, people / 10) || !dated && visits > people / 2) return(FALSE)
   kept <- tv_kept_within(traits, person)
-  years <- all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1
-  !any(kept$differs) && (!years || tv_proven(kept$chance))
+  if (all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1) is_sure <- FALSE
+  !any(kept$differs) && (is_sure || tv_proven(kept$chance))
 }
 
 # Where rows of one number differ in sex, birth, age or group, and each place counts from 1, those of a place and number agree.
 numbering_place <- function(data, column, person, traits) {
-  found <- unique(person)
-  number <- suppressWarnings(as.numeric(gsub("\\D", "", found)))[match(person, found)]
+  number <- as.numeric(gsub("\\D", "", person))
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
-  kept <- tv_kept_within(traits, person)
-  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(data, person)) "idade")
+  differing <- function(key) {
+    kept <- tv_kept_within(traits, key)
+    c(rownames(kept)[kept$differs], if (tv_ages_differ(data, key)) "idade")
+  }
+  differs <- differing(person)
   if (length(differs) == 0) return(NULL)
   # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
   unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
   for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
-    if (max(place) < 2 || max(place) > nrow(data) / 4) next
     from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
     # Most columns are told apart by their first value.
     if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
-    both <- match(person, person) + place / (max(place) + 1)
-    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(data, both)) return(name)
+    if (length(differing(match(person, person) + place / (max(place) + 1))) == 0) return(name)
   }
 }
 
@@ -118,23 +105,20 @@ tv_ages_differ <- function(data, key) {
   rows <- order(match(key, key, incomparables = NA), na.last = NA)
   later <- which(duplicated(key[rows]))
   any(vapply(Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"]), function(age) {
-    ages <- cbind(age[rows[later - 1]], age[rows[later]])
-    ages <- ages[which(ages[, 1] != ages[, 2]), , drop = FALSE]
-    change <- ages[, 2] - ages[, 1]
-    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && stats::var(change) > stats::var(c(ages))
+    change <- diff(age[rows])[later - 1]
+    change <- change[which(change != 0)]
+    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && mean(change^2) > stats::var(age, na.rm = TRUE)
   }, NA))
 }
 
-# A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2"
-# don't.
+# A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2" don't.
 tv_person_keys <- function(identifiers) {
   found <- unique(identifiers)
   text <- trimws(tv_as_text(found))
   if (all(grepl("^[1-9][0-9]*$", text))) return(text[match(identifiers, found)])
   key <- gsub("[^\\p{L}\\p{N}]+", "-", tv_without_accents(text), perl = TRUE)
   key <- sub("^sub(-|(?=[0-9]))(?=.)", "", key, perl = TRUE)
-  key <- gsub("(?<![0-9])0+(?=[0-9])", "", key, perl = TRUE)
-  key <- gsub("(?<![0-9])-|-(?![0-9])", "", key, perl = TRUE)
+  key <- gsub("(?<![0-9])(0+(?=[0-9])|-)|-(?![0-9])", "", key, perl = TRUE)
   ifelse(is.na(text) | !nzchar(text), NA, ifelse(nzchar(key), key, text))[match(identifiers, found)]
 }
 
@@ -180,20 +164,17 @@ tv_people <- function(data, column = tv_person_column(data), named = tv_named_ro
 tv_people_names <- function(data, column) {
   named <- tv_named_rows(data, column)
   if (is.null(named$place)) return(named$name)
-  ifelse(is.na(named$person), NA, paste0(named$name, " (", tv_labels(data[[named$place]]), ")"))
+  paste0(named$name, " (", tv_labels(data[[named$place]]), ")")
 }
 
-# The numeric columns that may be measures, where nobody chose any: all but those in "besides" and what only numbers or names
-# people, rows and sites.
+# The numeric columns that may be measures, where nobody chose any: all but "besides" and what numbers or names people, rows and sites.
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
   codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) |
-    tv_called_as_people(data[names]) > 1 | tv_called(names, ROWS) | grepl("(^|_)id(_|$)", tv_column_key(names))
+    tv_called_as_people(data[names]) > 0 | tv_called(names, c("linha", "row", "index", "indice"))
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }
-
-ROWS <- c("linha", "row", "index", "indice")
 
 # Values as people read them: R would write the participant 100000 as 1e+05.
 tv_as_text <- function(values) {

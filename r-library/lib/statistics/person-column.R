@@ -9,21 +9,20 @@ tv_person_column <- function(data) {
   called <- tv_called_as_people(data)
   # Most tables need no look at what else they hold.
   delayedAssign("clues", clues_in(data))
-  likeness <- likeness_of(which(called == 3), data, called, clues)
+  likeness_of <- function(places) {
+    vapply(stats::setNames(places, names(data)[places]), function(i) {
+      paste(likeness_within(data, names(data)[i], called[i], clues), called[i])
+    }, "")
+  }
+  likeness <- likeness_of(which(called == 3))
   if (!any(likeness %in% SUREST_FIRST[1:2])) {
     # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals, a case and its
     # controls, a country's years or an item's languages are as alike as somebody's visits.
-    tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) |
-      grepl(TELLS_ELSE, tv_column_key(names(data)))
+    tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) | grepl(TELLS_ELSE, tv_column_key(names(data)))
     holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
     # Nobody names people behind many other codes, unless the heading says so.
     others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
-    likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others)), data, called, clues))
-    if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= MOST_WITH_PLACES) {
-      # Small numbers may name people together with their family or cage.
-      are_small <- vapply(data, function(values) is.numeric(values) && all(values %in% 1:8), NA)
-      likeness <- likeness_of(which(!tells_else & are_small), data, called, clues)
-    }
+    likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others))))
   }
   surest <- which.min(match(likeness, SUREST_FIRST))
   if (length(surest)) names(likeness)[surest]
@@ -35,31 +34,21 @@ TELLS_ELSE <- paste0(
   "autor|author|municipio|cidade|ciudad|city|uf|estado|state|pais|country|regiao|region|roi|canal|channel|eletrodo|electrodo|electrode)(_|$)"
 )
 
-# In larger tables it would take too long to try each column as the places of each other.
-MOST_WITH_PLACES <- 5000
-
-# How alike the rows of one value are, as likeness_within() says it, and how surely the column's name speaks of people.
 SUREST_FIRST <- c(
   "proven 3", "unique 3", "proven 2", "proven 1", "possible 3", "possible 2", "proven 0", "unique 2", "counted 3", "counted 2"
 )
-
-# The same for some columns, by their places.
-likeness_of <- function(places, data, called, clues) {
-  vapply(stats::setNames(places, names(data)[places]), function(i) paste(likeness_within(data, names(data)[i], called[i], clues), called[i]), "")
-}
 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
 # many registers in data/person-columns.txt, 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
   called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
-  for (i in which(called_by(names(data), MAY_RETURN))) {
-    # A donor's two kidneys are other people's.
-    least <- if (called_by(names(data)[i], DONOR)) 3 else 2
-    if (stand_together(data[[i]], least) && !tv_ages_differ(data, data[[i]])) called[i] <- 2
-  }
+  # A donor's two kidneys are other people's.
+  least <- ifelse(called_by(names(data), DONOR), 3, 2)
+  for (i in which(called_by(names(data), MAY_RETURN))) if (stand_together(data[[i]], least[i])) called[i] <- 2
   # Hospitals have numbers, too, and count from 1.
   called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
-  called[called_by(names(data), PEOPLE) | vapply(data, looks_like_people, NA)] <- 3
+  are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", setdiff(values, NA), TRUE)) >= 0.9)
+  called[called_by(names(data), PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
   called
@@ -101,18 +90,17 @@ stand_together <- function(values, least) {
 # Whether the rows of one value do, but for a few that stand elsewhere.
 follow_each_other <- function(values) sum(values[-1] != values[-length(values)]) < 1.2 * length(unique(values))
 
-looks_like_people <- function(values) {
-  is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", values[!is.na(values)], ignore.case = TRUE)) >= 0.9)
-}
-
-# Codes and whole numbers, but no dates and moments, and no few categories.
+# Codes and whole numbers, but no dates and moments, and no few categories. Small numbers may name people together with their family or
+# cage: in larger tables it would take too long to try each column as the places of each other.
 are_codes <- function(values) {
   found <- unique(values[!is.na(values)])
-  length(found) > 8 && (if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50)))
+  if (length(found) <= 8) return(is.numeric(found) && length(values) <= 5000 && all(values %in% 1:8))
+  if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
 }
 
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
-# than one way, far beyond chance, else "possible". Where no two rows have one value they are "unique", or only "counted".
+# than one way, far beyond chance, else "possible": ages, scores, sites, families and teams are in one at most. Where no two rows have one
+# value they are "unique", or only "counted".
 likeness_within <- function(data, name, called, clues) {
   key <- tv_people(data, name)
   if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
@@ -123,20 +111,18 @@ likeness_within <- function(data, name, called, clues) {
   # A column called "paciente" names people even where their group changes, and so does any whose rows agree in sex.
   may_change <- called == 3 || tv_proven(kept$chance[!kept$differs])
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
-  if (any(kept$differs)) return("possible")
   # Where a column tells the visits, codes that stand once at most of them name who is visited.
   if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
   if (called < 3 && tv_ages_differ(data, key)) return("refused")
-  if (nrow(kept) == 0) {
-    # Where no name tells of sex or group, another column of a few categories may be the same in each person.
-    kept <- tv_kept_within(clues$categories, key)
-    kept <- kept[which.min(kept$chance), ]
-  }
+  # Where no name tells of sex or group, another column of a few categories may be the same in each person.
+  if (nrow(kept) == 0) kept <- tv_kept_within(clues$categories, key)
   # Teams and cages are of one sex, treatment and age, which tell only one thing.
   chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
+  # So many columns are tried.
+  least <- 1e-3 / ncol(data)
   # Measures take long to compare, and tell only one thing.
-  if (tv_proven(c(chances, 0), ncol(data))) chances <- c(chances, measures_alike(data, name, key, clues$traits))
-  if (tv_proven(chances, tried = ncol(data))) "proven" else "possible"
+  if (sum(chances < least) == 1) chances <- c(chances, measures_alike(data, name, key, clues$traits))
+  if (sum(chances < least) > 1) "proven" else "possible"
 }
 
 # What may tell whether rows are alike: sex, birth and group, and the first columns that hold a few categories, as numbers from 1 on.
@@ -163,7 +149,7 @@ measures_alike <- function(data, name, key, traits) {
   measures <- utils::head(measures, 20)
   later <- which(key != seq_along(key))
   few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
-  group <- if (length(few)) do.call(paste, unname(few)) else rep("", length(key))
+  group <- do.call(paste, c(list(rep("", length(key))), unname(few)))
   if (is.numeric(code)) measures <- Filter(function(values) abs(stats::cor(rank(values), rank(code))) < 0.5, measures)
   close <- vapply(measures, function(values) {
     rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))

@@ -58,9 +58,6 @@ tv_visits_apart <- function(columns, key) {
   min(1, length(columns) * chance)
 }
 
-# Whether the rows of one key are surely one person's, by how probable each kind of likeness between them were by chance. Where something
-# else speaks for the key, such as people who are known already, all kinds together have to be improbable. Where likeness alone has to
-# tell, out of so many columns that were "tried", two kinds have to be: ages, scores, sites, families and teams have one at most.
-tv_proven <- function(chances, tried = NULL) {
-  if (is.null(tried)) prod(chances) < 0.01 else sum(chances < 1e-3 / tried) > 1
-}
+# Whether the rows of one key are surely one person's, by how probable each kind of likeness between them were by chance, where something
+# else speaks for the key, too, such as people who are known already.
+tv_proven <- function(chances) prod(chances) < 0.01
