@@ -21,6 +21,7 @@ cases <- list(
   list(paste0(1:12, "/", rep(20:21, each = 12)), people = 24, visit = NA_character_),
   list(paste0(1:12, "-", rep(2020:2021, each = 12)), people = 24, visit = NA_character_),
   list(paste0(1:3, "-", rep(1:8, each = 3)), people = 24, visit = NA_character_),
+  list(sprintf("%02d-%04d", rep(1:2, each = 12), 1:24), people = 24, visit = NA_character_),
   list(paste0(c("C", "P"), "-", twice), people = 24, visit = NA_character_)
 )
 for (case in cases) {
@@ -95,6 +96,11 @@ stopifnot(
     data.frame(visita = back$vez, back[4:7])
   ))
 )
+
+# Who was matched is as alike as one person's rows, but has a number of their own.
+pairs <- data.frame(set = 201:240, sex = sample(c("F", "M"), 40, TRUE), age = sample(40:80, 40, TRUE))
+matched <- data.frame(participant_id = 1:80, pairs[rep(1:40, each = 2), ], case = 0:1)
+stopifnot(identical(tv_person_column(matched), "participant_id"))
 
 # Of few animals that a table shows twice, only the visits tell.
 sheep <- data.frame(xyz = rep(sample(100:999, 12), each = 2), visita = 1:2, opg = 50 * rpois(24, 9), peso = round(rnorm(24, 42, 7), 1))

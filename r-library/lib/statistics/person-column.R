@@ -35,7 +35,7 @@ TELLS_ELSE <- paste0(
 )
 
 SUREST_FIRST <- c(
-  "proven 3", "unique 3", "proven 2", "proven 1", "possible 3", "possible 2", "proven 0", "unique 2", "counted 3", "counted 2"
+  "proven 3", "unique 3", "proven 2", "proven 1", "possible 3", "possible 2", "unique 2", "counted 3", "counted 2", "proven 0"
 )
 
 # How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
