@@ -53,7 +53,7 @@ stopifnot(identical(which(is.na(data$smoker)), 1L), sum(data$x, na.rm = TRUE) ==
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
   list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
-  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("idade", paste(5:24, "meses"), "7 m", 7), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
   list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("tela por dia", rep(1:5, 4), "30 min", NA), list("dor há", 1:20, c("6 meses", "18 meses"), c(6, 18)),
   list("meem", paste0(11:30, "/30"), "24/30", 24), list("renda", paste0("R$ ", 1:20, ".500"), c("R$ 3.097,00", "R$ 980", "2.310"), c(3097, 980, 2310))
 )
@@ -74,7 +74,7 @@ cases <- list(
   list("bosniak", c("2F", 1:4), "2F"), list("birads", c("4B", "4A", 2:5), "4B"), list("drc", c("3a", "3b", 2, 4), "3a"), list("figo", c("1B2", "1B1", 2), "1B2"),
   list("sono", c("7h", "8h", 6), 7), list("idade", c("3a", 4:8), 3), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
   list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
-  list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
+  list("contato", c("sem resposta", rep("respondeu", 8)), "sem resposta"), list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
   list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 9)), "1/2"),
   list("exame", c("não disponível", "disponível"), "não disponível"), list("nota", c("1,5", 1:5, "2,5", "3,5"), 1.5), list("idade", c("6 m", 1:17), NA_real_),
   list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),

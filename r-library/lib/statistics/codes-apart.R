@@ -9,9 +9,8 @@ tv_written_as_code <- function(values) grepl(WRITTEN, sprintf("%.15g", values))
 
 # The codes among these numbers, and the doubtful ones.
 tv_codes_apart <- function(values) {
-  runs <- rle(sort(values[is.finite(values)]))
-  value <- runs$values
-  count <- runs$lengths
+  value <- sort(unique(values[is.finite(values)]))
+  count <- tabulate(match(values, value))
   found <- list(codes = numeric(0), doubtful = numeric(0))
   if (length(value) < 3) return(found)
   repeat {
@@ -19,9 +18,8 @@ tv_codes_apart <- function(values) {
     if (length(ends) == 0) break
     furthest <- ends[[which.max(vapply(ends, `[[`, 0, "distance"))]]
     found[[furthest$kind]] <- c(found[[furthest$kind]], furthest$numbers)
-    left <- !value %in% furthest$numbers
-    value <- value[left]
-    count <- count[left]
+    count <- count[!value %in% furthest$numbers]
+    value <- setdiff(value, furthest$numbers)
   }
   # Measures hardly repeat: among thousands, 999 shows by how many have it.
   heap <- value[which.max(count)]
@@ -37,7 +35,7 @@ far_numbers <- function(value, count) {
   if (!written[1] && count[1] == 1) return(NULL)
   # Answers are neighbours. The weeks or doses of a plan aren't, and have about as many people each.
   is_plan <- min(count) > max(2, max(count) / 2) && any(abs(diff(value[-1])) > 1)
-  found <- lapply(seq_len(min(max(1, sum(cumsum(!written) == 0)), length(value) - 2)), function(last) {
+  Filter(length, lapply(seq_len(min(max(1, sum(cumsum(!written) == 0)), length(value) - 2)), function(last) {
     far <- value[seq_len(last)]
     others <- value[-seq_len(last)]
     gap <- abs(others[1] - value[last])
@@ -53,8 +51,7 @@ far_numbers <- function(value, count) {
     # A plan has such numbers, too, but for as many people as the others.
     else if (apart && far >= 0 && far %% 1 == 0 && distance > (if (far == 0) 0.5 else 4) && sum(cells) <= sum(count) / 10) "doubtful"
     if (length(kind)) list(numbers = far, distance = distance, kind = kind)
-  })
-  Filter(length, found)
+  }))
 }
 
 # One person's may be a value.

@@ -13,40 +13,36 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     count <- table(values)
     lapply(found, function(numbers) numbers[count[as.character(numbers)] < max(count) / 2])
   })
-  codes <- Filter(length, lapply(found, `[[`, "codes"))
-  doubtful <- Filter(length, lapply(found, `[[`, "doubtful"))
-  if (length(codes) + length(doubtful)) {
-    of_rows <- tv_row_columns(data)
-    codes <- codes[setdiff(names(codes), of_rows)]
-    tell_codes(data, doubtful[setdiff(names(doubtful), of_rows)], "Contaram como valores, mas talvez sejam códigos de dado ausente", "Se forem, apague-os da tabela e execute de novo.")
-    tell_codes(data, codes, "Contaram como dados ausentes, por parecerem códigos", "Se são valores de verdade, confira a tabela.")
+  found <- Filter(function(numbers) length(unlist(numbers)) > 0, found)
+  if (length(found)) {
+    found <- found[setdiff(names(found), tv_row_columns(data))]
+    codes <- lapply(found, `[[`, "codes")
+    tell_codes(data, lapply(found, `[[`, "doubtful"), "Contaram como valores, mas talvez sejam códigos de dado ausente", " Se forem, apague-os da tabela e execute de novo.")
+    tell_codes(data, codes, "Contaram como dados ausentes, por parecerem códigos", " Se são valores de verdade, confira a tabela.")
     for (name in names(codes)) data[[name]][data[[name]] %in% codes[[name]]] <- NA
   }
   unread <- Filter(length, attr(data, "unread")[columns])
-  if (length(unread)) {
-    told <- vapply(unread, function(texts) tv_listed(paste0("“", unique(texts), "”"), 5), "")
-    tv_warn_first(
-      "Contaram como dados ausentes, por não serem números: ",
-      tv_enumeration(paste0(lengths(unread), " em “", names(unread), "” (", told, ")")), "."
-    )
-  }
+  told <- vapply(unread, function(texts) tv_listed(paste0("“", unique(texts), "”"), 5), "")
+  tell(lengths(unread), told, "Contaram como dados ausentes, por não serem números")
   data
 }
 
 tell_codes <- function(data, codes, what, advice) {
-  told <- lapply(names(codes), function(name) {
-    # As the cells have them, so that people find them.
-    values <- gsub(".", ",", tv_as_text(sort(codes[[name]])), fixed = TRUE)
-    paste0(sum(data[[name]] %in% codes[[name]]), " em “", name, "” (", tv_enumeration(values), ")")
-  })
-  if (length(told)) tv_warn_first(what, ": ", tv_enumeration(unlist(told)), ". ", advice)
+  codes <- Filter(length, codes)
+  count <- vapply(names(codes), function(name) sum(data[[name]] %in% codes[[name]]), 0L)
+  # As the cells have them, so that people find them.
+  told <- vapply(codes, function(values) tv_enumeration(gsub(".", ",", tv_as_text(sort(values)), fixed = TRUE)), "")
+  tell(count, told, what, advice)
+}
+
+tell <- function(count, told, what, advice = NULL) {
+  if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ".", advice)
 }
 
 # Beside "6a" and "6b" a 7 is a label, too.
 codes_among_texts <- function(values) {
   if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
-  numbers <- suppressWarnings(as.numeric(values))
-  codes <- unique(values[!is.na(numbers)])
-  few <- length(codes) > 0 && sum(!is.na(numbers)) < sum(is.na(numbers) & !is.na(values))
-  if (few && all(tv_written_as_code(as.numeric(codes)))) codes
+  numbers <- !is.na(suppressWarnings(as.numeric(values)))
+  codes <- unique(values[numbers])
+  if (sum(numbers) < sum(!is.na(values)) / 2 && all(tv_written_as_code(as.numeric(codes)))) codes
 }

@@ -8,18 +8,15 @@ tv_explaining_rows <- function(data) {
 
 # Whether a row holds a text where the others below have numbers, and nothing as the others have it.
 explains <- function(data, row) {
-  texts <- vapply(data, is.character, NA)
-  if (!any(texts) || !all(vapply(data[row, !texts, drop = FALSE], is.na, NA))) return(FALSE)
+  filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
+  if (!all(vapply(data[filled], is.character, NA))) return(FALSE)
   below <- seq(row + 1, min(nrow(data), row + 1000))
   strange <- FALSE
-  for (values in data[texts]) {
-    cell <- values[row]
-    if (is.na(cell)) next
+  for (values in data[filled]) {
     if (tv_said(values[below])$numeric) {
-      said <- tv_said(values[c(row, below)])
-      if (!said$other[1]) return(FALSE)
+      if (!tv_said(values[c(row, below)])$other[1]) return(FALSE)
       strange <- TRUE
-    } else if (gsub("[0-9]", "0", cell) %in% gsub("[0-9]", "0", values[below])) {
+    } else if (gsub("[0-9]", "0", values[row]) %in% gsub("[0-9]", "0", values[below])) {
       return(FALSE)
     }
   }
@@ -80,7 +77,8 @@ called_totals <- function(data) {
     if (length(found) == 0) next
     # Behind somebody's code "total" and "média" are said of them.
     rows <- which(values %in% found & !before)
-    rows <- rows[are_alone(values[rows]) | of_group(data, rows, values[rows])]
+    rest <- trimws(sub(TOTAL, "", tv_without_accents(values[rows]), perl = TRUE))
+    rows <- rows[grepl(ALONE, rest, perl = TRUE) | are_of_group(data, rows, rest)]
     # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
     once <- length(rows) == 1 && anyNA(data[rows, ])
     if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
@@ -88,19 +86,15 @@ called_totals <- function(data) {
   total
 }
 
-# "Total" and "Média geral ± DP", but not "Total hip replacement".
-are_alone <- function(texts) {
-  rest <- sub(TOTAL, "", tv_without_accents(texts), perl = TRUE)
-  grepl("^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$", rest, perl = TRUE)
-}
+# What follows in "Média geral ± DP", but not in "Total hip replacement".
+ALONE <- "^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$"
 
 # "Total Controle", where "Controle" is a group, in the last rows or where a cell is empty that (nearly) everybody has, and there also
 # "Média dos casos".
-of_group <- function(data, rows, texts) {
+are_of_group <- function(data, rows, rest) {
   always <- which(colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1)
   open <- rowSums(is.na(data[rows, always, drop = FALSE])) > 0
   last <- rows > nrow(data) - rev(seq_along(rows))
-  rest <- trimws(sub(TOTAL, "", tv_without_accents(texts), perl = TRUE))
   rest %in% tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique))) & (open | last) | grepl("^(d[aeo]l?s?|of) ", rest) & open
 }
 
@@ -110,12 +104,8 @@ TOTAL <- paste0(
 )
 
 tell_totals <- function(data, total) {
-  if (any(total)) {
-    tv_warn_first(
-      if (sum(total) == 1) "Ficou de fora 1 linha de total" else paste("Ficaram de fora", sum(total), "linhas de totais"), " (",
-      tv_enumeration(utils::head(rownames(data)[total], 5)), " da tabela)."
-    )
-  }
+  what <- if (sum(total) == 1) "Ficou de fora 1 linha de total" else paste("Ficaram de fora", sum(total), "linhas de totais")
+  if (any(total)) tv_warn_first(what, " (", tv_enumeration(utils::head(rownames(data)[total], 5)), " da tabela).")
   total
 }
 

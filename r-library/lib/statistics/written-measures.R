@@ -59,8 +59,7 @@ says_nothing <- function(values, count, among_numbers) {
   told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
   denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
   # Who refused a treatment is a group. Only a refused answer is missing.
-  answering <- if (!among_numbers) " (to answer|(a )?(responder|contestar))"
-  refused <- grepl(paste0("^(declin|refus|recus|rehus|verweiger)[a-z-]*", answering, "$"), text)
+  refused <- grepl("^(declin|refus|recus|rehus|verweiger)[a-z-]*( (to answer|(a )?(responder|contestar)))?$", text) & (among_numbers | grepl(" ", text))
   nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?|vazi[oa]|vaci[oa])$", text) |
     grepl("^(#[a-z/!?¡¿0-9]+|[nsk]/[a-z]|ns/n[cr]|dk/[a-z]+)$", text) |
     grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
@@ -97,33 +96,11 @@ DONE <- paste0(
 # Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". What has another unit than the
 # others, or is no such number, as "1 h 30", is NA.
 without_unit <- function(values, count, heading) {
-  parts <- number_and_unit(values)
-  number <- parts$number
-  unit <- parts$unit
-  has_unit <- !is.na(number) & nzchar(unit)
-  bare <- !is.na(number) & !has_unit
-  if (!any(has_unit)) return(number)
-  if (sum(count[bare]) > sum(count[has_unit])) {
-    # "1/2" isn't 1.
-    same <- bare | has_unit & !grepl("^/[0-9]", unit) & !months_among_years(number, unit, heading) & are_near(number, number[bare])
-  } else {
-    units <- tapply(count[has_unit], unit[has_unit], sum)
-    usual <- names(units)[which.max(units)]
-    same <- bare | has_unit & unit == usual
-    # "a" is short for "anos".
-    same <- same | has_unit & (startsWith(unit, usual) | startsWith(usual, unit)) & are_near(number, number[same])
-  }
-  replace(number, !same, NA)
-}
-
-# The numbers as they are written, NA where there is none, and their units, "" where they have none.
-number_and_unit <- function(values) {
   # Word processors have a minus of their own, and keyboards an "\u00ba" for degrees.
   plain <- tv_join_thousands(sub("\u00ba(?=[CF]$)", "°", sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE), perl = TRUE))
   plain <- sub("^0+(?=[0-9]+ \\p{L})", "", plain, perl = TRUE)
-  # Laboratories mark what is high and low: "5,3*", "1,8 ↑", "151 H", "151 (H)".
-  plain <- sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE)
-  plain <- gsub(paste0("^", MARKS, "\\s*(?=[0-9])|(?<=[0-9])\\s*", MARKS, "$"), "", plain, perl = TRUE)
+  # Laboratories mark what is high and low: "5,3*", "↑ 1,8", "151 (H)", "151 H".
+  plain <- trimws(sub("(?<=[0-9])\\s*\\((\\p{L}+)\\)$", "\\1", plain, perl = TRUE), whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
   parts <- regmatches(plain, regexec(WITH_UNIT, plain, perl = TRUE))
   number <- vapply(parts, `[`, "", 2)
   unit <- vapply(parts, `[`, "", 3)
@@ -132,11 +109,17 @@ number_and_unit <- function(values) {
   if (any(grepl("\\p{Sc}", values, perl = TRUE))) number <- gsub("(?<!^0)[.,](?=[0-9]{3}([.,]|$))", "", number, perl = TRUE)
   # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL", "mm³" and "mm3".
   unit <- tv_without_accents(chartr("²³", "23", gsub(" ", "", unit, fixed = TRUE)))
-  list(number = number, unit = sub("(?<=\\w{2})s$", "", sub("\\.$", "", unit), perl = TRUE))
+  unit <- sub("(?<=\\w{2})s$", "", sub("\\.$", "", unit), perl = TRUE)
+  bare <- unit %in% ""
+  if (all(bare | is.na(unit))) return(number)
+  units <- tapply(count[!bare], unit[!bare], sum)
+  usual <- if (sum(count[bare]) <= sum(units)) names(units)[which.max(units)] else ""
+  same <- unit %in% c("", usual)
+  # "a" is short for "anos", but "1/2" isn't 1.
+  alike <- startsWith(unit, usual) | startsWith(usual, unit)
+  if (usual == "") alike <- !grepl("^/[0-9]", unit) & !months_among_years(number, unit, heading)
+  replace(number, !(same | alike & are_near(number, number[same])), NA)
 }
-
-# Footnotes, arrows and triangles.
-MARKS <- "[*\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]+"
 
 # Ages are in years, and so are others where some say so or nobody has 12 months, unless the heading says months.
 months_among_years <- function(number, unit, heading) {
@@ -144,16 +127,14 @@ months_among_years <- function(number, unit, heading) {
   age <- grepl("(^|_)(idade|edad|age|alter)(_|$)", key)
   months <- grepl("^(mes|mon|sem|wee)", unit) | age & unit == "m"
   years <- age || any(grepl("^(a$|an|y|jahr)", unit)) || all(size_of(number[months]) < 12)
-  told <- vapply(paste0("(^|_)", substr(unit, 1, 3)), grepl, NA, key)
-  months & years & !told
+  months & years & !vapply(paste0("(^|_)", substr(unit, 1, 3)), grepl, NA, key)
 }
 
 # Whether numbers may be of the same kind as others: "1,72" is not beside 150 to 190. The point of "1.720" may part thousands.
 are_near <- function(numbers, others) {
   smaller <- function(texts) size_of(texts) / ifelse(grepl("[.,][0-9]{3}$", texts), 1000, 1)
-  least <- min(smaller(others)) / 3
-  most <- max(size_of(others)) * 3
-  size_of(numbers) >= least & size_of(numbers) <= most | smaller(numbers) >= least & smaller(numbers) <= most
+  among <- function(sizes) sizes >= min(smaller(others)) / 3 & sizes <= max(size_of(others)) * 3
+  among(size_of(numbers)) | among(smaller(numbers))
 }
 
 size_of <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\D|$))", "", texts, perl = TRUE), fixed = TRUE)))
