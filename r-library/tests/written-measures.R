@@ -78,6 +78,8 @@ cases <- list(
   list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 9)), "1/2"),
   list("exame", c("não disponível", "disponível"), "não disponível"), list("nota", c("1,5", 1:5, "2,5", "3,5"), 1.5), list("idade", c("6 m", 1:17), NA_real_),
   list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),
+  list("alergias", c("No conocidas", "látex", "AINE"), "No conocidas"), list("alergias", c("No conocidas", rep(c("látex", "AINE"), 4)), NA_character_),
+  list("exame", c("s/p", "alterado"), "s/p"), list("vancomicina", c("I", rep("S", 8)), "I"), list("sexo", c("I", rep(c("M", "F"), 4)), NA_character_),
   list("diálise", c("recusou", rep(c("sim", "não", "planejada"), 4)), "recusou"), list("therapy", c("Declined", rep(c("CBT", "Drug"), 4)), "Declined"),
   list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_)
 )
