@@ -29,7 +29,7 @@ export function decimalMark(columns: string[][], separator: string): Mark {
   const votes = columns.map((column): number => {
     const cells = [...new Set(column)]
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
-    const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
+    const numbers = plain.filter(isSomeNumber)
     const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells, 1)
     if (areNames || numbers.length <= plain.length / 2) return 0
     const commas = plain.filter(showsComma).length
@@ -59,7 +59,8 @@ function showsComma(cell: string): boolean {
 }
 
 function isSomeNumber(cell: string): boolean {
-  return isNumericLiteral(cell) || WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell)
+  if (isNumericLiteral(cell) || WITH_COMMA.test(cell)) return true
+  return WITH_THOUSANDS.test(cell) || WITH_THOUSANDS.test(swapMarks(cell))
 }
 
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
@@ -68,25 +69,23 @@ export function pointWriter(
   separator: string,
   mark: () => Mark,
 ): ((cell: string) => string) | null {
-  // Most columns end here, and long ones would take a while.
-  if (
-    column.every(isNumericLiteral) &&
-    !(column.some((cell) => cell.includes('.')) && column.every(mayBeBeside))
-  )
-    return (cell) => cell
-  if (!column.every((cell) => isSomeNumber(cell) || mayBeBeside(swapMarks(cell)))) return null
+  if (areThousands(column, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
+  if (column.every(isNumericLiteral)) return (cell) => cell
+  // Columns of texts end here, which would take a while.
+  if (!column.every(isSomeNumber)) return null
   const cells = [...new Set(column)]
-  if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
-  if (cells.every(isNumericLiteral)) return (cell) => cell
   if (holdLists(cells)) return null
-  const isClear = cells.some(showsComma)
   // English programs write 1,480.58.
-  if (!isClear && areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
+  if (areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
     return (cell) => cell.replaceAll(',', '')
   // Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a
   // thousand times too small.
-  if (cells.some((cell) => WITH_THOUSANDS.test(cell)) || !cells.every(isSomeNumber)) return null
-  return separator !== ',' || isClear || mark() === ',' ? (cell) => cell.replace(',', '.') : null
+  const isClear = (cell: string) =>
+    WITH_COMMA.test(cell) || (isNumericLiteral(cell) && !WITH_THOUSANDS.test(cell))
+  if (!cells.every(isClear)) return null
+  return separator !== ',' || cells.some(showsComma) || mark() === ','
+    ? (cell) => cell.replace(',', '.')
+    : null
 }
 
 /**
@@ -94,9 +93,11 @@ export function pointWriter(
  * has decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that
  * brings them near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
  */
-function areThousands(cells: string[], mark: () => Mark): boolean {
+function areThousands(column: string[], mark: () => Mark): boolean {
+  // Most columns end here, and long ones would take a while.
+  if (!column.some((cell) => cell.includes('.')) || !column.every(mayBeBeside)) return false
+  const cells = [...new Set(column)]
   const thousands = cells.filter((cell) => WITH_THOUSANDS.test(cell))
-  if (thousands.length === 0 || !cells.every(mayBeBeside)) return false
   if (thousands.some((cell) => WITH_TWO_MARKS.test(cell))) return true
   if (cells.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
   // 0 is near to all numbers, and 999 may stand for a missing value.

@@ -175,11 +175,15 @@ HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
   if (!grepl("\"", text, fixed = TRUE, useBytes = TRUE)) return(text)
-  marks <- paste0(marks, "\r\n")
-  begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
-  quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
+  others <- paste0("[^\"\\Q", marks, "\\E\r\n]")
+  # R writes \" for a quotation mark inside quotes, where others double it. What stands before the next one tells these from the end of
+  # "C:\data\", behind which the next one begins a cell.
+  goes_on <- paste0("[^\"]*", others, "\"")
+  text <- gsub(paste0("\\\\\"(?=", goes_on, "|\"(?!", goes_on, "|\"))"), "\"\"", text, perl = TRUE, useBytes = TRUE)
+  begins <- paste0("(?<!", others, "|\")")
+  quoted <- paste0(begins, "(?:\"[^\"]*+\")++(?!\")")
   # Most cells hold nothing that needs a second look: R writes millions of them.
-  plain <- paste0(begins, "([^\"\\Q", marks, "\\E]*+)\"(?!\")")
+  plain <- paste0(begins, "\"(", others, "*+)\"(?!\")")
   text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
   found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
   cells <- regmatches(text, found)[[1]]
