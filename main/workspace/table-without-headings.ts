@@ -76,11 +76,9 @@ export function partedByBlanks(lines: string[][]): string[][] {
  */
 export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
-  const numbers = cells.filter((cell) => NUMBER.test(cell))
-  if (numbers.length === 0) return false
-  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !isMissing(cells[i]!))
-  if (!words.every((i) => below.some((row) => shapeOf(row[i]) === shapeOf(cells[i])))) return false
-  return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
+  const isWritten = (cell: string, i: number) => below.some((row) => shapeOf(row[i]) === shapeOf(cell))
+  if (!cells.every((cell, i) => NUMBER.test(cell) || isMissing(cell) || isWritten(cell, i))) return false
+  return cells.some((cell) => NUMBER.test(cell)) && cells.some((cell) => !isMissing(cell) && /\D/.test(cell))
 }
 
 /**
@@ -93,7 +91,6 @@ export function withRowNames(headings: string[], rows: string[][], separator: st
   if (!hasNames || isRow(headings, below)) return headings
   // Where most have nothing in the last cell, it is the last that has no heading.
   if (below.filter((cells) => !cells.at(-1)!.trim()).length > below.length / 2) return headings
-  const mayBeCut =
-    separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
+  const mayBeCut = separator === ',' && !below.flat().some((cell) => /^-?\d*\.\d+$/.test(cell))
   return mayBeCut ? headings : ['', ...headings]
 }

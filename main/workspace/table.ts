@@ -15,7 +15,7 @@ import {
   withRowNames,
 } from './table-without-headings'
 import { utf8Of } from './utf16'
-import { decimalMark, type Mark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
+import { decimalMark, type Mark, pointWriter, textWriter, withoutGaps } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 
@@ -204,18 +204,11 @@ function recordReader(bytes: Buffer, parting: string) {
     end: 0,
     /** Whether another one follows. */
     next(): boolean {
-      let at = record.end
-      while (bytes[at] === LF || bytes[at] === CR) at++
-      record.start = at
-      if (isPlain) {
-        const end = bytes.indexOf(LF, at)
-        record.end = end < 0 ? bytes.length : end
-      } else {
-        line.lastIndex = at
-        line.test(characters)
-        record.end = line.lastIndex
-      }
-      return at < bytes.length
+      while (bytes[record.end] === LF || bytes[record.end] === CR) record.end++
+      record.start = line.lastIndex = record.end
+      const end = isPlain ? bytes.indexOf(LF, record.start) : line.test(characters) ? line.lastIndex : -1
+      record.end = end < 0 ? bytes.length : end
+      return record.start < bytes.length
     },
     text(): string {
       const text = decode(bytes.subarray(record.start, record.end))
@@ -226,12 +219,7 @@ function recordReader(bytes: Buffer, parting: string) {
 }
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
-async function typedRows(
-  lines: string[][],
-  width: number,
-  separator: string,
-  pointed: boolean,
-): Promise<Cell[][]> {
+async function typedRows(lines: string[][], width: number, separator: string, pointed: boolean) {
   const present = Array.from({ length: width }, (): string[] => [])
   const rows: Cell[][] = []
   for (const line of lines) {
@@ -249,13 +237,14 @@ async function typedRows(
   const mark = () => (known ??= decimalMark(present, separator))
   for (const [column, cells] of present.entries()) {
     const withPoint = pointWriter(cells, separator, mark)
-    const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
+    const written = !withPoint && pointed ? textWriter(cells, separator, mark) : null
     let next = 0
     for (const row of rows) {
       const text = row[column] as string
       // Laboratories call a test "Na", beside "K" and "TSH".
       if (isMissing(text)) row[column] = text === 'Na' && !withPoint ? text : null
-      else row[column] = withPoint ? Number(withPoint(cells[next++]!)) : (written[next++] ?? text)
+      else if (withPoint) row[column] = Number(withPoint(cells[next++]!))
+      else if (written) row[column] = written(cells[next++]!) ?? text
     }
     await pause.ifDue()
   }

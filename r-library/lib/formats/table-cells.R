@@ -1,7 +1,7 @@
 # The cells of a table's file, as texts.
 
-# list(header, cells, separator): the names of the columns, a matrix of texts with a row for each line below them, and what parts
-# the columns.
+# list(header, cells, rows, separator): the names of the columns, a matrix of texts with a row for each line below them, the numbers
+# of these lines, and what parts the columns.
 #
 # Columns without a heading are called coluna_1, coluna_2 and so on, in files without any headings too. "whole" as in tv_read_table().
 tv_table_cells <- function(path, whole = FALSE) {
@@ -9,7 +9,10 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (!file.exists(path)) {
     tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
   }
-  bytes <- without_mark(readBin(path, "raw", file.size(path)))
+  bytes <- readBin(path, "raw", file.size(path))
+  # Excel's "Unicode text" is UTF-16.
+  is_wide <- paste(utils::head(bytes, 2), collapse = "") %in% c("fffe", "feff")
+  if (is_wide) bytes <- iconv(list(bytes), "UTF-16", "UTF-8", sub = "", toRaw = TRUE)[[1]]
   if (any(utils::head(bytes, 8192) == 0)) {
     tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
   }
@@ -52,7 +55,7 @@ tv_table_cells <- function(path, whole = FALSE) {
       "cada coluna um nome próprio."
     )
   }
-  list(header = header[!again], cells = cells[, !again, drop = FALSE], separator = separator)
+  list(header = header[!again], cells = cells[, !again, drop = FALSE], rows = seq_len(nrow(cells)), separator = separator)
 }
 
 # Texts without the blanks around them, of which spreadsheets know many.
@@ -153,18 +156,13 @@ are_alike <- function(line, below, some) {
   vapply(which(some), function(j) gsub("[0-9]", "0", line[j]) %in% gsub("[0-9]", "0", below[, j]), NA)
 }
 
-# The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.
-without_mark <- function(bytes) {
-  if (identical(utils::head(bytes, 3), as.raw(c(0xef, 0xbb, 0xbf)))) return(bytes[-(1:3)])
-  from <- c(fffe = "UTF-16LE", feff = "UTF-16BE")[paste(utils::head(bytes, 2), collapse = "")]
-  if (is.na(from)) bytes else iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
-}
-
+# Bytes as UTF-8, without the mark at their start.
 text_of <- function(bytes) {
   text <- rawToChar(if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes[bytes != 0] else bytes)
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
+  if (!validUTF8(text)) return(iconv(text, "CP1252", "UTF-8", sub = "\ufffd"))
+  if (startsWith(text, "\ufeff")) substring(text, 2) else text
 }
 
 # Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left
