@@ -4,18 +4,9 @@ import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
-import {
-  cellsOf,
-  isMissing,
-  isRow,
-  linesAbove,
-  partedByBlanks,
-  ROWS_BELOW,
-  separatorOf,
-  withRowNames,
-} from './table-without-headings'
+import { cellsOf, findTable, isRow, partedByBlanks, ROWS_BELOW, withRowNames } from './table-without-headings'
 import { utf8Of } from './utf16'
-import { decimalMark, type Mark, pointWriter, textWriter, withoutGaps } from './written-numbers'
+import { decimalMark, isMissing, type Mark, pointWriter, textWriter, withoutGaps } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 
@@ -66,10 +57,8 @@ export async function readTableStart(
 
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
 export async function readCells(path: string): Promise<{ columns: string[]; rows: string[][] }> {
-  const { header, rows } = await separateCells(
-    await utf8Of(await readRegularFile(path)),
-    Number.POSITIVE_INFINITY,
-  )
+  const bytes = await utf8Of(await readRegularFile(path))
+  const { header, rows } = await separateCells(bytes, Number.POSITIVE_INFINITY)
   return { columns: header, rows }
 }
 
@@ -142,8 +131,7 @@ async function separateCells(file: Buffer, maxRows: number) {
     starts.push(record.start)
     lines.push(line)
   }
-  const above = linesAbove(lines, marks)
-  const separator = separatorOf(lines.slice(above), marks)
+  const { above, separator } = findTable(lines, marks)
 
   const rows: string[][] = []
   let total = 0

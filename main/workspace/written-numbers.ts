@@ -18,6 +18,9 @@ const GAPS = /[ \u00a0\u202f'’](?=\d{3}(\D|$))(?<=^\D*[1-9]\d{0,2}([ \u00a0\u2
 /** Most cells are too short, and looking at each takes a while. */
 export const withoutGaps = (cell: string) => (cell.length > 4 ? cell.replace(GAPS, '') : cell)
 
+/** Most cells are too long. */
+export const isMissing = (text: string) => text.length <= 4 && /^(n\/a|na|nan|null|nil|\.)?$/i.test(text)
+
 /**
  * The decimal mark that most columns show. Where as many show either, it is the comma, unless commas part the columns. Measures
  * with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg" are names, and so are lists such as "1,2,4".
