@@ -78,7 +78,8 @@ export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
   const isWritten = (cell: string, i: number) => below.some((row) => shapeOf(row[i]) === shapeOf(cell))
   if (!cells.every((cell, i) => NUMBER.test(cell) || isMissing(cell) || isWritten(cell, i))) return false
-  return cells.some((cell) => NUMBER.test(cell)) && cells.some((cell) => !isMissing(cell) && /\D/.test(cell))
+  const mayBeHeading = (cell: string) => isMissing(cell) || /^[+-]?\d+$/.test(cell)
+  return cells.some((cell) => NUMBER.test(cell)) && !cells.every(mayBeHeading)
 }
 
 /**

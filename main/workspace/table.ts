@@ -15,8 +15,6 @@ const CR = 13
 const BLANK = 32
 const QUOTE = 34
 
-type Cell = string | number | null
-
 /**
  * A TSV or CSV file: its header, and at most so many rows. With `pointed` numbers in columns of texts get a decimal point
  * too: what is written of them beside "24.1" must not say "1,089".
@@ -114,9 +112,9 @@ async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file.toString('utf8', 0, 3) === '\uFEFF' ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line may tell Excel the separator. R itself writes "a" "b".
-  const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
-  const areBlanks = /^"[^"]*" "/.test(text.toString('latin1', 0, 8192))
-  const marks = told?.[1] ?? (areBlanks ? ' ' : '\t,;')
+  const start = text.toString('latin1', 0, 8192)
+  const told = /^sep=([^\r\n])(?=[\r\n]|$)/i.exec(start)
+  const marks = told?.[1] ?? (/^"[^"]*" "/.test(start) ? ' ' : '\t,;')
   const parting = `${marks.replace(/[\\\]^-]/, '\\$&')}\r\n`
   const bytes = text.subarray(told?.[0].length ?? 0)
   if (bytes.includes('\\"')) await doubleMarks(bytes, parting)
@@ -209,9 +207,9 @@ function recordReader(bytes: Buffer, parting: string) {
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
 async function typedRows(lines: string[][], width: number, separator: string, pointed: boolean) {
   const present = Array.from({ length: width }, (): string[] => [])
-  const rows: Cell[][] = []
+  const rows: TableData['rows'] = []
   for (const line of lines) {
-    const row = new Array<Cell>(width)
+    const row: (typeof rows)[number] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = line[column]?.trim() ?? ''
       row[column] = text

@@ -11,7 +11,6 @@ const WHOLE = /^[+-]?([1-9]\d*|0)$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
 const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
-const WITH_TWO_MARKS = /\..*[.,]/
 /** What parts the thousands of "1 485" and "8'158". */
 const GAPS = /[ \u00a0\u202f'’](?=\d{3}(\D|$))(?<=^\D*[1-9]\d{0,2}([ \u00a0\u202f'’]\d{3})*.)/g
 
@@ -51,15 +50,10 @@ function holdLists(cells: string[], least = 3): boolean {
 }
 
 /** Whether a number can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it. */
-function showsComma(cell: string): boolean {
-  if (WITH_COMMA.test(cell)) return !WITH_THOUSANDS.test(swapMarks(cell))
-  return WITH_THOUSANDS.test(cell) && WITH_TWO_MARKS.test(cell)
-}
-
-function isSomeNumber(cell: string): boolean {
-  if (isNumericLiteral(cell) || WITH_COMMA.test(cell)) return true
-  return WITH_THOUSANDS.test(cell) || WITH_THOUSANDS.test(swapMarks(cell))
-}
+const showsComma = (cell: string) => isSomeNumber(cell) && !mayHavePoint(cell)
+const isSomeNumber = (cell: string) =>
+  WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell) || mayHavePoint(cell)
+const mayHavePoint = (cell: string) => isNumericLiteral(cell) || WITH_THOUSANDS.test(swapMarks(cell))
 
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
 export function pointWriter(column: string[], separator: string, mark: () => Mark): Writer | null {
@@ -90,7 +84,7 @@ function areThousands(column: string[], mark: () => Mark): boolean {
   if (!column.some((cell) => cell.includes('.')) || !column.every(mayBeBeside)) return false
   const cells = [...new Set(column)]
   const thousands = cells.filter((cell) => WITH_THOUSANDS.test(cell))
-  if (thousands.some((cell) => WITH_TWO_MARKS.test(cell))) return true
+  if (thousands.some((cell) => /\..*[.,]/.test(cell))) return true
   if (cells.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
   // 0 is near to all numbers, and 999 may stand for a missing value.
   const whole = cells.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))

@@ -148,7 +148,7 @@ tell_cut_numbers <- function(rows, headings, name) {
 is_row <- function(first, below, whole) {
   number <- grepl(NUMBER, first)
   words <- !number & !tv_is_missing(first)
-  any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[.,]", first[number])))
+  any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[^0-9+-]", first[number])))
 }
 
 # Whether each of some cells is written as one below it, but for the digits.

@@ -116,6 +116,5 @@ written <- function(table) {
     if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
     values[column$place]
   })
-  data <- structure(data, names = table$header, row.names = table$rows, class = "data.frame")
-  list(data = data, mark = function() mark)
+  list(data = structure(data, names = table$header, row.names = table$rows, class = "data.frame"), mark = function() mark)
 }
