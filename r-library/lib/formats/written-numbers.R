@@ -70,17 +70,18 @@ are_thousands <- function(cells, mark) {
 tv_decimal_mark <- function(columns, separator) {
   votes <- vapply(columns, function(cells) {
     plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
+    numbers <- tv_is_number(plain) | has_comma(plain) | has_thousands(plain) | has_thousands(swap_marks(plain))
     names <- length(cells) <= 5 && all(plain != cells) || tv_holds_lists(cells, 1)
-    if (names || sum(may_have_point(plain) | shows_comma(plain)) <= length(plain) / 2) return(0)
+    if (names || sum(numbers) <= length(plain) / 2) return(0)
     sign(sum(shows_comma(plain)) - sum(shows_comma(swap_marks(plain))))
   }, 0)
   if (all(votes == 0)) "" else if (sum(votes) >= (separator == ",")) "," else "."
 }
 
 # Whether numbers can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it.
-shows_comma <- function(cells) (has_comma(cells) | has_thousands(cells)) & !may_have_point(cells)
-
-may_have_point <- function(cells) tv_is_number(cells) | has_thousands(swap_marks(cells))
+shows_comma <- function(cells) {
+  has_comma(cells) & !has_thousands(swap_marks(cells)) | has_thousands(cells) & grepl("[.].*[.,]", cells)
+}
 
 # A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
 # rounding would merge people.
