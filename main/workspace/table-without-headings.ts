@@ -1,16 +1,16 @@
-/** Most cells are too long. */
-export const isMissing = (text: string) => text.length <= 4 && /^(n\/a|na|nan|null|nil|\.)?$/i.test(text)
+import { isMissing } from './written-numbers'
+
 /** Whatever its decimal mark. */
 const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Those that tell whether the first line is a row as well. */
 export const ROWS_BELOW = 1000
 
 /**
- * How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
- * rows that are written in another way and hold numbers.
+ * How many of the lines that aren't empty stand above the headings, as titles, and what parts the cells from there on. Headings have
+ * more cells than a title, and are words above rows that are written in another way and hold numbers.
  */
-export function linesAbove(lines: string[], marks: string): number {
-  let first = 0
+export function findTable(lines: string[], marks: string): { above: number; separator: string } {
+  let above = 0
   // Where one mark parts all lines alike, the others are part of the texts.
   const common = separatorOf(lines, marks)
   const counts = new Set(marksIn(lines, common))
@@ -21,12 +21,12 @@ export function linesAbove(lines: string[], marks: string): number {
     const headings = rows[at]!
     const filled = headings.filter(Boolean).length
     if (filled < 2) continue
-    if (rows[first]!.filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
+    if (rows[above]!.filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
     const below = rows.slice(at + 1).map((row) => row.slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
-    if (below.some((row) => row.some((cell) => NUMBER.test(cell))) && !below.some(areAlike)) first = at
+    if (below.some((row) => row.some((cell) => NUMBER.test(cell))) && !below.some(areAlike)) above = at
   }
-  return first
+  return { above, separator: separatorOf(lines.slice(above), marks) }
 }
 
 /** What a line's separators part, with those that stood inside quotes. */
@@ -43,7 +43,7 @@ const shapeOf = (cell = '') => cell.trim().replace(/\d/g, '0')
  * What parts the cells of the first line and of those below it; tab before comma before semicolon where they have as many. Lines that
  * only blanks part are cut once they are read.
  */
-export function separatorOf(lines: string[], marks: string): string {
+function separatorOf(lines: string[], marks: string): string {
   const counts = [...marks].map((mark) => {
     const found = marksIn(lines, mark)
     return { mark, count: found.reduce((sum, here) => sum + Math.min(here, found[0]!), 0) }
@@ -76,11 +76,10 @@ export function partedByBlanks(lines: string[][]): string[][] {
  */
 export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
-  const numbers = cells.filter((cell) => NUMBER.test(cell))
-  if (numbers.length === 0) return false
-  const words = [...cells.keys()].filter((i) => !NUMBER.test(cells[i]!) && !isMissing(cells[i]!))
-  if (!words.every((i) => below.some((row) => shapeOf(row[i]) === shapeOf(cells[i])))) return false
-  return words.length > 0 || numbers.some((cell) => /[.,]/.test(cell))
+  const isWritten = (cell: string, i: number) => below.some((row) => shapeOf(row[i]) === shapeOf(cell))
+  if (!cells.every((cell, i) => NUMBER.test(cell) || isMissing(cell) || isWritten(cell, i))) return false
+  const mayBeHeading = (cell: string) => isMissing(cell) || /^[+-]?\d+$/.test(cell)
+  return cells.some((cell) => NUMBER.test(cell)) && !cells.every(mayBeHeading)
 }
 
 /**
@@ -93,7 +92,6 @@ export function withRowNames(headings: string[], rows: string[][], separator: st
   if (!hasNames || isRow(headings, below)) return headings
   // Where most have nothing in the last cell, it is the last that has no heading.
   if (below.filter((cells) => !cells.at(-1)!.trim()).length > below.length / 2) return headings
-  const mayBeCut =
-    separator === ',' && !below.some((cells) => cells.some((cell) => /^-?\d*\.\d+$/.test(cell)))
+  const mayBeCut = separator === ',' && !below.flat().some((cell) => /^-?\d*\.\d+$/.test(cell))
   return mayBeCut ? headings : ['', ...headings]
 }

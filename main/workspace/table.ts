@@ -4,39 +4,24 @@ import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
-import {
-  cellsOf,
-  isMissing,
-  isRow,
-  linesAbove,
-  partedByBlanks,
-  ROWS_BELOW,
-  separatorOf,
-  withRowNames,
-} from './table-without-headings'
+import { cellsOf, findTable, isRow, partedByBlanks, ROWS_BELOW, withRowNames } from './table-without-headings'
 import { utf8Of } from './utf16'
-import { decimalMark, type Mark, pointWriter, withoutGaps, withPointedNumbers } from './written-numbers'
+import { decimalMark, isMissing, type Mark, pointWriter, textWriter, withoutGaps } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
-const DEFAULT_ROWS = 2000
-const MAX_ROWS = 1_000_000
 
 const LF = 10
 const CR = 13
 const BLANK = 32
 const QUOTE = 34
 
-type Cell = string | number | null
-
 /**
  * A TSV or CSV file: its header, and at most so many rows. With `pointed` numbers in columns of texts get a decimal point
  * too: what is written of them beside "24.1" must not say "1,089".
  */
-export function readTable(path: string, maxRows?: number, pointed = false): Promise<IpcResult<TableData>> {
-  const limit =
-    Number.isFinite(maxRows) && maxRows! > 0 ? Math.min(Math.trunc(maxRows!), MAX_ROWS) : DEFAULT_ROWS
+export function readTable(path: string, maxRows = 2000, pointed = false): Promise<IpcResult<TableData>> {
   return envelope(
-    () => read(requireAbsolutePath(path), limit, pointed),
+    () => read(requireAbsolutePath(path), maxRows, pointed),
     (error) => {
       log.warn('[workspace] falha ao ler tabela', path, fileReasonOf(error))
       return new Refusal('EREAD', t('erro.arquivo.ler_tabela', { detalhe: fileReasonOf(error) }))
@@ -70,10 +55,8 @@ export async function readTableStart(
 
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
 export async function readCells(path: string): Promise<{ columns: string[]; rows: string[][] }> {
-  const { header, rows } = await separateCells(
-    await utf8Of(await readRegularFile(path)),
-    Number.POSITIVE_INFINITY,
-  )
+  const bytes = await utf8Of(await readRegularFile(path))
+  const { header, rows } = await separateCells(bytes, Number.POSITIVE_INFINITY)
   return { columns: header, rows }
 }
 
@@ -126,38 +109,39 @@ export function decoderFor(bytes: Buffer): (part: Buffer) => string {
 const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
 async function separateCells(file: Buffer, maxRows: number) {
-  const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
+  const text = file.subarray(file.toString('utf8', 0, 3) === '\uFEFF' ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line may tell Excel the separator. R itself writes "a" "b".
-  const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
-  const areBlanks = /^"[^"]*" "/.test(text.toString('latin1', 0, 8192))
-  const marks = told?.[1] ?? (areBlanks ? ' ' : '\t,;')
+  const start = text.toString('latin1', 0, 8192)
+  const told = /^sep=([^\r\n])(?=[\r\n]|$)/i.exec(start)
+  const marks = told?.[1] ?? (/^"[^"]*" "/.test(start) ? ' ' : '\t,;')
+  const parting = `${marks.replace(/[\\\]^-]/, '\\$&')}\r\n`
   const bytes = text.subarray(told?.[0].length ?? 0)
-  const recordAt = recordReader(bytes, marks)
+  if (bytes.includes('\\"')) await doubleMarks(bytes, parting)
+  const record = recordReader(bytes, parting)
 
   const starts: number[] = []
   const lines: string[] = []
-  for (let at = 0; at < bytes.length && lines.length < 20; at = recordAt(at).next) {
-    const line = recordAt(at).text()
+  while (lines.length < 20 && record.next()) {
+    await pause.ifDue()
+    const line = record.text()
     if (!/[^\t,; \u00a0]/.test(line)) continue
-    starts.push(at)
+    starts.push(record.start)
     lines.push(line)
   }
-  const above = linesAbove(lines, marks)
-  const separator = separatorOf(lines.slice(above), marks)
+  const { above, separator } = findTable(lines, marks)
 
   const rows: string[][] = []
   let total = 0
-  for (let at = starts[above] ?? 0; at < bytes.length; ) {
-    const { text, next } = recordAt(at)
+  record.end = starts[above] ?? bytes.length
+  for (let line = 1; record.next(); line++) {
+    if (line % 512 === 0) await pause.ifDue()
     // Only what begins so may be an empty line.
-    const mayBeEmpty = bytes[at]! <= BLANK || bytes[at + 1]! <= QUOTE
-    const cells = total <= maxRows || mayBeEmpty ? cellsOf(text(), separator) : []
-    at = next
+    const mayBeEmpty = bytes[record.start]! <= BLANK || bytes[record.start + 1]! <= QUOTE
+    const cells = total <= maxRows || mayBeEmpty ? cellsOf(record.text(), separator) : []
     if (cells.length === 1 && !cells[0]!.trim()) continue
     if (total <= maxRows) rows.push(cells)
     total++
-    if (total % 512 === 0) await pause.ifDue()
   }
   const header = rows.shift()
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
@@ -171,67 +155,61 @@ async function separateCells(file: Buffer, maxRows: number) {
 }
 
 /**
- * What gives the record that begins at a place, and where the next one does. Separators and quotes are the same bytes in every
- * encoding we read, so records are found in the bytes, and only the rows that are kept become text.
+ * R writes \" for a quotation mark inside quotes, where others double it. What stands before the next one tells these from the end of
+ * "C:\data\", behind which the next one begins a cell.
  */
-function recordReader(bytes: Buffer, marks: string) {
-  const decode = decoderFor(bytes)
-  const hide = quoteHider(marks)
-  const parts = new Uint8Array(256)
-  for (const mark of marks) parts[mark.charCodeAt(0)] = 1
-  // Most files hold neither: their lines are found much faster.
-  const isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
-  return (start: number) => {
-    const lineEnd = isPlain ? bytes.indexOf(LF, start) : recordEnd(start, bytes, parts)
-    const end = lineEnd < 0 ? bytes.length : lineEnd
-    const text = () => hide(decode(bytes.subarray(start, end)))
-    return { text, next: bytes[end] === CR && bytes[end + 1] === LF ? end + 2 : end + 1 }
+async function doubleMarks(bytes: Buffer, parting: string): Promise<void> {
+  const goesOn = `[^"]*[^"${parting}]"`
+  const escaped = new RegExp(`\\\\"(?=${goesOn}|"(?!${goesOn}|"))`, 'g')
+  const characters = bytes.toString('latin1')
+  while (escaped.test(characters)) {
+    bytes[escaped.lastIndex - 2] = QUOTE
+    await pause.ifDue()
   }
-}
-
-function recordEnd(start: number, bytes: Buffer, parts: Uint8Array): number {
-  let i = start
-  for (let cell = start; i < bytes.length; i++) {
-    const byte = bytes[i]!
-    if (byte === LF || byte === CR) break
-    if (parts[byte]) cell = i + 1
-    else if (byte === QUOTE && i === cell) i = closingQuote(bytes, i)
-  }
-  return i
-}
-
-/** A quote that nothing closes is a plain character, or it would swallow all other rows. */
-function closingQuote(bytes: Buffer, opened: number): number {
-  for (let i = opened + 1; i < bytes.length; i++) {
-    if (bytes[i] === QUOTE && bytes[++i] !== QUOTE) return i - 1
-  }
-  return opened
 }
 
 /**
- * What takes the quotes off the cells of a record. Separators inside them travel as halves of characters, which no text holds, until
- * the cells are cut.
+ * What gives the record that begins at a place, and where the next one does. Separators and quotes are the same bytes in every
+ * encoding we read, so records are found in the bytes, and only the rows that are kept become text.
  */
-function quoteHider(marks: string): (record: string) => string {
-  const codes = [...marks].map((mark) => `\\x${mark.charCodeAt(0).toString(16).padStart(2, '0')}`).join('')
-  const quoted = new RegExp(`"(?<=(?:^|[${codes}])")([^"]*(?:""[^"]*)*)"(?!")`, 'g')
-  const special = new RegExp(`""|[${codes}]`, 'g')
+function recordReader(bytes: Buffer, parting: string) {
+  const decode = decoderFor(bytes)
+  // A quote that nothing closes is a plain character, or it would swallow all other rows.
+  const quoted = `(?<![^${parting}])(?:"[^"]*")+(?!")`
+  const cell = new RegExp(quoted, 'g')
+  // Separators inside quotes travel as halves of characters, which no text holds, until the cells are cut.
+  const special = new RegExp(`""|[${parting}]`, 'g')
   const hidden = (found: string) => (found === '""' ? '"' : String.fromCharCode(0xdc00 + found.charCodeAt(0)))
-  const shown = (_: string, text: string) => text.replace(special, hidden)
-  return (record) => (record.includes('"') ? record.replace(quoted, shown) : record)
+  const unquoted = (text: string) => text.slice(1, -1).replace(special, hidden)
+  // Most files hold neither: their lines are found much faster.
+  const isPlain = !bytes.includes(QUOTE) && !bytes.includes(CR)
+  const line = new RegExp(`(?:[^"\r\n]+|${quoted}|")*`, 'y')
+  const characters = isPlain ? '' : bytes.toString('latin1')
+  const record = {
+    start: 0,
+    end: 0,
+    /** Whether another one follows. */
+    next(): boolean {
+      while (bytes[record.end] === LF || bytes[record.end] === CR) record.end++
+      record.start = line.lastIndex = record.end
+      const end = isPlain ? bytes.indexOf(LF, record.start) : line.test(characters) ? line.lastIndex : -1
+      record.end = end < 0 ? bytes.length : end
+      return record.start < bytes.length
+    },
+    text(): string {
+      const text = decode(bytes.subarray(record.start, record.end))
+      return text.includes('"') ? text.replace(cell, unquoted) : text
+    },
+  }
+  return record
 }
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
-async function typedRows(
-  lines: string[][],
-  width: number,
-  separator: string,
-  pointed: boolean,
-): Promise<Cell[][]> {
+async function typedRows(lines: string[][], width: number, separator: string, pointed: boolean) {
   const present = Array.from({ length: width }, (): string[] => [])
-  const rows: Cell[][] = []
+  const rows: TableData['rows'] = []
   for (const line of lines) {
-    const row = new Array<Cell>(width)
+    const row: (typeof rows)[number] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = line[column]?.trim() ?? ''
       row[column] = text
@@ -245,13 +223,14 @@ async function typedRows(
   const mark = () => (known ??= decimalMark(present, separator))
   for (const [column, cells] of present.entries()) {
     const withPoint = pointWriter(cells, separator, mark)
-    const written = !withPoint && pointed ? withPointedNumbers(cells, separator, mark) : []
+    const written = !withPoint && pointed ? textWriter(cells, separator, mark) : null
     let next = 0
     for (const row of rows) {
       const text = row[column] as string
       // Laboratories call a test "Na", beside "K" and "TSH".
       if (isMissing(text)) row[column] = text === 'Na' && !withPoint ? text : null
-      else row[column] = withPoint ? Number(withPoint(cells[next++]!)) : (written[next++] ?? text)
+      else if (withPoint) row[column] = Number(withPoint(cells[next++]!))
+      else if (written) row[column] = written(cells[next++]!) ?? text
     }
     await pause.ifDue()
   }

@@ -3,23 +3,22 @@
 
 /** A table's decimal mark, '' where nothing shows it. */
 export type Mark = ',' | '.' | ''
+type Writer = (cell: string) => string
 
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
-const WHOLE = /^[+-]?\d+$/
+const WHOLE = /^[+-]?([1-9]\d*|0)$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58, and SPSS 0.47 as ",47".
 const WITH_COMMA = /^[+-]?(?!0\d)\d*,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
-const WITH_TWO_MARKS = /\..*[.,]/
-const WITH_GAPS = /[ \u00a0\u202f'’](?<=^\D*[1-9]\d{0,2}[ \u00a0\u202f'’])\d{3}(\D|$)/
+/** What parts the thousands of "1 485" and "8'158". */
+const GAPS = /[ \u00a0\u202f'’](?=\d{3}(\D|$))(?<=^\D*[1-9]\d{0,2}([ \u00a0\u202f'’]\d{3})*.)/g
 
-/** "1 485" and "8'158" without what parts their thousands. */
-export function withoutGaps(cell: string): string {
-  // Most cells are too short, and looking at each takes a while.
-  return cell.length > 4 && WITH_GAPS.test(cell)
-    ? cell.replace(/(?<=\d)[ \u00a0\u202f'’](?=\d{3}(\D|$))/g, '')
-    : cell
-}
+/** Most cells are too short, and looking at each takes a while. */
+export const withoutGaps = (cell: string) => (cell.length > 4 ? cell.replace(GAPS, '') : cell)
+
+/** Most cells are too long. */
+export const isMissing = (text: string) => text.length <= 4 && /^(n\/a|na|nan|null|nil|\.)?$/i.test(text)
 
 /**
  * The decimal mark that most columns show. Where as many show either, it is the comma, unless commas part the columns. Measures
@@ -29,9 +28,8 @@ export function decimalMark(columns: string[][], separator: string): Mark {
   const votes = columns.map((column): number => {
     const cells = [...new Set(column)]
     const plain = cells.map((cell) => cell.replace(/^[A-Z]{0,3}\p{Sc}\s*|(?<=\d)\D+$/gu, ''))
-    const numbers = plain.filter((cell) => isSomeNumber(cell) || WITH_THOUSANDS.test(swapMarks(cell)))
     const areNames = (cells.length <= 5 && cells.every((cell, i) => cell !== plain[i])) || holdLists(cells, 1)
-    if (areNames || numbers.length <= plain.length / 2) return 0
+    if (areNames || plain.filter(isSomeNumber).length <= plain.length / 2) return 0
     const commas = plain.filter(showsComma).length
     return Math.sign(commas - plain.map(swapMarks).filter(showsComma).length)
   })
@@ -46,47 +44,33 @@ export function decimalMark(columns: string[][], separator: string): Mark {
 function holdLists(cells: string[], least = 3): boolean {
   if (cells.some((cell) => /^\d+(,\d{1,2}){2,}$/.test(cell))) return true
   if (!cells.every((cell) => /^[1-9](,[1-9])?$/.test(cell))) return false
-  const found = new Set(cells)
-  const pairs = [...found].filter((cell) => cell.length === 3)
+  const pairs = cells.filter((cell) => cell.length === 3)
   if (pairs.length < least || pairs.every((pair) => pair.endsWith('5'))) return false
-  return pairs.every((pair) => pair[0]! < pair[2]! && found.has(pair[0]!) && found.has(pair[2]!))
+  return pairs.every((pair) => pair[0]! < pair[2]! && cells.includes(pair[0]!) && cells.includes(pair[2]!))
 }
 
 /** Whether a number can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it. */
-function showsComma(cell: string): boolean {
-  if (WITH_COMMA.test(cell)) return !WITH_THOUSANDS.test(swapMarks(cell))
-  return WITH_THOUSANDS.test(cell) && WITH_TWO_MARKS.test(cell)
-}
-
-function isSomeNumber(cell: string): boolean {
-  return isNumericLiteral(cell) || WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell)
-}
+const showsComma = (cell: string) => isSomeNumber(cell) && !mayHavePoint(cell)
+const isSomeNumber = (cell: string) =>
+  WITH_COMMA.test(cell) || WITH_THOUSANDS.test(cell) || mayHavePoint(cell)
+const mayHavePoint = (cell: string) => isNumericLiteral(cell) || WITH_THOUSANDS.test(swapMarks(cell))
 
 /** What gives a column's numbers their decimal point; null when the column holds texts. */
-export function pointWriter(
-  column: string[],
-  separator: string,
-  mark: () => Mark,
-): ((cell: string) => string) | null {
-  // Most columns end here, and long ones would take a while.
-  if (
-    column.every(isNumericLiteral) &&
-    !(column.some((cell) => cell.includes('.')) && column.every(mayBeBeside))
-  )
-    return (cell) => cell
-  if (!column.every((cell) => isSomeNumber(cell) || mayBeBeside(swapMarks(cell)))) return null
+export function pointWriter(column: string[], separator: string, mark: () => Mark): Writer | null {
+  if (areThousands(column, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
+  if (column.every(isNumericLiteral)) return (cell) => cell
+  // Columns of texts end here, which would take a while.
+  if (!column.every(isSomeNumber)) return null
   const cells = [...new Set(column)]
-  if (areThousands(cells, mark)) return (cell) => cell.replaceAll('.', '').replace(',', '.')
-  if (cells.every(isNumericLiteral)) return (cell) => cell
   if (holdLists(cells)) return null
-  const isClear = cells.some(showsComma)
   // English programs write 1,480.58.
-  if (!isClear && areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
+  if (areThousands(cells.map(swapMarks), () => swapMarks(mark()) as Mark))
     return (cell) => cell.replaceAll(',', '')
   // Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a
   // thousand times too small.
-  if (cells.some((cell) => WITH_THOUSANDS.test(cell)) || !cells.every(isSomeNumber)) return null
-  return separator !== ',' || isClear || mark() === ',' ? (cell) => cell.replace(',', '.') : null
+  if (cells.some((cell) => WITH_THOUSANDS.test(cell) || /,.*[.,]/.test(cell))) return null
+  if (separator === ',' && !cells.some(showsComma) && mark() !== ',') return null
+  return (cell) => cell.replace(',', '.')
 }
 
 /**
@@ -94,10 +78,13 @@ export function pointWriter(
  * has decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that
  * brings them near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
  */
-function areThousands(cells: string[], mark: () => Mark): boolean {
+function areThousands(column: string[], mark: () => Mark): boolean {
+  // Most columns end here, and long ones would take a while.
+  const mayBeBeside = (cell: string) => WITH_THOUSANDS.test(cell) || WHOLE.test(cell) || WITH_COMMA.test(cell)
+  if (!column.some((cell) => cell.includes('.')) || !column.every(mayBeBeside)) return false
+  const cells = [...new Set(column)]
   const thousands = cells.filter((cell) => WITH_THOUSANDS.test(cell))
-  if (thousands.length === 0 || !cells.every(mayBeBeside)) return false
-  if (thousands.some((cell) => WITH_TWO_MARKS.test(cell))) return true
+  if (thousands.some((cell) => /\..*[.,]/.test(cell))) return true
   if (cells.some((cell) => /^[^.]*,\d{3}$/.test(cell))) return false
   // 0 is near to all numbers, and 999 may stand for a missing value.
   const whole = cells.filter((cell) => WHOLE.test(cell) && !/^(0|-\d+|7+|8+|9+[5-8]?)$/.test(cell))
@@ -115,27 +102,18 @@ function areThousands(cells: string[], mark: () => Mark): boolean {
 
 const inOrder = (numbers: string[]) => numbers.map((cell) => Math.abs(Number(cell))).sort((a, b) => a - b)
 
-/** Whether a cell may stand in a column whose points part thousands. */
-function mayBeBeside(cell: string): boolean {
-  return WITH_THOUSANDS.test(cell) || /^[+-]?([1-9]\d*|0)$/.test(cell) || WITH_COMMA.test(cell)
-}
-
-/** Those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point in it; null for all others. */
-export function withPointedNumbers(cells: string[], separator: string, mark: () => Mark): (string | null)[] {
-  const numbers = cells.filter(isSomeNumber)
+/** What writes those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point; null for all others. */
+export function textWriter(column: string[], separator: string, mark: () => Mark) {
   // Beside 007 the others are codes as well.
-  const areCodes = numbers.length === 0 || cells.some((cell) => /^0\d+$/.test(cell))
-  const withPoint = areCodes ? null : pointWriter(numbers, separator, mark)
-  if (!withPoint) return cells.map(() => null)
-  return cells.map((cell) => {
+  const areCodes = column.some((cell) => /^0\d+$/.test(cell))
+  const withPoint = areCodes ? null : pointWriter(column.filter(isSomeNumber), separator, mark)
+  return (cell: string) => {
     const number = /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
-    return isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null
-  })
+    return withPoint && isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null
+  }
 }
 
-function swapMarks(cell: string): string {
-  return cell.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
-}
+const swapMarks = (cell: string) => cell.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.'))
 
 /** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */
 export function isNumericLiteral(text: string): boolean {

@@ -1,7 +1,7 @@
 # The cells of a table's file, as texts.
 
-# list(header, cells, separator): the names of the columns, a matrix of texts with a row for each line below them, and what parts
-# the columns.
+# list(header, cells, rows, separator): the names of the columns, a matrix of texts with a row for each line below them, the numbers
+# of these lines, and what parts the columns.
 #
 # Columns without a heading are called coluna_1, coluna_2 and so on, in files without any headings too. "whole" as in tv_read_table().
 tv_table_cells <- function(path, whole = FALSE) {
@@ -9,7 +9,10 @@ tv_table_cells <- function(path, whole = FALSE) {
   if (!file.exists(path)) {
     tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
   }
-  bytes <- without_mark(readBin(path, "raw", file.size(path)))
+  bytes <- readBin(path, "raw", file.size(path))
+  # Excel's "Unicode text" is UTF-16.
+  is_wide <- paste(utils::head(bytes, 2), collapse = "") %in% c("fffe", "feff")
+  if (is_wide) bytes <- iconv(list(bytes), "UTF-16", "UTF-8", sub = "", toRaw = TRUE)[[1]]
   if (any(utils::head(bytes, 8192) == 0)) {
     tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
   }
@@ -52,7 +55,7 @@ tv_table_cells <- function(path, whole = FALSE) {
       "cada coluna um nome próprio."
     )
   }
-  list(header = header[!again], cells = cells[, !again, drop = FALSE], separator = separator)
+  list(header = header[!again], cells = cells[, !again, drop = FALSE], rows = seq_len(nrow(cells)), separator = separator)
 }
 
 # Texts without the blanks around them, of which spreadsheets know many.
@@ -145,7 +148,7 @@ tell_cut_numbers <- function(rows, headings, name) {
 is_row <- function(first, below, whole) {
   number <- grepl(NUMBER, first)
   words <- !number & !tv_is_missing(first)
-  any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[.,]", first[number])))
+  any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[^0-9+-]", first[number])))
 }
 
 # Whether each of some cells is written as one below it, but for the digits.
@@ -153,18 +156,13 @@ are_alike <- function(line, below, some) {
   vapply(which(some), function(j) gsub("[0-9]", "0", line[j]) %in% gsub("[0-9]", "0", below[, j]), NA)
 }
 
-# The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.
-without_mark <- function(bytes) {
-  if (identical(utils::head(bytes, 3), as.raw(c(0xef, 0xbb, 0xbf)))) return(bytes[-(1:3)])
-  from <- c(fffe = "UTF-16LE", feff = "UTF-16BE")[paste(utils::head(bytes, 2), collapse = "")]
-  if (is.na(from)) bytes else iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
-}
-
+# Bytes as UTF-8, without the mark at their start.
 text_of <- function(bytes) {
   text <- rawToChar(if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes[bytes != 0] else bytes)
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (validUTF8(text)) text else iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
+  if (!validUTF8(text)) return(iconv(text, "CP1252", "UTF-8", sub = "\ufffd"))
+  if (startsWith(text, "\ufeff")) substring(text, 2) else text
 }
 
 # Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left
@@ -175,11 +173,15 @@ HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
 # A quote that nothing closes is a plain character, or it would swallow all other rows.
 without_quotes <- function(text, marks) {
   if (!grepl("\"", text, fixed = TRUE, useBytes = TRUE)) return(text)
-  marks <- paste0(marks, "\r\n")
-  begins <- paste0("(?:\\A|(?<=[\\Q", marks, "\\E]))\"")
-  quoted <- paste0(begins, "[^\"]*+(?:\"\"[^\"]*+)*+\"")
+  others <- paste0("[^\"\\Q", marks, "\\E\r\n]")
+  # R writes \" for a quotation mark inside quotes, where others double it. What stands before the next one tells these from the end of
+  # "C:\data\", behind which the next one begins a cell.
+  goes_on <- paste0("[^\"]*", others, "\"")
+  text <- gsub(paste0("\\\\\"(?=", goes_on, "|\"(?!", goes_on, "|\"))"), "\"\"", text, perl = TRUE, useBytes = TRUE)
+  begins <- paste0("(?<!", others, "|\")")
+  quoted <- paste0(begins, "(?:\"[^\"]*+\")++(?!\")")
   # Most cells hold nothing that needs a second look: R writes millions of them.
-  plain <- paste0(begins, "([^\"\\Q", marks, "\\E]*+)\"(?!\")")
+  plain <- paste0(begins, "\"(", others, "*+)\"(?!\")")
   text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
   found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
   cells <- regmatches(text, found)[[1]]

@@ -19,9 +19,8 @@ tv_read_measures <- function(path) tv_uncompiled({
     found <- remarks(read$data)
     if (!any(found)) next
     table$cells <- table$cells[!found, , drop = FALSE]
-    rows <- attr(read$data, "row.names")[!found]
+    table$rows <- table$rows[!found]
     read <- written(table)
-    attr(read$data, "row.names") <- rows
   }
   data <- read$data
   person <- tv_person_column(data)
@@ -72,33 +71,27 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
       paste(utils::head(names(data), 20), collapse = ", "), if (ncol(data) > 20) "…", "."
     )
   }
-  if (numeric) {
-    for (name in setdiff(chosen, tv_numeric_cols(data))) {
-      column <- data[[name]]
-      if (all(is.na(column))) tv_fail("A coluna “", name, "” não tem nenhum valor.")
-      odd <- column[!tv_is_number(column) & !is.na(column)]
-      said <- tv_said(odd, name)
-      unclear <- grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", said$number) & grepl("[.,]", said$number)
-      if (said$numeric && all(unclear | is.na(said$number))) {
-        tv_fail(
-          "Na coluna “", name, "” não dá para saber se “", odd[unclear][1], "” tem separador de milhar ou decimal. Escreva ",
-          "os números sem separador de milhar e execute de novo."
-        )
-      }
+  for (name in chosen) {
+    column <- data[[name]]
+    huge <- if (is.numeric(column)) column[which(abs(column) > 1e100)]
+    if (length(huge)) {
       tv_fail(
-        "A coluna “", name, "” precisa ter só números, mas tem “", c(odd[said$other], odd, column)[1],
-        "”. Corrija a tabela ou escolha outra coluna."
+        "A coluna “", name, "” tem o valor ", signif(huge[1], 3), ", que alguns programas escrevem onde falta um dado. Apague-o da ",
+        "tabela e execute de novo."
       )
     }
-  }
-  for (name in intersect(chosen, tv_numeric_cols(data))) {
-    huge <- which(abs(data[[name]]) > 1e100)[1]
-    if (!is.na(huge)) {
+    if (!numeric || is.numeric(column)) next
+    if (all(is.na(column))) tv_fail("A coluna “", name, "” não tem nenhum valor.")
+    odd <- column[!tv_is_number(column) & !is.na(column)]
+    said <- tv_said(odd, name)
+    text <- c(odd[said$other], odd, column)[1]
+    if (said$numeric && grepl("^[+-]?[1-9][0-9.]*[.,][0-9]+$", text)) {
       tv_fail(
-        "A coluna “", name, "” tem o valor ", signif(data[[name]][huge], 3), ", que alguns programas escrevem ",
-        "onde falta um dado. Apague-o da tabela e execute de novo."
+        "Na coluna “", name, "” não dá para saber se “", text, "” tem separador de milhar ou decimal. Escreva os números sem ",
+        "separador de milhar e execute de novo."
       )
     }
+    tv_fail("A coluna “", name, "” precisa ter só números, mas tem “", text, "”. Corrija a tabela ou escolha outra coluna.")
   }
   chosen
 }
@@ -123,6 +116,5 @@ written <- function(table) {
     if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
     values[column$place]
   })
-  data <- structure(data, names = table$header, row.names = .set_row_names(nrow(table$cells)), class = "data.frame")
-  list(data = data, mark = function() mark)
+  list(data = structure(data, names = table$header, row.names = table$rows, class = "data.frame"), mark = function() mark)
 }

@@ -11,20 +11,16 @@ tv_join_thousands <- function(cells) {
 # A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or
 # 1.480,58. "mark" is the decimal mark of the table, if known.
 tv_with_point <- function(cells, separator, mark) {
-  numbers <- tv_is_number(cells)
-  # Most columns need no second look.
-  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
-  if (all(numbers) && (length(pointed) == 0 || !all(has_thousands(pointed)))) return(cells)
   if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
+  numbers <- tv_is_number(cells)
   if (all(numbers)) return(cells)
   if (tv_holds_lists(cells)) return(NULL)
-  clear <- any(shows_comma(utils::head(cells, 20))) || any(shows_comma(cells))
   # English programs write 1,480.58.
-  if (!clear && are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
+  if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
   # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
   # times too small.
   if (!all(numbers | has_comma(cells)) || any(has_thousands(cells))) return(NULL)
-  if (separator != "," || clear || mark == ",") sub(",", ".", cells, fixed = TRUE)
+  if (separator != "," || any(shows_comma(cells)) || mark == ",") sub(",", ".", cells, fixed = TRUE)
 }
 
 # Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
@@ -49,8 +45,10 @@ swap_marks <- function(texts) chartr(".,", ",.", texts)
 # decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that brings them
 # near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
 are_thousands <- function(cells, mark) {
+  # Most columns end here.
+  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
+  if (length(pointed) == 0 || !all(has_thousands(pointed))) return(FALSE)
   thousands <- has_thousands(cells)
-  if (!any(thousands)) return(FALSE)
   two <- any(grepl("[.].*[.,]", cells[thousands]))
   whole <- grepl("^[+-]?([1-9][0-9]*|0)$", cells)
   if (!all(thousands | whole | has_comma(cells) & (two | !grepl(",[0-9]{3}$", cells)))) return(FALSE)
