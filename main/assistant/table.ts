@@ -41,7 +41,7 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
   // Rows can only be counted in the whole file.
   const maxBytes = isFull || size <= MAX_BYTES_ANALISE ? MAX_BYTES_ANALISE : MAX_BYTES_CABECALHO
   const maxRows = isFull ? MAX_LINHAS_ANALISE : ROWS_BELOW
-  const table = await readTableStart(path, { maxBytes, maxRows, maxLines: MAX_AMOSTRA_LINHAS })
+  const table = await readTableStart(path, { maxBytes, maxRows })
   const { header, rows, totalRows, isWhole } = table
   const headings = headingsOf(header, rows.slice(0, ROWS_BELOW))
   const withheld = headings?.filter((name) => name === null).length ?? 0

@@ -10,6 +10,9 @@ import { decimalMark, isMissing, type Mark, pointWriter, textWriter, withoutGaps
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 
+/** Laboratories call a test "Na", beside "K" and "TSH", and a gene "Null". Clinicians write "nil" for none. */
+const WORDS = ['Na', 'Null', 'nil', 'Nil', 'NIL']
+
 const LF = 10
 const CR = 13
 const BLANK = 32
@@ -35,22 +38,18 @@ export interface TableStart {
   /** Of the part that was read. */
   totalRows: number
   separator: string
-  /** The first lines from the header on: a title above it may name somebody. */
-  lines: string[]
   isWhole: boolean
 }
 
 /** The cells at the beginning of a table as they are written; a line that the limit cuts is left out. */
 export async function readTableStart(
   path: string,
-  { maxBytes, maxRows, maxLines }: { maxBytes: number; maxRows: number; maxLines: number },
+  { maxBytes, maxRows }: { maxBytes: number; maxRows: number },
 ): Promise<TableStart> {
   const { bytes, isWhole } = await readLines(path, maxBytes)
   // What of its only line was read is no header.
   if (!isWhole && !bytes.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  const { table, ...cells } = await separateCells(bytes, maxRows)
-  const text = decoderFor(table)(table).replace(/\r?\n?$/, '')
-  return { ...cells, lines: text.split(/\r?\n/, maxLines), isWhole }
+  return { ...(await separateCells(bytes, maxRows)), isWhole }
 }
 
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
@@ -150,7 +149,6 @@ async function separateCells(file: Buffer, maxRows: number) {
     rows,
     totalRows: total - 1,
     separator,
-    table: bytes.subarray(starts[above]),
   }
 }
 
@@ -227,8 +225,7 @@ async function typedRows(lines: string[][], width: number, separator: string, po
     let next = 0
     for (const row of rows) {
       const text = row[column] as string
-      // Laboratories call a test "Na", beside "K" and "TSH".
-      if (isMissing(text)) row[column] = text === 'Na' && !withPoint ? text : null
+      if (isMissing(text)) row[column] = WORDS.includes(text) && !withPoint ? text : null
       else if (withPoint) row[column] = Number(withPoint(cells[next++]!))
       else if (written) row[column] = written(cells[next++]!) ?? text
     }

@@ -110,8 +110,8 @@ written <- function(table) {
   data <- lapply(columns, function(column) {
     present <- column$present
     numbers <- if (any(present)) tv_with_point(column$number, table$separator, mark)
-    # Laboratories call a test "Na", beside "K" and "TSH".
-    if (any(present) && is.null(numbers)) present <- present | column$text == "Na"
+    # Laboratories call a test "Na", beside "K" and "TSH", and a gene "Null". Clinicians write "nil" for none.
+    if (any(present) && is.null(numbers)) present <- present | column$text %in% c("Na", "Null", "nil", "Nil", "NIL")
     values <- replace(column$text, !present, NA)
     if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
     values[column$place]
