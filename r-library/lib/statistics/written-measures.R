@@ -60,7 +60,8 @@ says_nothing <- function(values, count, among_numbers) {
   told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
   denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
   # Who refused a treatment is a group. Only a refused answer is missing.
-  refused <- grepl("^(declin|refus|recus|rehus|verweiger)[a-z-]*( (to answer|(a )?(responder|contestar)))?$", text) & (among_numbers | grepl(" ", text))
+  refused <- grepl("^(declin|refus|recus|rehus|verweiger)[a-z-]*( (to answer|(a )?(responder|contestar)))?$", text)
+  refused <- refused & (among_numbers | grepl(" ", text))
   nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|s/[a-z]|ausente|absent|faltou?|vazi[oa]|vaci[oa])$", text) |
     grepl("^(#[a-z/!?¡¿0-9]+|[nk]/[a-z]|s/[dinr]|ns/n[cr]|dk/[a-z]+)$", text) |
     grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
