@@ -84,11 +84,8 @@ are_visits <- function(parts, traits, is_sure = TRUE) {
 numbering_place <- function(data, column, person, traits) {
   number <- as.numeric(gsub("\\D", "", person))
   if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
-  differing <- function(key) {
-    kept <- tv_kept_within(traits, key)
-    c(rownames(kept)[kept$differs], if (tv_ages_differ(data, key)) "idade")
-  }
-  differs <- differing(person)
+  kept <- tv_kept_within(traits, person)
+  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(data, person)) "idade")
   if (length(differs) == 0) return(NULL)
   # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
   unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
@@ -96,8 +93,9 @@ numbering_place <- function(data, column, person, traits) {
     place <- match(data[[name]], unique(data[[name]]))
     from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
     # Most columns are told apart by their first value.
-    if (!from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
-    if (length(differing(match(person, person) + place / (max(place) + 1))) == 0) return(name)
+    if (max(place) > nrow(data) / 4 || !from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
+    both <- match(person, person) + place / (max(place) + 1)
+    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(data, both)) return(name)
   }
 }
 

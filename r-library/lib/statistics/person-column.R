@@ -23,6 +23,12 @@ tv_person_column <- function(data) {
     # Nobody names people behind many other codes, unless the heading says so.
     others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
     likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others))))
+    # Small numbers may name people together with their family or cage. To try each column as such places takes long: answers to
+    # questionnaires are small numbers, too.
+    if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= 5000) {
+      are_small <- vapply(data, function(values) all(values %in% 1:8), NA)
+      likeness <- likeness_of(utils::head(which(!tells_else & are_small), 10))
+    }
   }
   surest <- which.min(match(likeness, SUREST_FIRST))
   if (length(surest)) names(likeness)[surest]
@@ -90,12 +96,10 @@ stand_together <- function(values, least) {
 # Whether the rows of one value do, but for a few that stand elsewhere.
 follow_each_other <- function(values) sum(values[-1] != values[-length(values)]) < 1.2 * length(unique(values))
 
-# Codes and whole numbers, but no dates and moments, and no few categories. Small numbers may name people together with their family or
-# cage: in larger tables it would take too long to try each column as the places of each other.
+# Codes and whole numbers, but no dates and moments, and no few categories.
 are_codes <- function(values) {
   found <- unique(values[!is.na(values)])
-  if (length(found) <= 8) return(is.numeric(found) && length(values) <= 5000 && all(values %in% 1:8))
-  if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50))
+  length(found) > 8 && (if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50)))
 }
 
 # Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
