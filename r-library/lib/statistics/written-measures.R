@@ -7,6 +7,10 @@ tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
   values <- unique(cells[!is.na(cells)])
+  # Some tables hold dozens of dates, which take long to look at.
+  if (all(grepl("^[0-9]+([-/])[0-9]+\\1[0-9]+$", values))) {
+    return(list(numeric = FALSE, number = rep(NA_character_, length(cells)), nothing = logical(length(cells)), other = !is.na(cells)))
+  }
   place <- match(cells, values)
   count <- tabulate(place, length(values))
   limit <- grepl(LIMIT, tv_without_accents(values), perl = TRUE)
