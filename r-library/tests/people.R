@@ -17,6 +17,7 @@ cases <- list(
   list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
   list(paste0(c("V1", "V2"), "-", twice), grupo = c("caso", "caso", "controle", "controle"), people = 12, visit = c("V1", "V2")),
   list(paste0("P", twice, "_", 1:2), people = 12, visit = c("1", "2")),
+  list(paste0("P", twice, "_MR_d", 1001:1024), people = 12, visit = paste0("d", 1001:1024)),
   # People numbered anew each year, sites with people, and groups with a number each.
   list(paste0(1:12, "/", rep(20:21, each = 12)), people = 24, visit = NA_character_),
   list(paste0(1:12, "-", rep(2020:2021, each = 12)), people = 24, visit = NA_character_),

@@ -42,7 +42,8 @@ cases <- list(
   list("1,5\t2\n3\t4,5\n", list(c(1.5, 3), c(2, 4.5))), list("1,5 2,5\n3 4,5\n", list(c(1.5, 3), c(2.5, 4.5))),
   list("1,5;2\n3;4,5\n", list(c(1.5, 3), c(2, 4.5))), list("1, 2\n3, 4\n", list(c(1, 3), c(2, 4))),
   list("F 23\nM 31\nF 44\n", list(c("F", "M", "F"), c(23, 31, 44))), list("id\t2019\na\t5\n", list(id = "a", `2019` = 5)),
-  list("peso altura\n57,5 1,7\n", list(peso = 57.5, altura = 1.7))
+  list("peso altura\n57,5 1,7\n", list(peso = 57.5, altura = 1.7)),
+  list(c(charToRaw("\ufeffnome\tx\nJos"), as.raw(c(0xe9, 9, 49))), list(nome = "José", x = 1))
 )
 for (case in cases) {
   data <- as.list(table_of(case[[1]], whole = TRUE))

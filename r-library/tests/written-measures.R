@@ -81,7 +81,8 @@ cases <- list(
   list("alergias", c("No conocidas", "látex", "AINE"), "No conocidas"), list("alergias", c("No conocidas", rep(c("látex", "AINE"), 4)), NA_character_),
   list("exame", c("s/p", "alterado"), "s/p"), list("vancomicina", c("I", rep("S", 8)), "I"), list("sexo", c("I", rep(c("M", "F"), 4)), NA_character_),
   list("diálise", c("recusou", rep(c("sim", "não", "planejada"), 4)), "recusou"), list("therapy", c("Declined", rep(c("CBT", "Drug"), 4)), "Declined"),
-  list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_)
+  list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_),
+  list("fuma", c("desconhecido", "sim", "não"), NA_character_), list("peso", c("s/p", "s/p", 51:67), NA_real_)
 )
 for (case in cases) {
   found <- read(c(paste0("id\t", case[[1]]), paste0(101:118, "\t", rep_len(case[[2]], 18))))[[2]]

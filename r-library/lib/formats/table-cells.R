@@ -163,8 +163,9 @@ text_of <- function(bytes) {
   text <- rawToChar(if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes[bytes != 0] else bytes)
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (!validUTF8(text)) return(iconv(text, "CP1252", "UTF-8", sub = "\ufffd"))
-  if (startsWith(text, "\ufeff")) substring(text, 2) else text
+  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
+  marked <- startsWith(text, c("\ufeff", "ï»¿"))
+  if (any(marked)) substring(text, c(2, 4)[marked]) else text
 }
 
 # Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left

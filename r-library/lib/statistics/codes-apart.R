@@ -45,9 +45,10 @@ far_numbers <- function(value, count) {
     # The weeks of a plan may double.
     apart <- gap > max(steps) && !all(c(far[1], others[1]) == 2 * others[1:2])
     cells <- count[seq_len(last)]
+    is_common <- is_plan || sum(cells) >= sum(count) / 3
     kind <- if (written[1] && all(far < 0)) kind_below_zero(far, others, distance, apart, cells)
     # Nor are children of 7 where another is 9.
-    else if (apart && written[1] && (9 %in% far || !far[1] %in% 7:8)) kind_above_zero(far, others, distance, cells, sum(cells) >= sum(count) / 3 || is_plan)
+    else if (apart && written[1] && (9 %in% far || !far[1] %in% 7:8)) kind_above_zero(far, others, distance, cells, is_common)
     # A plan has such numbers, too, but for as many people as the others.
     else if (apart && far >= 0 && far %% 1 == 0 && distance > (if (far == 0) 0.5 else 4) && sum(cells) <= sum(count) / 10) "doubtful"
     if (length(kind)) list(numbers = far, distance = distance, kind = kind)

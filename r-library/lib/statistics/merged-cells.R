@@ -20,7 +20,9 @@ tv_with_merged <- function(text, data) {
   if (told && (length(groups) || sum(gap) > 1.2 * blocks)) return(apart)
   # What is called as visits are needs less proof.
   least <- ifelse(visits & many, 0.15, 0.01 / length(data))
-  if (!told && any(vapply(data, chance_of_order, 0, gap) < least)) return(list(text = text[!gap][person], below = sum(gap), unsure = 0))
+  if (!told && any(vapply(data, chance_of_order, 0, gap) < least)) {
+    return(list(text = text[!gap][person], below = sum(gap), unsure = 0))
+  }
   if (many) apart$unsure <- sum(gap)
   apart
 }

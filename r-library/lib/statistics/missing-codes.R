@@ -17,7 +17,8 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   if (length(found)) {
     found <- found[setdiff(names(found), tv_row_columns(data))]
     codes <- lapply(found, `[[`, "codes")
-    tell_codes(data, lapply(found, `[[`, "doubtful"), "Contaram como valores, mas talvez sejam códigos de dado ausente", " Se forem, apague-os da tabela e execute de novo.")
+    what <- "Contaram como valores, mas talvez sejam códigos de dado ausente"
+    tell_codes(data, lapply(found, `[[`, "doubtful"), what, " Se forem, apague-os da tabela e execute de novo.")
     tell_codes(data, codes, "Contaram como dados ausentes, por parecerem códigos", " Se são valores de verdade, confira a tabela.")
     for (name in names(codes)) data[[name]][data[[name]] %in% codes[[name]]] <- NA
   }

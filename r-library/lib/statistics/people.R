@@ -72,7 +72,8 @@ are_visits <- function(parts, traits, is_sure = TRUE) {
   person <- tv_person_keys(parts$name)
   people <- length(unique(person))
   again <- length(unique(person[duplicated(person)]))
-  dated <- !anyNA(tv_dates(unique(parts$visit)))
+  # Nearly every row may have a date or a day of its own.
+  dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", parts$visit))
   if (again < max(3, people / 10) || !dated && visits > people / 2) return(FALSE)
   kept <- tv_kept_within(traits, person)
   if (all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1) is_sure <- FALSE

@@ -54,7 +54,8 @@ says_nothing <- function(values, count, among_numbers) {
   if (any(grepl("^[^[:alnum:]]*\\+[^[:alnum:]]*$", text)) || sum(count[mark]) > sum(count) / 2) mark[] <- FALSE
   # "9 - Ignorado" and "[not stated]" say the same as the word, but only spreadsheets write "(blank)" and "(vazio)".
   text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank|vazio)|(?<!blank|vazio)[)>\\]]$", "", text, perl = TRUE)
-  # "ND" may also be a group's name, and "sem resposta" or "não conhecida" a result: then many have it. "I" and "U" are one but beside M and F, or yes and no.
+  # "ND" may also be a group's name, and "sem resposta" or "não conhecida" a result: then many have it. "I" and "U" are one but beside M and
+  # F, or yes and no.
   many <- !among_numbers & count >= 0.2 * sum(count)
   few <- grepl("^(n\\.?[di]\\.?|nsp|n\\. ?a\\.|[ko]\\. ?a\\.|dk|unk)$", text) |
     grepl("^[iu]$", text) & paste(sort(setdiff(text, c("i", "u"))), collapse = "") %in% c("fm", "ns", "ny")
@@ -63,15 +64,16 @@ says_nothing <- function(values, count, among_numbers) {
   told <- paste0("(", TOLD, if (among_numbers) paste0("|", DONE), ")(\\.? ?$| (?=[a-z])| ?(?=/))")
   denied <- grepl(paste0("^", DENIED, "(", told, ")+( ?/.*)?$"), text, perl = TRUE)
   # Who refused a treatment is a group. Only a refused answer is missing.
-  refused <- grepl("^(declin|refus|recus|rehus|verweiger)[a-z-]*( (to answer|(a )?(responder|contestar)))?$", text) & (among_numbers | grepl(" ", text))
-  nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|ausente|absent|faltou?|vazi[oa]|vaci[oa])$", text) |
+  refused <- grepl("^(declin|refus|recus|rehus|verweiger)[a-z-]*( (to answer|(a )?(responder|contestar)))?$", text)
+  refused <- refused & (among_numbers | grepl(" ", text))
+  nothing <- mark | few | denied | refused | among_numbers & grepl("^(n\\.?[a-z]\\.?|s/[a-z]|ausente|absent|faltou?|vazi[oa]|vaci[oa])$", text) |
     grepl("^(#[a-z/!?¡¿0-9]+|[nk]/[a-z]|s/[dinr]|ns/n[cr]|dk/[a-z]+)$", text) |
     grepl(NOTHING, text, perl = TRUE) & (among_numbers | values != "Na")
   # Beside "registrado" or "resposta parcial" what wasn't is a result.
   others <- paste("", gsub("[^a-z]+", " ", text[!nothing]))
   known <- sub("(?<=.{4}).$", "", sub(paste0("^", DENIED), "", text[denied], perl = TRUE), perl = TRUE)
   nothing[denied] <- !vapply(known, function(word) any(grepl(paste("", word), others, fixed = TRUE)), NA)
-  answer <- denied & grepl("^(?!prefer|prefi).*(con(he|o)c|known|connu|bekannt|respo|respue|repon|answer|antwort)", text, perl = TRUE)
+  answer <- denied & grepl("^(?!prefer|prefi).*( con(he|o)c| known| connu| bekannt|respo|respue|repon|answer|antwort)", text, perl = TRUE)
   nothing[answer] <- !many[answer] & !any(grepl(" (respo|respue|repon|answer|antwort|complet|parcia|partia|partie)", others))
   nothing
 }
