@@ -40,10 +40,10 @@ tell <- function(count, told, what, advice = NULL) {
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ".", advice)
 }
 
-# Beside "6a" and "6b" a 7 is a label, too.
+# Beside "6a" and "6b" a 7 is a label, too, and so is what a fifth of the rows have.
 codes_among_texts <- function(values) {
   if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
   numbers <- !is.na(suppressWarnings(as.numeric(values)))
   codes <- unique(values[numbers])
-  if (sum(numbers) < sum(!is.na(values)) / 2 && all(tv_written_as_code(as.numeric(codes)))) codes
+  if (sum(numbers) < max(2, sum(!is.na(values)) / 5) && all(tv_written_as_code(as.numeric(codes)))) codes
 }
