@@ -40,10 +40,12 @@ tell <- function(count, told, what, advice = NULL) {
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ".", advice)
 }
 
-# Beside "6a" and "6b" a 7 is a label, too, and so is what a fifth of the rows have.
+# Beside "6a" and "6b" a 7 is a label, too, and so is what a fifth of the rows have. Among remarks a 9 says something.
 codes_among_texts <- function(values) {
   if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
+  values <- values[!is.na(values)]
   numbers <- !is.na(suppressWarnings(as.numeric(values)))
   codes <- unique(values[numbers])
-  if (sum(numbers) < max(2, sum(!is.na(values)) / 5) && all(tv_written_as_code(as.numeric(codes)))) codes
+  few <- sum(numbers) < max(2, length(values) / 5) && length(unique(values)) <= max(4, length(values) / 2)
+  if (few && all(tv_written_as_code(as.numeric(codes)))) codes
 }
