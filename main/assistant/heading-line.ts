@@ -8,6 +8,7 @@ import {
   isCapitalized,
   isHeadingOfPeople,
   isNameAlone,
+  isOrdinary,
   isUnknown,
   lettersOf,
   mayNameSomebody,
@@ -176,8 +177,9 @@ function peopleAmong(columns: Column[]): Column[] {
     ? found.filter((column) => sure.includes(column) || hasUsualName(column.heading))
     : []
   // The names of rows stand apart from the numbers beside them.
-  const numeric = columns.filter(({ values }) => values.every(isNumber))
-  const others = columns.filter((column) => !numeric.includes(column))
+  const strange = sure.length ? columns : columns.filter(({ heading }) => !explained.includes(heading))
+  const numeric = strange.filter(({ values }) => values.every(isNumber))
+  const others = strange.filter((column) => !numeric.includes(column))
   const company = [numeric, others].map(companyIn).filter((some) => standTogether(some, columns))
   return [...named, ...company.flat()]
 }
@@ -190,7 +192,7 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   const frames = new Map(columns.map((column) => [column, frameOf(column)]))
   // Among names alone, "Raven" is no test.
   const areMost = 3 * people.size > 2 * columns.length
-  const others = columns.filter((column) => !people.has(column))
+  const others = columns.filter((column) => !people.has(column) && !isOrdinary(column.heading))
   return others.filter((column) => {
     const written = columns.filter((one) => one !== column && frames.get(one) === frames.get(column))
     const beside = written.filter((one) => people.has(one))

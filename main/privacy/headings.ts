@@ -81,10 +81,10 @@ const PEOPLE =
 
 /** Who works with them. Beside other words they tell nothing, as in "Surgeon Volume". */
 const STAFF = new Set(
-  list(`anestesista anesthetist arztin befunder betreuer chirurg chirurgien chirurgienne chirurgin cirujana cirujano cirurgiao clinician dentist
-  dentista digitador digitadora encargada encargado evaluateur evaluatrice examinateur examinatrice infirmier infirmiere investigador investigadora
-  investigator medecin nutricionista nutritionist operateur operatrice pesquisador pesquisadora referent researcher staff surgeon untersucher
-  untersucherin`),
+  list(`anestesista anesthetist arztin befunder betreuer bewerter chirurg chirurgien chirurgienne chirurgin cirujana cirujano cirurgiao clinician coder
+  codificador codificadora dentist dentista digitador digitadora encargada encargado evaluateur evaluatrice examinateur examinatrice infirmier
+  infirmiere investigador investigadora investigator judge juez jueza juge juiz juiza lector lectora leitor leitora medecin nutricionista
+  nutritionist operateur operatrice pesquisador pesquisadora reader referent researcher staff surgeon untersucher untersucherin`),
 )
 /** "Neurologista", "psicóloga" and "physiotherapist", but not "neurologia". */
 const PROFESSION = /olog(ista?|[aeo]|ue|in)$|iatr(a|e|ist)$|terapeuta$|therapist$|arzt$/
