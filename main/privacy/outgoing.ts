@@ -331,6 +331,7 @@ export function cellsThatStay(
   const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
   const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
+  if (values.filter(isMadeOfNames).length * 2 > values.length) return all
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   // Names are found by the levels, or by the first lines where there are too many.
@@ -377,15 +378,21 @@ function noPlacesAmong(values: string[]): string[] {
 /** Whether a login or a file is called after somebody: "lcastro" and "joaosouza.edf". */
 function isCalledAfterSomebody(text: string): boolean {
   if (/^\p{Ll}{7,}$/u.test(text)) return mayBeName(text) && hasUsualName(text.slice(1))
-  const areNames = (given: string, family: string) =>
-    isGivenName(given) && hasUsualName(given) && mayBeName(family)
-  const isJoined = (word: string) =>
-    mayBeName(word) &&
-    [...word].some((_, i) => {
-      const [start, end] = [word.slice(0, i), word.slice(i)]
-      return areNames(start, end) || areNames(end, start)
-    })
-  return /\.\p{L}\w{1,3}$/u.test(text) && lettersOf(text).some(isJoined)
+  return /\.\p{L}\w{1,3}$/u.test(text) && isMadeOfNames(text) && lettersOf(text).some(mayBeName)
+}
+
+/** Whether a code joins two names, or a name and an initial: "sub-anasouza", "LIMAP" and "jwilson2". Few words happen to. */
+function isMadeOfNames(text: string): boolean {
+  const isPart = (part: string) => part.length === 1 || (part.length > 2 && isName(part))
+  const areNames = (start: string, end: string) =>
+    isPart(start) && isPart(end) && (start.length === 1 || end.length === 1 || [start, end].some(isGivenName))
+  return lettersOf(text).some(
+    (word) =>
+      word.length > 3 &&
+      !isHeadingWord(word) &&
+      !isName(word) &&
+      [...word].some((_, i) => areNames(word.slice(0, i), word.slice(i))),
+  )
 }
 
 /** Who gave a town their name is nobody's. */

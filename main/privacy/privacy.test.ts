@@ -228,6 +228,10 @@ test.each([
   ['cirurgião', '', 'Ackermann|Dittrich|rjohnson'],
   ['neurologista', '', 'Hill|Rose'],
   ['equipe', '', 'lcastro|rjohnson|xqz'],
+  ['participant_id', '', 'sub-anasouza|sub-pedrolima|sub-03'],
+  ['id', '', 'SOUZAA|LIMAP|REISM'],
+  ['code', '', 'jwilson2|mkim1|alee'],
+  ['turno', 'marina|grupal|ANAL|aberta', ''],
   ['arquivo', 'rec1.edf|sub-01_T1w.nii.gz|analise.csv', 'joaosouza.edf'],
 ])('below %j leaves %j, and %j stays', (nome, leaves, stays) => {
   const [told, held] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
