@@ -398,12 +398,16 @@ function isMadeOfNames(text: string): boolean {
 /** Who gave a town their name is nobody's. */
 const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]) \p{L}+/giu
 
+/** What people write in remarks, and no town is called by. */
+const SAYS = /(?<!\p{L})(n[ãa]o|no|com|con|sin|sem|que)(?!\p{L})/iu
+
 /** Whether a text seems to name somebody among other words: "veio com a esposa Charan". */
 function isRemark(text: string): boolean {
   const [, ...words] = lettersOf(text.replace(SAINT, ''))
   const isNamed = (word: string) =>
     isCapitalized(word) ? !isHeadingWord(word) : isGivenName(word) && hasUsualName(word)
-  return isPhrase(text) && words.some(isNamed)
+  const isSaid = SAYS.test(text) && lettersOf(text).some((word) => isGivenName(word) && hasUsualName(word))
+  return isSaid || (isPhrase(text) && words.some(isNamed))
 }
 
 /** A person's remark may stand in the rows of each visit. */

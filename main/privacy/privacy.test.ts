@@ -222,6 +222,11 @@ test.each([
   // Towns are called after people, and "estado" is "status", too.
   ['estado', 'João Pessoa|São José dos Campos|Vitória|Natal', 'Dr. Palacios'],
   ['estado', 'San Carlos|pendiente|Lima', 'Dr. Palacios|ok - Carlos|avisar a ernesto'],
+  [
+    'estado',
+    'Nuevo León|Rio Grande do Norte|são josé dos campos|SANTA CATARINA',
+    'ana no vino|HABLAR CON VICENTE',
+  ],
   ['município', 'são josé dos campos|santa maria|Vitória', ''],
   ['local', '', 'Rui Lima|Ana Prado|Olinda'],
   ['evento', 'tosse|perda de apetite', 'veio com a esposa Charan'],
