@@ -140,6 +140,7 @@ test.each([
     'idade;;;Stroop;Flanker',
   ],
   ['ID;Idade;Santos;Carrilho / 1;34;33;35 / 2;40;41;39', 'ID;Idade;;'],
+  ['Woche;K. Becker;A. Jung;S. Burger / 1;7;8;6 / 2;8;7;7', 'Woche;;;'],
   ['idade;M. Day;K. Nguyen;F. Pfeiffer / 34;7;8;6 / 40;8;7;7', 'idade;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
   ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],

@@ -192,7 +192,10 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   const frames = new Map(columns.map((column) => [column, frameOf(column)]))
   // Among names alone, "Raven" is no test.
   const areMost = 3 * people.size > 2 * columns.length
-  const others = columns.filter((column) => !people.has(column) && !isOrdinary(column.heading))
+  // "Idade" stays one's age, but "wert_knoblauch" beside "wert_weber" is somebody's.
+  const others = columns.filter(
+    (column) => !people.has(column) && (column.own || !isOrdinary(column.heading)),
+  )
   return others.filter((column) => {
     const written = columns.filter((one) => one !== column && frames.get(one) === frames.get(column))
     const beside = written.filter((one) => people.has(one))

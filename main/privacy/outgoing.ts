@@ -331,7 +331,8 @@ export function cellsThatStay(
   const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
   const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
-  if (values.filter(isMadeOfNames).length * 2 > values.length) return all
+  const joined = values.filter(isMadeOfNames).length
+  if (joined > 1 && joined * 3 > values.length) return all
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   // Names are found by the levels, or by the first lines where there are too many.

@@ -156,7 +156,8 @@ export function isUnknown(text: string): boolean {
 /** Whether tables are headed with each word of a text, and nobody is called so: "Idade", but neither "Rosa" nor "Raven". */
 export function isOrdinary(text: string): boolean {
   const words = wordsOf(text)
-  return words.length > 0 && words.every((word) => isWordOfTables(word) && !isName(word) && !isOfTest(word))
+  const isOne = (word: string) => isWordOfTables(word) && !isName(word) && !isOfTest(word)
+  return words.length > 0 && words.every(isOne) && !INITIAL.test(text)
 }
 
 function isWordOfTables(word: string): boolean {
