@@ -331,8 +331,7 @@ export function cellsThatStay(
   const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
   const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
-  const joined = values.filter(isMadeOfNames).length
-  if (joined > 1 && joined * 3 > values.length) return all
+  if (values.filter(isMadeOfNames).length * 3 > values.length) return all
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   // Names are found by the levels, or by the first lines where there are too many.
@@ -371,7 +370,7 @@ function noPlacesAmong(values: string[]): string[] {
   const areMixed = values.some(isSmall)
   return values.filter((value) => {
     // A site may also be somebody's page.
-    if (/^(dr|prof)a?[. ]|:\/\//i.test(value)) return true
+    if (/(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu.test(value)) return true
     return isSmall(value) || isPhrase(value) ? speaksOfSomebody(value) : areMixed && people.includes(value)
   })
 }
@@ -391,7 +390,8 @@ function isMadeOfNames(text: string): boolean {
     (word) =>
       word.length > 3 &&
       !isHeadingWord(word) &&
-      !isName(word) &&
+      // "Stones" is "stone" in the plural.
+      ![word, word.replace(/s$/, '')].some(isName) &&
       [...word].some((_, i) => areNames(word.slice(0, i), word.slice(i))),
   )
 }

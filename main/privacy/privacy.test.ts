@@ -225,7 +225,7 @@ test.each([
   [
     'estado',
     'Nuevo León|Rio Grande do Norte|são josé dos campos|SANTA CATARINA',
-    'ana no vino|HABLAR CON VICENTE',
+    'derivado por la dra. medina|ana no vino|HABLAR CON VICENTE',
   ],
   ['município', 'são josé dos campos|santa maria|Vitória', ''],
   ['local', '', 'Rui Lima|Ana Prado|Olinda'],
