@@ -386,7 +386,8 @@ function isMadeOfNames(text: string): boolean {
   const isPart = (part: string) => part.length === 1 || (part.length > 2 && isName(part))
   const areNames = (start: string, end: string) =>
     isPart(start) && isPart(end) && (start.length === 1 || end.length === 1 || [start, end].some(isGivenName))
-  return lettersOf(text).some(
+  const words = /\s/.test(text) ? [] : lettersOf(text)
+  return words.some(
     (word) =>
       word.length > 3 &&
       !isHeadingWord(word) &&

@@ -50,10 +50,10 @@ export function mayNameSomebody(text: string): boolean {
 }
 
 /** What is measured of somebody, and when. */
-const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion
-  puntuacion leitura lectura lecture reading befund wert peso weight gewicht
-  poids altura height idade age edad alter dor pain dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post
-  antes depois before after despues vor nach avant apres basal baseline final`
+const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion puntuacion
+  leitura lectura lecture reading befund wert peso weight gewicht poids altura height idade age edad alter dor pain
+  dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post antes depois before after despues vor nach
+  avant apres basal baseline final`
 const MEASURES = new Set(MEASURED.split(/\s+/))
 
 /** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
