@@ -83,6 +83,7 @@ test.each([
   'idade;Beck;pH / 34;12;7 / 40;14;6',
   'id;Engel;Hamilton;Hunt-Hess;Child-Pugh / 1;2;13;4;5 / 2;3;14;3;6',
   'id;Roland-Morris;Escala de Norton / 1;12;14 / 2;9;16',
+  'id;mother_white;student major / 1;0;3 / 2;1;2',
   'Plot;Hazel;Rowan;Beech;Deadwood / 1;0;18;1;2 / 2;3;4;0;1',
   "Women's Health;P. Sistólica;Índice de O'Leary / 1;120;30 / 2;130;40",
   // Short forms are written with capitals, too.
@@ -130,7 +131,7 @@ test.each([
   ['dia;Jussara;Otávio;Yorrana;Clodoaldo;Kauã;Raven / 1;70;71;72;70;71;2', 'dia;;;;;;'],
   ['idade;Ana Prado;Sol Barco;Leaf Area / 34;7;8;6 / 40;8;7;7', 'idade;;;Leaf Area'],
   ["dia;H. Carrizo;O'Brien;McKevitt;Tari's rating / 1;7;8;6;7 / 2;8;7;7;6", 'dia;;;;'],
-  // Beside a word for people, a name that is a word is somebody, and so is one that a test bears.
+  // After a word for who measures or treats, a name that is a word is somebody, and so is one that a test bears.
   [
     'id;rater White;rater_hill;scored by Green;médecin Petit;Lic. Flores;Beck / 1;2;3;4;5;6;40',
     'id;;;;;;Beck',

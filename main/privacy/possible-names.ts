@@ -1,4 +1,4 @@
-import { asksForPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
+import { isBeforeNames, isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
 import { spellingsOf } from './names'
 import {
@@ -98,13 +98,12 @@ function isSurelyNamed(text: string): boolean {
     text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
     ([, word]) => word!,
   )
-  // "Child-Pugh" grades livers, and is nobody's child.
-  const words = lettersOf(text.replace(/child[-_ ]pugh/i, ''))
+  const words = lettersOf(text)
   const others = speaksOfPeople(text) ? words.slice(1).filter(isCapitalized) : []
   return (
     hasTitle(text) ||
     hasInitial(text) ||
-    words.some((word, i) => isName(word) && asksForPeople(words[i - 1] ?? '')) ||
+    words.some((word, i) => isName(word) && isBeforeNames(words[i - 1] ?? '')) ||
     [...owners, ...others].some((word) => !isWordOfTables(word) && !isOfTest(word))
   )
 }
