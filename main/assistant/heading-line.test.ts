@@ -141,6 +141,10 @@ test.each([
     'idade;;;Stroop;Flanker',
   ],
   ['ID;Idade;Santos;Carrilho / 1;34;33;35 / 2;40;41;39', 'ID;Idade;;'],
+  [
+    'ponto;Tainha;Robalo;Corvina;Bagre;Pescada;Souza;Nascimento / 1;2;0;1;3;1;7;8 / 2;0;1;0;2;5;8;7',
+    'ponto;Tainha;Robalo;Corvina;Bagre;Pescada;;',
+  ],
   ['Woche;K. Becker;A. Jung;S. Burger / 1;7;8;6 / 2;8;7;7', 'Woche;;;'],
   ['idade;M. Day;K. Nguyen;F. Pfeiffer / 34;7;8;6 / 40;8;7;7', 'idade;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],

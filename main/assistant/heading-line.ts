@@ -193,11 +193,10 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   // Among names alone, "Raven" is no test.
   const areMost = 3 * people.size > 2 * columns.length
   // "Idade" stays one's age, but "wert_knoblauch" beside "wert_weber" is somebody's.
-  const others = columns.filter(
-    (column) => !people.has(column) && (column.own || !isOrdinary(column.heading)),
-  )
+  const strange = columns.filter((column) => people.has(column) || column.own || !isOrdinary(column.heading))
+  const others = strange.filter((column) => !people.has(column))
   return others.filter((column) => {
-    const written = columns.filter((one) => one !== column && frames.get(one) === frames.get(column))
+    const written = strange.filter((one) => one !== column && frames.get(one) === frames.get(column))
     const beside = written.filter((one) => people.has(one))
     if (beside.length * 4 < written.length) return false
     const alike = beside.filter((one) => areAlike([one, column])).length
