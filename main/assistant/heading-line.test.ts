@@ -80,6 +80,11 @@ test.each([
   'Madre: escolaridad;Child: EPDS;beta power;Niño: peso / 1;60;20;3 / 2;70;30;5',
   'idade;Beck;Hamilton;PHQ-9;Borg / 34;12;9;7;13 / 40;14;8;6;12',
   'caso;EVA;Simon;Beck;Fitzpatrick / 1;7;420;12;3 / 2;6;430;14;2',
+  'idade;Beck;pH / 34;12;7 / 40;14;6',
+  'id;Engel;Hamilton;Hunt-Hess;Child-Pugh / 1;2;13;4;5 / 2;3;14;3;6',
+  'id;Roland-Morris;Escala de Norton / 1;12;14 / 2;9;16',
+  'id;mother_white;student major / 1;0;3 / 2;1;2',
+  'Plot;Hazel;Rowan;Beech;Deadwood / 1;0;18;1;2 / 2;3;4;0;1',
   "Women's Health;P. Sistólica;Índice de O'Leary / 1;120;30 / 2;130;40",
   // Short forms are written with capitals, too.
   'Urea;Streamlined;HDL;TSH;GOT / 40;1;50;2;20 / 50;2;60;3;30',
@@ -126,6 +131,21 @@ test.each([
   ['dia;Jussara;Otávio;Yorrana;Clodoaldo;Kauã;Raven / 1;70;71;72;70;71;2', 'dia;;;;;;'],
   ['idade;Ana Prado;Sol Barco;Leaf Area / 34;7;8;6 / 40;8;7;7', 'idade;;;Leaf Area'],
   ["dia;H. Carrizo;O'Brien;McKevitt;Tari's rating / 1;7;8;6;7 / 2;8;7;7;6", 'dia;;;;'],
+  // After a word for who measures or treats, a name that is a word is somebody, and so is one that a test bears.
+  [
+    'id;rater White;rater_hill;scored by Green;médecin Petit;Lic. Flores;Beck / 1;2;3;4;5;6;40',
+    'id;;;;;;Beck',
+  ],
+  [
+    'idade;Mrs. Young;avaliador Simon;Stroop;Flanker / 34;7;8;400;510 / 40;8;7;420;530',
+    'idade;;;Stroop;Flanker',
+  ],
+  ['ID;Idade;Santos;Carrilho / 1;34;33;35 / 2;40;41;39', 'ID;Idade;;'],
+  [
+    'ponto;Tainha;Robalo;Corvina;Bagre;Pescada;Souza;Nascimento / 1;2;0;1;3;1;7;8 / 2;0;1;0;2;5;8;7',
+    'ponto;Tainha;Robalo;Corvina;Bagre;Pescada;;',
+  ],
+  ['Woche;K. Becker;A. Jung;S. Burger / 1;7;8;6 / 2;8;7;7', 'Woche;;;'],
   ['idade;M. Day;K. Nguyen;F. Pfeiffer / 34;7;8;6 / 40;8;7;7', 'idade;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
   ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],

@@ -8,6 +8,7 @@ import {
   isCapitalized,
   isHeadingOfPeople,
   isNameAlone,
+  isOrdinary,
   isUnknown,
   lettersOf,
   mayNameSomebody,
@@ -176,8 +177,9 @@ function peopleAmong(columns: Column[]): Column[] {
     ? found.filter((column) => sure.includes(column) || hasUsualName(column.heading))
     : []
   // The names of rows stand apart from the numbers beside them.
-  const numeric = columns.filter(({ values }) => values.every(isNumber))
-  const others = columns.filter((column) => !numeric.includes(column))
+  const strange = sure.length ? columns : columns.filter(({ heading }) => !explained.includes(heading))
+  const numeric = strange.filter(({ values }) => values.every(isNumber))
+  const others = strange.filter((column) => !numeric.includes(column))
   const company = [numeric, others].map(companyIn).filter((some) => standTogether(some, columns))
   return [...named, ...company.flat()]
 }
@@ -190,9 +192,11 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   const frames = new Map(columns.map((column) => [column, frameOf(column)]))
   // Among names alone, "Raven" is no test.
   const areMost = 3 * people.size > 2 * columns.length
-  const others = columns.filter((column) => !people.has(column))
+  // "Idade" stays one's age, but "wert_knoblauch" beside "wert_weber" is somebody's.
+  const strange = columns.filter((column) => people.has(column) || column.own || !isOrdinary(column.heading))
+  const others = strange.filter((column) => !people.has(column))
   return others.filter((column) => {
-    const written = columns.filter((one) => one !== column && frames.get(one) === frames.get(column))
+    const written = strange.filter((one) => one !== column && frames.get(one) === frames.get(column))
     const beside = written.filter((one) => people.has(one))
     if (beside.length * 4 < written.length) return false
     const alike = beside.filter((one) => areAlike([one, column])).length

@@ -70,21 +70,26 @@ const UNSPACED =
 
 const NUMBERS = list('numero num nro nu n no number nummer nr')
 const CODES = list('id codigo cod code identifier identificador identificacao')
-const PEOPLE =
-  list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa
-  persona person voluntario volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino
-  nina familiar parente relative cuidador cuidadora caregiver guardian tutor tutora medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador
-  evaluadora rater examinador examinadora examiner observador observadora observer aluno aluna alumno alumna student atleta athlete
-  professor professora profesor profesora teacher docente respondente respondent entrevistado entrevistada interviewer entrevistador
-  entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tecnico tester supervisor supervisora dono dueno owner quem quien who
-  contato contacto contact 被験者 対象者 参加者 受试者`)
+/** Who measures, treats or teaches others. */
+const WORKERS =
+  list(`medico medica physician doctor nurse enfermeiro enfermeira enfermero enfermera terapeuta therapist avaliador avaliadora evaluador evaluadora
+  rater examinador examinadora examiner observador observadora observer professor professora profesor profesora teacher docente interviewer
+  entrevistador entrevistadora treinador treinadora entrenador entrenadora coach operador operadora operator technician tecnico tester
+  supervisor supervisora`)
+const PEOPLE = [
+  ...WORKERS,
+  ...list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa persona person voluntario
+  volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino nina familiar parente relative
+  cuidador cuidadora caregiver guardian tutor tutora aluno aluna alumno alumna student atleta athlete respondente respondent entrevistado
+  entrevistada dono dueno owner quem quien who contato contacto contact 被験者 対象者 参加者 受试者`),
+]
 
-/** Who works with them. Beside other words they tell nothing, as in "Surgeon Volume". */
+/** More of them. Beside other words they tell nothing, as in "Surgeon Volume". */
 const STAFF = new Set(
-  list(`anestesista anesthetist arztin befunder betreuer chirurg chirurgien chirurgienne chirurgin cirujana cirujano cirurgiao clinician dentist
-  dentista digitador digitadora encargada encargado evaluateur evaluatrice examinateur examinatrice infirmier infirmiere investigador investigadora
-  investigator medecin nutricionista nutritionist operateur operatrice pesquisador pesquisadora referent researcher staff surgeon untersucher
-  untersucherin`),
+  list(`anestesista anesthetist arztin befunder betreuer bewerter chirurg chirurgien chirurgienne chirurgin cirujana cirujano cirurgiao clinician coder
+  codificador codificadora dentist dentista digitador digitadora encargada encargado evaluateur evaluatrice examinateur examinatrice infirmier
+  infirmiere investigador investigadora investigator judge juez jueza juge juiz juiza lector lectora leitor leitora medecin nutricionista
+  nutritionist operateur operatrice pesquisador pesquisadora reader referent researcher staff surgeon untersucher untersucherin`),
 )
 /** "Neurologista", "psicóloga" and "physiotherapist", but not "neurologia". */
 const PROFESSION = /olog(ista?|[aeo]|ue|in)$|iatr(a|e|ist)$|terapeuta$|therapist$|arzt$/
@@ -202,11 +207,20 @@ export function speaksOfPeople(heading: string): boolean {
   return wordsOf(heading).some((word) => PERSONS.has(word)) || asksForPeople(heading)
 }
 
+/** Whether somebody's name follows a word, as it does "rater" and "by", but not "mother" in "mother_white". */
+export function isBeforeNames(word: string): boolean {
+  return wordsOf(word).some((one) => BY.has(one) || isWorker(one))
+}
+
 /** Whether people stand below a heading: it is "rater" and no more, or says by whom, as "scored by". */
 export function asksForPeople(heading: string): boolean {
   const words = wordsOf(heading)
-  const arePeople = words.every((word) => PERSONS.has(word) || STAFF.has(word) || PROFESSION.test(word))
+  const arePeople = words.every((word) => PERSONS.has(word) || isWorker(word))
   return BY.has(words.at(-1) ?? '') || (words.length > 0 && arePeople)
+}
+
+function isWorker(word: string): boolean {
+  return WORKERS.includes(word) || STAFF.has(word) || PROFESSION.test(word)
 }
 
 /** Whether a column lists things that have names, as "hospital" and "song" do. */

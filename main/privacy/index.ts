@@ -21,6 +21,7 @@ export {
   explainedAmong,
   hasUsualName,
   isNameAlone,
+  isOrdinary,
   isUnknown,
   lettersOf,
   mayNameSomebody,

@@ -331,6 +331,7 @@ export function cellsThatStay(
   const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
   const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
+  if (values.filter(isMadeOfNames).length * 3 > values.length) return all
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   // Names are found by the levels, or by the first lines where there are too many.
@@ -369,7 +370,7 @@ function noPlacesAmong(values: string[]): string[] {
   const areMixed = values.some(isSmall)
   return values.filter((value) => {
     // A site may also be somebody's page.
-    if (/^(dr|prof)a?[. ]|:\/\//i.test(value)) return true
+    if (/(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu.test(value)) return true
     return isSmall(value) || isPhrase(value) ? speaksOfSomebody(value) : areMixed && people.includes(value)
   })
 }
@@ -377,26 +378,38 @@ function noPlacesAmong(values: string[]): string[] {
 /** Whether a login or a file is called after somebody: "lcastro" and "joaosouza.edf". */
 function isCalledAfterSomebody(text: string): boolean {
   if (/^\p{Ll}{7,}$/u.test(text)) return mayBeName(text) && hasUsualName(text.slice(1))
-  const areNames = (given: string, family: string) =>
-    isGivenName(given) && hasUsualName(given) && mayBeName(family)
-  const isJoined = (word: string) =>
-    mayBeName(word) &&
-    [...word].some((_, i) => {
-      const [start, end] = [word.slice(0, i), word.slice(i)]
-      return areNames(start, end) || areNames(end, start)
-    })
-  return /\.\p{L}\w{1,3}$/u.test(text) && lettersOf(text).some(isJoined)
+  return /\.\p{L}\w{1,3}$/u.test(text) && isMadeOfNames(text) && lettersOf(text).some(mayBeName)
+}
+
+/** Whether a code joins two names, or a name and an initial: "sub-anasouza", "LIMAP" and "jwilson2". Few words happen to. */
+function isMadeOfNames(text: string): boolean {
+  const isPart = (part: string) => part.length === 1 || (part.length > 2 && isName(part))
+  const areNames = (start: string, end: string) =>
+    isPart(start) && isPart(end) && (start.length === 1 || end.length === 1 || [start, end].some(isGivenName))
+  const words = /\s/.test(text) ? [] : lettersOf(text)
+  return words.some(
+    (word) =>
+      word.length > 3 &&
+      !isHeadingWord(word) &&
+      // "Stones" is "stone" in the plural.
+      ![word, word.replace(/s$/, '')].some(isName) &&
+      [...word].some((_, i) => areNames(word.slice(0, i), word.slice(i))),
+  )
 }
 
 /** Who gave a town their name is nobody's. */
 const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]) \p{L}+/giu
+
+/** What people write in remarks, and no town is called by. */
+const SAYS = /(?<!\p{L})(n[ãa]o|no|com|con|sin|sem|que)(?!\p{L})/iu
 
 /** Whether a text seems to name somebody among other words: "veio com a esposa Charan". */
 function isRemark(text: string): boolean {
   const [, ...words] = lettersOf(text.replace(SAINT, ''))
   const isNamed = (word: string) =>
     isCapitalized(word) ? !isHeadingWord(word) : isGivenName(word) && hasUsualName(word)
-  return isPhrase(text) && words.some(isNamed)
+  const isSaid = SAYS.test(text) && lettersOf(text).some((word) => isGivenName(word) && hasUsualName(word))
+  return isSaid || (isPhrase(text) && words.some(isNamed))
 }
 
 /** A person's remark may stand in the rows of each visit. */

@@ -1,4 +1,4 @@
-import { isHeadingOfPeople, speaksOfPeople } from './headings'
+import { isBeforeNames, isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
 import { spellingsOf } from './names'
 import {
@@ -15,7 +15,7 @@ import {
 } from './single-words'
 
 const PARTICLES = wordsFor('particle')
-const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse'])
+const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse', 'lic'])
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
@@ -50,9 +50,10 @@ export function mayNameSomebody(text: string): boolean {
 }
 
 /** What is measured of somebody, and when. */
-const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion peso weight gewicht
-  poids altura height idade age edad alter dor pain dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post
-  antes depois before after despues vor nach avant apres basal baseline final`
+const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion puntuacion
+  leitura lectura lecture reading befund wert peso weight gewicht poids altura height idade age edad alter dor pain
+  dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post antes depois before after despues vor nach
+  avant apres basal baseline final`
 const MEASURES = new Set(MEASURED.split(/\s+/))
 
 /** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
@@ -70,12 +71,20 @@ function ownWordOf(text: string): string {
   return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
 }
 
-/** The headings that others beside them show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
+/** Says of what stands beside it that it is a test, and nobody. */
+const SAYS_TEST = /(?<!\p{L})(escala|scale|[íi]ndice|index|clas+ifica|criteri|(teste?|prueba) de )/iu
+
+/** The headings that others or their own words show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
 export function explainedAmong(headings: string[]): string[] {
   const words = headings.map((text) => (mayNameTest(text) ? wordsOf(text) : [ownWordOf(text)]))
-  const shown = words.map((own) => own.flatMap(kindsShownBy))
-  const isShown = (kind: Set<string>, i: number) => shown.some((kinds, j) => j !== i && kinds.includes(kind))
-  return headings.filter((_, i) => words[i]!.flatMap(kindsOf).some((kind) => isShown(kind, i)))
+  const all = [...new Set(words.flat())]
+  const explains = (other: string, word: string) =>
+    (isOfTest(word) && isOfTest(other)) || kindsOf(word).some((kind) => kindsShownBy(other).includes(kind))
+  const isExplained = (word: string) => all.some((other) => other !== word && explains(other, word))
+  return headings.filter(
+    (text, i) =>
+      !INITIAL.test(text) && (words[i]!.some(isExplained) || (SAYS_TEST.test(text) && mayNameTest(text))),
+  )
 }
 
 /** Whether a text names somebody by a usual name, whatever else it says. */
@@ -89,10 +98,12 @@ function isSurelyNamed(text: string): boolean {
     text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
     ([, word]) => word!,
   )
-  const others = speaksOfPeople(text) ? lettersOf(text).slice(1).filter(isCapitalized) : []
+  const words = lettersOf(text)
+  const others = speaksOfPeople(text) ? words.slice(1).filter(isCapitalized) : []
   return (
     hasTitle(text) ||
     hasInitial(text) ||
+    words.some((word, i) => isName(word) && isBeforeNames(words[i - 1] ?? '')) ||
     [...owners, ...others].some((word) => !isWordOfTables(word) && !isOfTest(word))
   )
 }
@@ -141,6 +152,13 @@ export function isUnknown(text: string): boolean {
   return words.length > 0 && !isHeadingOfPeople(text) && !/[\d_]/.test(text) && !words.some(isWordOfTables)
 }
 
+/** Whether tables are headed with each word of a text, and nobody is called so: "Idade", but neither "Rosa" nor "Raven". */
+export function isOrdinary(text: string): boolean {
+  const words = wordsOf(text)
+  const isOne = (word: string) => isWordOfTables(word) && !isName(word) && !isOfTest(word)
+  return words.length > 0 && words.every(isOne) && !INITIAL.test(text)
+}
+
 function isWordOfTables(word: string): boolean {
   return [word, word.replace(/s$/, ''), word.replace(/es$/, '')].some(isHeadingWord)
 }
@@ -163,7 +181,10 @@ export function canBeNamesake(text: string): boolean {
 export function mayNameTest(text: string): boolean {
   const words = wordsOf(text)
   return (
-    words.some(isOfTest) && !isFullName(text) && words.every((word) => isOfTest(word) || !mayBeName(word))
+    words.some(isOfTest) &&
+    !isFullName(text) &&
+    !isSurelyNamed(text) &&
+    words.every((word) => isOfTest(word) || !mayBeName(word))
   )
 }
 

@@ -222,12 +222,21 @@ test.each([
   // Towns are called after people, and "estado" is "status", too.
   ['estado', 'João Pessoa|São José dos Campos|Vitória|Natal', 'Dr. Palacios'],
   ['estado', 'San Carlos|pendiente|Lima', 'Dr. Palacios|ok - Carlos|avisar a ernesto'],
+  [
+    'estado',
+    'Nuevo León|Rio Grande do Norte|são josé dos campos|SANTA CATARINA',
+    'derivado por la dra. medina|ana no vino|HABLAR CON VICENTE',
+  ],
   ['município', 'são josé dos campos|santa maria|Vitória', ''],
   ['local', '', 'Rui Lima|Ana Prado|Olinda'],
   ['evento', 'tosse|perda de apetite', 'veio com a esposa Charan'],
   ['cirurgião', '', 'Ackermann|Dittrich|rjohnson'],
   ['neurologista', '', 'Hill|Rose'],
   ['equipe', '', 'lcastro|rjohnson|xqz'],
+  ['participant_id', '', 'sub-anasouza|sub-pedrolima|sub-03'],
+  ['id', '', 'SOUZAA|LIMAP|REISM'],
+  ['code', '', 'jwilson2|mkim1|alee'],
+  ['turno', 'marina|grupal|ANAL|aberta', ''],
   ['arquivo', 'rec1.edf|sub-01_T1w.nii.gz|analise.csv', 'joaosouza.edf'],
 ])('below %j leaves %j, and %j stays', (nome, leaves, stays) => {
   const [told, held] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))

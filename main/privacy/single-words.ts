@@ -19,7 +19,7 @@ interface Lists {
   ratherNames: Set<string>
   /** What tests, scales and markers are called after; "+" marks who else may be meant. */
   tests: Set<string>
-  /** Tests, months, colours and more; "+" marks who else may be meant. */
+  /** Months, colours and more; "+" marks who else may be meant. */
   kinds: Set<string>[]
   /** How often four letters follow each other in names, and in words of tables. */
   lettersOfNames: Letters
@@ -64,8 +64,14 @@ function makeLists(): Lists {
   // "Navon" is in no list of names, but may be somebody beside others.
   const names = new Set([...people, ...[...tests].filter((word) => word.endsWith('+'))])
   const ofTests = [...tests].filter((word) => !word.endsWith('+') || !areCalled(word))
-  const headings = new Set([...listOf(headingWords), ...ofTests.map((word) => word.replace('+', ''))])
-  const headedNames = listOf(headedNameList)
+  const ofKinds = [...listOf(kindList)].filter((word) => !word.endsWith('+'))
+  const headings = new Set([
+    ...listOf(headingWords),
+    ...ofKinds,
+    ...ofTests.map((word) => word.replace('+', '')),
+  ])
+  // "Beck" alone is a scale.
+  const headedNames = new Set([...listOf(headedNameList), ...tests])
   return {
     headings,
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
@@ -75,7 +81,7 @@ function makeLists(): Lists {
       [...people].map((word) => word.replace('+', '')).filter((word) => !headedNames.has(word)),
     ),
     tests,
-    kinds: [tests, ...kindList.split('\n').map(listOf)],
+    kinds: kindList.split('\n').map(listOf),
     // What stands in neither list abbreviates more often than it names somebody.
     lettersOfNames: new Letters(names, 3.5e-6),
     lettersOfHeadings: new Letters(headings, 5e-6),

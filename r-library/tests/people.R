@@ -23,6 +23,7 @@ cases <- list(
   list(paste0(1:12, "-", rep(2020:2021, each = 12)), people = 24, visit = NA_character_),
   list(paste0(1:3, "-", rep(1:8, each = 3)), people = 24, visit = NA_character_),
   list(sprintf("%02d-%04d", rep(1:2, each = 12), 1:24), people = 24, visit = NA_character_),
+  list(paste(rep(c("Ana", "Rita", "Maria José", "João Pedro"), each = 6), c("da Silva", "dos Santos", "de Souza", "Lima", "Costa", "Rocha")), people = 24, visit = NA_character_),
   list(paste0(c("C", "P"), "-", twice), people = 24, visit = NA_character_)
 )
 for (case in cases) {

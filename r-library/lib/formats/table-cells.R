@@ -34,10 +34,12 @@ tv_table_cells <- function(path, whole = FALSE) {
   rows <- strsplit(lines, separator, fixed = TRUE)
 
   first <- cells_of(lines[1], separator)
-  below <- lapply(lines[seq_along(lines) %in% 2:1001], cells_of, separator)
+  # Few tables need it.
+  delayedAssign("below", lapply(lines[seq_along(lines) %in% 2:1001], cells_of, separator))
   no_headings <- is_row(first, in_columns(below, length(first)), whole)
   # R itself writes no heading above the names of the rows.
-  header <- if (!no_headings) c(if (has_row_names(below, separator, length(first))) "", first)
+  more <- length(cells_of(lines[2], separator)) > length(first)
+  header <- if (!no_headings) c(if (more && has_row_names(below, separator, length(first))) "", first)
   unnamed <- if (no_headings || whole) max(length(first), lengths(rows)) - length(header) else 0
   header <- c(header, character(max(0, unnamed)))
   if (unnamed > 0) {

@@ -40,10 +40,12 @@ tell <- function(count, told, what, advice = NULL) {
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ".", advice)
 }
 
-# Beside "6a" and "6b" a 7 is a label, too.
+# Beside "6a" and "6b" a 7 is a label, too. So is an 8 or 9 that a fifth of the rows have, and among remarks it says something.
 codes_among_texts <- function(values) {
   if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
+  values <- values[!is.na(values)]
   numbers <- !is.na(suppressWarnings(as.numeric(values)))
   codes <- unique(values[numbers])
-  if (sum(numbers) < sum(!is.na(values)) / 2 && all(tv_written_as_code(as.numeric(codes)))) codes
+  says <- any(codes %in% 7:9) && (sum(numbers) >= max(2, length(values) / 5) || length(unique(values)) > max(4, length(values) / 2))
+  if (!says && sum(numbers) < length(values) / 2 && all(tv_written_as_code(as.numeric(codes)))) codes
 }

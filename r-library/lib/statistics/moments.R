@@ -67,7 +67,7 @@ tv_one_moment <- function(label) {
 
 # Whether each of these labels says when something was: "pré", "6 meses", "12/03/2024".
 tv_names_moments <- function(labels) {
-  all_do <- function(text) !anyNA(phases_of(text)) || !anyNA(dates_of(text)) || !anyNA(spans_of(text))
+  all_do <- function(text) !anyNA(dates_of(text)) || !anyNA(phases_of(text)) || !anyNA(spans_of(text))
   text <- tolower(labels)
   # Thousands of people's codes show with the first few that they don't.
   all_do(utils::head(text, 5)) && all_do(text)

@@ -36,8 +36,8 @@ parts_of <- function(text, traits) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
     return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
   }
-  # Where visits are in the identifiers, these hardly repeat.
-  if (length(found) < 0.9 * sum(!is.na(text))) return(whole)
+  # Where visits are in the identifiers, these hardly repeat. "Maria José da Silva" holds none.
+  if (length(found) < 0.9 * sum(!is.na(text)) || !any(grepl("[0-9]", found))) return(whole)
   for (parts in tv_without_visits(text)) if (are_visits(parts, traits)) return(parts)
   # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
   first <- "^([^-_ ./]+)[-_ ./]+(.+)$"

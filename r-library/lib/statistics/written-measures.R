@@ -7,10 +7,14 @@ tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
   values <- unique(cells[!is.na(cells)])
+  # Some tables hold dozens of dates, which take long to look at.
+  if (all(grepl("^[0-9]+([-/])[0-9]+\\1[0-9]+$", values))) {
+    return(list(numeric = FALSE, number = rep(NA_character_, length(cells)), nothing = logical(length(cells)), other = !is.na(cells)))
+  }
   place <- match(cells, values)
   count <- tabulate(place, length(values))
   limit <- grepl(LIMIT, tv_without_accents(values), perl = TRUE)
-  number <- if (!are_labels(values, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
+  number <- if (!are_labels(values, count, heading)) without_unit(values, count, heading) else rep(NA_character_, length(values))
   nothing <- says_nothing(values, count, sum(count[!is.na(number)]) > sum(count) / 2)
   number[nothing | limit] <- NA
   is <- !is.na(number)
@@ -30,12 +34,14 @@ LIMIT <- paste0(
 
 # Whether letters behind small whole numbers are part of a label, as in 2 and 2F, or 4A to 4C: unless most have the same, as in 7h, 8h and
 # 6, or the heading names an age or a time. "1,3" is a label where "1,2,4" is another.
-are_labels <- function(values, heading) {
+are_labels <- function(values, count, heading) {
   if (tv_holds_lists(values)) return(any(grepl("^[0-9],[0-9]$", values)))
+  # Larger numbers are few then, and none stands alone: 10 and 10N, but not 45 and "46A".
+  digits <- if (length(values) <= 12 && all(count > 1)) "^[0-9]{1,3}" else "^[0-9]"
   # "7h" are hours, "5 H" and "3 L" high and low, and "1O" is a slip.
-  letter <- sub("^[0-9] ?(?![hHoO]$|(?<= )L$)(\\p{L})[1-3]?$", "\\1", values, perl = TRUE)
+  letter <- sub(paste0(digits, " ?(?![hHoO]$|(?<= )L$)(\\p{L})[1-3]?$"), "\\1", values, perl = TRUE)
   lettered <- letter != values
-  if (!any(lettered) || any(grepl("^[+-]?[0-9.,]*[0-9]", values) & !lettered & !grepl("^[0-9]$", values))) return(FALSE)
+  if (!any(lettered) || any(grepl("^[+-]?[0-9.,]*[0-9]", values) & !lettered & !grepl(paste0(digits, "$"), values))) return(FALSE)
   max(table(letter[lettered])) <= sum(grepl("^[0-9]", values)) / 2 && !grepl(TIME, tv_column_key(heading))
 }
 
@@ -145,7 +151,7 @@ size_of <- function(texts) abs(as.numeric(sub(",", ".", gsub("[.,](?=[0-9]{3}(\\
 # and "02/jan" is what spreadsheets make of 2.1. "24/30" are 24 points.
 WITH_UNIT <- paste0(
   "^(?:[A-Z]{0,3}\\p{Sc}\\s*)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?)",
-  "\\s*(/[1-9][0-9]+|(?![\u00aa\u00ba]|[Oo]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x×]? ?10(?:\\^[0-9]+|[³⁴-⁹]))?/)?",
+  "\\s*(/[1-9][0-9]+|(?![\u00aa\u00ba]|[OoKk]$|.* (?:e|y|and|und) |/(?:jan|fev|mar|abr|mai|jun|jul|ago|set|out|nov|dez)$)(?:(?:[x×]? ?10(?:\\^[0-9]+|[³⁴-⁹]))?/)?",
   "(?:[\\p{L}\\p{Sc}%‰°]++(?:[23](?!\\p{L})|[²³])?(?:[ ./·*]*(?:1[.,]73 ?)?(?=[\\p{L}%]|$))?)*+)$"
 )
 
