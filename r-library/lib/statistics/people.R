@@ -87,8 +87,9 @@ numbering_place <- function(data, column, person, traits) {
   kept <- tv_kept_within(traits, person)
   differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(data, person)) "idade")
   if (length(differs) == 0) return(NULL)
-  # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so.
-  unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data), c(column, names(traits)))
+  # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so. Ages are
+  # none.
+  unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data)[!tv_demographic(names(data)) %in% "idade"], c(column, names(traits)))
   for (name in unique(c(tv_site_column(data), unnamed))) {
     place <- match(data[[name]], unique(data[[name]]))
     from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))

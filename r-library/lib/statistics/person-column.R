@@ -115,8 +115,9 @@ likeness_within <- function(data, name, called, clues) {
   # A column called "paciente" names people even where their group changes, and so does any whose rows agree in sex.
   may_change <- called == 3 || tv_proven(kept$chance[!kept$differs])
   if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
-  # Where a column tells the visits, codes that stand once at most of them name who is visited.
-  if (length(clues$visit) && !anyDuplicated(data.frame(clues$visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
+  # Where a column tells the visits, codes that stand once at most of them name who is visited. A time tells as much of identifiers.
+  visit <- c(clues$visit, if (called > 0) clues$time)
+  if (length(visit) && !anyDuplicated(data.frame(visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
   if (called < 3 && tv_ages_differ(data, key)) return("refused")
   # Where no name tells of sex or group, another column of a few categories may be the same in each person.
   if (nrow(kept) == 0) kept <- tv_kept_within(clues$categories, key)
@@ -134,8 +135,13 @@ clues_in <- function(data) {
   traits <- tv_traits(data)
   categories <- lapply(data[setdiff(names(data), names(traits))], function(values) match(values, unique(values[!is.na(values)])))
   categories <- Filter(function(values) max(values, 0, na.rm = TRUE) %in% 2:20, categories)
-  list(traits = traits, visit = as.list(data[tv_visit_column(data)]), categories = utils::head(categories, 40))
+  list(
+    traits = traits, visit = as.list(data[tv_visit_column(data)]), time = as.list(data[tv_visit_column(data, TIMES)]),
+    categories = utils::head(categories, 40)
+  )
 }
+
+TIMES <- c("tempo", "tiempo", "time", "dia", "day", "semana", "week", "mes", "month")
 
 # How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
 # many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.

@@ -43,7 +43,7 @@ told_column <- function(named, column, codes) {
 
 # Where people come back and no column tells who is who.
 warn_of_strangers <- function(data, column) {
-  if (!is.null(column) && tv_called_as_people(data[column]) == 3 && !tv_counts_rows(data[[column]])) return(invisible())
+  if (!is.null(column) && tv_called_as_people(data[column]) > 1 && !tv_counts_rows(data[[column]])) return(invisible())
   visit <- tv_visit_column(data)
   refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
   if (is.null(visit) && length(refused) == 0) return(invisible())
