@@ -33,7 +33,7 @@ export async function withMerged(texts: (string | null)[], traits: Trait[], { co
   if (telling.some((cells) => tellsGaps(cells, isGap))) return apart
   for (const [column, cells] of cellsOf.entries()) {
     // What is called as visits are needs less proof.
-    const least = isVisit[column] && gaps >= texts.length / 4 ? 0.15 : 0.01 / columns.length
+    const least = isVisit[column] && gaps >= texts.length / 4 ? 0.4 : 0.01 / columns.length
     if (chanceOfOrder(inOrder(cells), isGap) < least) return { texts: merged, below: gaps }
     await pause.ifDue()
   }

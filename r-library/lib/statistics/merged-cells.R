@@ -19,7 +19,7 @@ tv_with_merged <- function(text, data) {
   told <- any(vapply(if (length(groups)) data[groups] else data[!visits], tells_gaps, NA, gap))
   if (told && (length(groups) || sum(gap) > 1.2 * blocks)) return(apart)
   # What is called as visits are needs less proof.
-  least <- ifelse(visits & many, 0.15, 0.01 / length(data))
+  least <- ifelse(visits & many, 0.4, 0.01 / length(data))
   if (!told && any(vapply(data, chance_of_order, 0, gap) < least)) {
     return(list(text = text[!gap][person], below = sum(gap), unsure = 0))
   }
