@@ -72,6 +72,7 @@ test.each([
   'diagnóstico;CID / Demência;F03 / Epilepsia;G40 / Demência;F03',
   'country;1999;2000 / Chile;745;2666 / Peru;37737;80488',
   'leito;08:00;12:00;16:00 / A;1;2;3 / B;2;3;1',
+  ';count;mean;min;25%;50%;75% / idade;40;51,2;20;38;50;64 / peso;40;70,1;48;61;70;80',
   'mês;2020-01-31;2020-02-29;2020-03-31 / A;1;2;3 / B;2;3;1',
   // Tests and markers that are called after somebody.
   'id;Simon;Posner;Navon;Ki-67;MGMT;Gleason / 1;400;420;510;20;1;7 / 2;410;430;520;30;0;8',
@@ -113,6 +114,8 @@ test.each([
   ],
   ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship;Frau Öhlschläger / 1;2;3;4;5', 'dia;;;;'],
   ['rs429358;Yorrana;PM2.5;gdp_1990 / 1;2;3;4', 'rs429358;;PM2.5;gdp_1990'],
+  ['Fall;Juergen;Guenter;Dra. da Luz / 1;2;3;4', 'Fall;;;'],
+  ['caso;edad;peso;garcía;abascal;lópez / 1;34;70;5;6;7 / 2;40;80;6;7;5', 'caso;edad;peso;;;'],
   // Alone, in whatever case.
   ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],
   ['Idade;Rose;Peso;JÚLIO;altura;hill;ANA / 34;1;70;2;160;3;4', 'Idade;;Peso;;altura;;'],

@@ -143,7 +143,7 @@ function isHeadingLine(columns: Column[]): boolean {
  * months. Of years two do above what are none.
  */
 function stepsAmong(columns: Column[]): Column[] {
-  const steps = columns.filter(({ heading }) => /^\d[\d.,:/-]*$/.test(heading))
+  const steps = columns.filter(({ heading }) => /^\d[\d.,:/-]*%?$/.test(heading))
   const areYears = steps.every(({ heading, values }) => isYear(heading) && !values.every(isYear))
   const doRise = READINGS.some((read) => {
     const places = steps.map(({ heading }) => read(heading))
@@ -158,7 +158,7 @@ function stepsAmong(columns: Column[]): Column[] {
 const isYear = (text: string) => /^(18|19|20)\d\d$/.test(text)
 const dayOf = (date: string) => Math.round(Date.parse(date) / 86_400_000)
 const READINGS = [
-  (number: string) => Number(number.replace(',', '.')),
+  (number: string) => Number(number.replace(',', '.').replace('%', '')),
   (time: string) => Number(time.replace(/:(\d\d)/, '.$1').replace(':', '')),
   dayOf,
   (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1')),
@@ -201,7 +201,8 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
     if (beside.length * 4 < written.length) return false
     const alike = beside.filter((one) => areAlike([one, column])).length
     // Beside two, whatever a column is called names one more.
-    const isCrowded = alike > 1 && !mayNameTest(column.heading) && /^\p{Lu}|[ _]/u.test(column.heading)
+    const isWritten = /^\p{Lu}|[ _]/u.test(column.heading) || isUnknown(column.heading)
+    const isCrowded = alike > 1 && !mayNameTest(column.heading) && isWritten
     // The first column mostly numbers the rows.
     const isAmongThem = areMost && column !== columns[0] && beside.length > 0
     return isCrowded || isAmongThem || (alike > 0 && says(column, canBeNamesake))

@@ -6,7 +6,7 @@
 const list = (text: string) => text.trim().split(/\s+/)
 
 /** Their names are often people's, too: "Olinda". */
-const PLACES = `city cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood neighbourhood bairro
+const PLACES = `city comunidad cidade ciudad capital municipio town country pais state estado province provincia region regiao county district distrito neighborhood neighbourhood bairro
   barrio place lugar local location locality localidade localidad comuna departamento comarca freguesia concelho parish paroquia parroquia
   village borough suburb hometown birthplace naturalidade procedencia residence residencia delegacion poblacion site centro center centre`
 

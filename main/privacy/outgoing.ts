@@ -261,9 +261,9 @@ export function namePeople(heading: string, values: unknown): boolean {
   return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
 }
 
-/** Whether a text has other words in small letters than names have. */
+/** Whether a text has other words in small letters than names have, be it "Llamar a María García". */
 function isPhrase(text: string): boolean {
-  return /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}/u.test(text)
+  return /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}|\s(a[lo]?|to)\s\p{Lu}/u.test(text)
 }
 
 /**

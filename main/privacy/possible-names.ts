@@ -209,9 +209,9 @@ function isSentence(text: string): boolean {
   )
 }
 
-/** "Dr. Leão", but not "MS", which is a disease. */
+/** "Dr. Leão" and "Dra. da Luz", but not "MS", which is a disease. */
 function hasTitle(text: string): boolean {
-  const words = lettersOf(text)
+  const words = lettersOf(text).filter((word) => !isParticle(word))
   return words.some(
     (word, i) => isCapitalized(word) && TITLES.has(word.toLowerCase()) && /^\p{Lu}/u.test(words[i + 1] ?? ''),
   )
