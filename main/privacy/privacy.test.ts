@@ -221,7 +221,7 @@ test('what people write in their own words and addresses stay here, and so do ca
 test.each([
   // Towns are called after people, and "estado" is "status", too.
   ['estado', 'João Pessoa|São José dos Campos|Vitória|Natal', 'Dr. Palacios'],
-  ['estado', 'San Carlos|pendiente|Lima', 'Dr. Palacios|ok - Carlos|avisar a ernesto|Llamar a María García'],
+  ['estado', 'San Carlos|pendiente|Lima', 'Dr. Palacios|ok - Carlos|Llamar a María García|avisar a ernesto'],
   [
     'estado',
     'Nuevo León|Rio Grande do Norte|são josé dos campos|SANTA CATARINA',
