@@ -18,7 +18,7 @@ import {
   speaksOfSomebody,
 } from './possible-names'
 import { readMap } from './pseudonyms'
-import { isCapitalized, isGivenName, isHeadingWord, isName, mayBeName } from './single-words'
+import { isCapitalized, isGivenName, isHeadingWord, isName, isUsualName, mayBeName } from './single-words'
 
 type PatternId =
   | 'canario'
@@ -366,12 +366,13 @@ function noPlacesAmong(values: string[]): string[] {
   })
   if (areAddresses || (people.length > 1 && people.length * 3 > values.length)) return values
   const isSmall = (value: string) => /^\p{Ll}/u.test(value)
-  // "Estado" is "status", too, and then "Rui Lima" stands beside "pendiente".
+  // "Estado" is "status", too, and then "Rui Lima" and "Rui" stand beside "pendiente".
   const areMixed = values.some(isSmall)
+  const isSomebody = (value: string) => people.includes(value) || (isUsualName(value) && isGivenName(value))
   return values.filter((value) => {
     // A site may also be somebody's page.
     if (/(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu.test(value)) return true
-    return isSmall(value) || isPhrase(value) ? speaksOfSomebody(value) : areMixed && people.includes(value)
+    return (areMixed && isSomebody(value)) || ((isSmall(value) || isPhrase(value)) && speaksOfSomebody(value))
   })
 }
 
