@@ -81,7 +81,7 @@ const PEOPLE = [
   ...list(`paciente patient patienten pacient pac pacte pcte pt participante participant sujeito sujeto subject pessoa persona person voluntario
   volunteer mae madre mother pai padre father conjuge spouse filho filha hijo hija child crianca nino nina familiar parente relative
   cuidador cuidadora caregiver guardian tutor tutora aluno aluna alumno alumna student atleta athlete respondente respondent entrevistado
-  entrevistada dono dueno owner quem quien who contato contacto contact 被験者 対象者 参加者 受试者`),
+  entrevistada dono dueno owner wer quem quien who contato contacto contact 被験者 対象者 参加者 受试者`),
 ]
 
 /** More of them. Beside other words they tell nothing, as in "Surgeon Volume". */
