@@ -82,7 +82,7 @@ MAY_RETURN <- c(
   DONOR, "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "usuari[oa]", "user", "cliente?",
   "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
   "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "respondente?",
-  "entrevistad[oa]", "encuestad[oa]", "examinee", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
+  "entrevistad[oa]", "encuestad[oa]", "examinee", "panell?ist", "taster", "provador[a]?", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
   "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
 )
 
