@@ -114,7 +114,8 @@ test.each([
   ],
   ['dia;Dra. Rezende;Whitfield_pre;HunterBlankenship;Frau Öhlschläger / 1;2;3;4;5', 'dia;;;;'],
   ['rs429358;Yorrana;PM2.5;gdp_1990 / 1;2;3;4', 'rs429358;;PM2.5;gdp_1990'],
-  ['Fall;Juergen;Guenter;Dra. da Luz / 1;2;3;4', 'Fall;;;'],
+  ['Fall;Juergen;Guenter;Dra. da Luz;A. Beck;W. Berg / 1;2;3;4;5;6', 'Fall;;;;;'],
+  ['day;Scott;Rivers;Day;Little / 1;44;50;48;61 / 2;52;47;58;49', 'day;;;;'],
   ['caso;edad;peso;garcía;abascal;lópez / 1;34;70;5;6;7 / 2;40;80;6;7;5', 'caso;edad;peso;;;'],
   // Alone, in whatever case.
   ['idade;jussiara;peso;SOUZA;altura;mchen;Okonkwo / 34;1;70;2;160;3;4', 'idade;;peso;;altura;;'],

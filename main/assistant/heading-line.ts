@@ -176,12 +176,8 @@ function peopleAmong(columns: Column[]): Column[] {
   const named = sure.length
     ? found.filter((column) => sure.includes(column) || hasUsualName(column.heading))
     : []
-  // The first column mostly numbers the rows, or names their days.
-  const isPart = (column: Column) => column !== columns[0] || named.includes(column) || isUnknown(column.heading)
   // The names of rows stand apart from the numbers beside them.
-  const strange = columns.filter((column) =>
-    sure.length ? isPart(column) : !explained.includes(column.heading),
-  )
+  const strange = sure.length ? columns : columns.filter(({ heading }) => !explained.includes(heading))
   const numeric = strange.filter(({ values }) => values.every(isNumber))
   const others = strange.filter((column) => !numeric.includes(column))
   const company = [numeric, others].map(companyIn).filter((some) => standTogether(some, columns))
@@ -198,7 +194,7 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   const areMost = 3 * people.size > 2 * columns.length
   // "Idade" stays one's age, but "wert_knoblauch" beside "wert_weber" is somebody's.
   const strange = columns.filter((column) => people.has(column) || column.own || !isOrdinary(column.heading))
-  const others = strange.filter((column) => column !== columns[0] && !people.has(column))
+  const others = strange.filter((column) => !people.has(column))
   return others.filter((column) => {
     const written = strange.filter((one) => one !== column && frames.get(one) === frames.get(column))
     const beside = written.filter((one) => people.has(one))
@@ -207,7 +203,8 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
     // Beside two, whatever a column is called names one more.
     const isWritten = /^\p{Lu}|[ _]/u.test(column.heading) || isUnknown(column.heading)
     const isCrowded = alike > 1 && !mayNameTest(column.heading) && isWritten
-    const isAmongThem = areMost && beside.length > 0
+    // The first column mostly numbers the rows.
+    const isAmongThem = areMost && column !== columns[0] && beside.length > 0
     return isCrowded || isAmongThem || (alike > 0 && says(column, canBeNamesake))
   })
 }

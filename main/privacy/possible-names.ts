@@ -133,11 +133,11 @@ function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
-/** "H. Carrizo", "O'Hora" and "McKevitt", but not "P. Sistólica". */
+/** "H. Carrizo", "A. Beck", "O'Hora" and "McKevitt", but neither "P. Sistólica" nor "Índice de O'Leary". */
 function hasInitial(text: string): boolean {
   const [, word = ''] =
     /(?<!\p{L})(?:\p{Lu}\.\s*|O['’]|(?=Ma?c\p{Lu}))((?:Ma?c)?\p{Lu}\p{Ll}+)/u.exec(text) ?? []
-  return word !== '' && (!isWordOfTables(word) || (isName(word) && !isOfTest(word)))
+  return word !== '' && (!isWordOfTables(word) || (isName(word) && (!isOfTest(word) || INITIAL.test(text))))
 }
 
 function hasWord(text: string, isSome: (word: string) => boolean): boolean {
