@@ -99,6 +99,11 @@ stopifnot(
   ))
 )
 
+# Small studies before and after show who comes back, but how long somebody has been ill is no visit.
+before <- data.frame("n\u00ba" = rep(1:12, each = 2), Tempo = c("Pr\u00e9", "P\u00f3s"), EVA = sample(10, 24, TRUE), check.names = FALSE)
+ill <- data.frame(idade = 31:48, tempo = c("6 meses", "1 ano"))
+stopifnot(identical(tv_person_column(before), "n\u00ba"), is.null(tv_visit_column(ill)), is.null(tv_warn_repeated(ill)))
+
 # Who was matched is as alike as one person's rows, but has a number of their own.
 pairs <- data.frame(set = 201:240, sex = sample(c("F", "M"), 40, TRUE), age = sample(40:80, 40, TRUE))
 matched <- data.frame(participant_id = 1:80, pairs[rep(1:40, each = 2), ], case = 0:1)

@@ -75,15 +75,17 @@ tv_names_moments <- function(labels) {
 
 # The column that tells at which visit each row was, by its name and values; NULL where none does.
 tv_visit_column <- function(data, words = VISITS) {
-  # Mere numbers below "tempo" may be anything.
-  named <- tv_called(names(data), words) | vapply(data, is.character, NA) & tv_called(names(data), c("tempo", "tiempo", "time"))
+  named <- tv_called(names(data), words)
+  is_time <- tv_called(names(data), c("tempo", "tiempo", "time"))
   found <- vapply(seq_along(data), function(i) {
     if (!named[i] && !is.character(data[[i]])) return(FALSE)
     size <- tabulate(match(data[[i]], unique(data[[i]][!is.na(data[[i]])])))
     if (!length(size) %in% 2:20 || min(size) < 2) return(FALSE)
     labels <- unique(data[[i]][!is.na(data[[i]])])
     if (named[i]) return(attr(tv_ordered_moments(tv_as_text(labels)), "by") != "tabela")
-    is.character(labels) && tv_names_moments(labels) && any(grepl("^(bl|basal|baseline|linha de base|l[ií]nea (de )?base)$", tolower(labels)))
+    if (!is.character(labels) || !tv_names_moments(labels)) return(FALSE)
+    # Below "tempo" may also stand how long somebody has been ill.
+    any(grepl("^(bl|basal|baseline|linha de base|l[ií]nea (de )?base)$", tolower(labels))) || is_time[i] && !anyNA(phases_of(tolower(labels)))
   }, NA)
   if (any(found)) names(data)[found][1]
 }
