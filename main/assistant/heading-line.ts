@@ -13,6 +13,7 @@ import {
   lettersOf,
   mayNameSomebody,
   mayNameTest,
+  resemblesName,
   speaksOfPeople,
 } from '../privacy'
 
@@ -58,7 +59,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     ? columns.filter(({ heading }) => isUnknown(heading))
     : strangersAmong(columns, people)
   const named = new Set([...people, ...strangers])
-  const held = new Set([...named, ...doubtful, ...namesakesOf(named, columns)])
+  const held = new Set([...named, ...doubtful, ...namesakesOf(named, columns), ...loneAmong(columns)])
   return columns.map((column) => (held.has(column) ? null : column.heading))
 }
 
@@ -78,7 +79,18 @@ function strangersAmong(columns: Column[], people: Column[]): Column[] {
   const small = words.filter(({ heading }) => !/^\p{Lu}/u.test(heading))
   const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
   const named = people.filter(({ heading }) => hasUsualName(heading))
-  return isAlone || strangers.length <= named.length ? strangers : []
+  if (isAlone || strangers.length <= named.length) return strangers
+  return named.length ? strangers.filter(({ heading }) => resemblesName(heading)) : []
+}
+
+/** Unknown words that may be names among known ones, as "Lachmann" beside "Alter". Of many the table may count species. */
+function loneAmong(columns: Column[]): Column[] {
+  const explained = explainedAmong(columns.map(({ heading }) => heading))
+  const unknown = columns.filter(
+    ({ heading }) => /^\p{Lu}\p{Ll}+$/u.test(heading) && isUnknown(heading) && !explained.includes(heading),
+  )
+  const found = unknown.filter(({ heading }) => resemblesName(heading))
+  return found.length < 3 && unknown.length * 2 < columns.length ? found : []
 }
 
 /** Whether a day or a code is a patient's: any beside somebody's name, and alone one that is written as "HC-3580". */
@@ -164,13 +176,26 @@ const READINGS = [
   (date: string) => dayOf(date.replace(/^(\d+)\D(\d+)/, '$2/$1')),
 ]
 
+/** "Price" and "Page", where most headings begin with a small letter. */
+function writtenAsNames(columns: Column[]): Column[] {
+  const words = columns.filter(({ heading }) => /^\p{L}/u.test(heading))
+  const small = words.filter(({ heading }) => /^\p{Ll}/u.test(heading))
+  const names = words.filter(
+    ({ heading }) => isCapitalized(heading) && canBeName(heading) && !mayNameTest(heading),
+  )
+  return names.length > 1 && small.length * 2 >= words.length ? names : []
+}
+
 /** "EVA basal" isn't Eva's. */
-const SCALE = /(?<!\p{L})EVA(?!\p{L})/u
+const SCALE = /(?<!\p{L})(EVA|SARA)(?!\p{L})/u
 
 /** Columns called after somebody, and those that are people's by the company that they keep. */
 function peopleAmong(columns: Column[]): Column[] {
   const explained = explainedAmong(columns.map(({ heading }) => heading))
-  const found = columns.filter((column) => says(column, mayNameSomebody) || isNameAlone(column.heading))
+  const written = writtenAsNames(columns)
+  const found = columns.filter(
+    (column) => says(column, mayNameSomebody) || isNameAlone(column.heading) || written.includes(column),
+  )
   const sure = found.filter(({ heading }) => !explained.includes(heading) && !SCALE.test(heading))
   // "Simon" is no test beside "Maria".
   const named = sure.length
@@ -209,7 +234,7 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   })
 }
 
-/** "score_a" of "score_ksmith", and "A. Aa" of "H. Prado". */
+/** "score_a" of "score_ksmith", "A. Aa" of "H. Prado", and "Aa" of "O'Hara" and "McCoy". */
 function frameOf({ heading, own }: Column): string {
   return own
     ? own
@@ -291,6 +316,7 @@ function chanceOfNew(one: string, others: string[]): number {
 
 function patternOf(text: string): string {
   return text
+    .replace(/(?<!\p{L})(O['’]|Ma?c)(?=\p{Lu}\p{Ll})/gu, '')
     .replace(/\p{Lu}+/gu, 'A')
     .replace(/\p{Ll}+/gu, 'a')
     .replace(/\d+/g, '0')

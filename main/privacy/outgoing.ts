@@ -11,14 +11,24 @@ import {
 import { isPlaceholder } from './placeholders'
 import {
   canBeName,
+  explainedAmong,
   hasUsualName,
+  isOrdinary,
   isUnknown,
   lettersOf,
   mayNameSomebody,
   speaksOfSomebody,
 } from './possible-names'
 import { readMap } from './pseudonyms'
-import { isCapitalized, isGivenName, isHeadingWord, isName, isUsualName, mayBeName } from './single-words'
+import {
+  isCapitalized,
+  isGivenName,
+  isHeadingWord,
+  isName,
+  isUsualName,
+  mayBeName,
+  resemblesName,
+} from './single-words'
 
 type PatternId =
   | 'canario'
@@ -263,7 +273,7 @@ export function namePeople(heading: string, values: unknown): boolean {
 
 /** Whether a text has other words in small letters than names have, be it "Llamar a María García". */
 function isPhrase(text: string): boolean {
-  return /(^|\s)(?!(d[aeo]s|del|van|von|der)\s)\p{Ll}{3}|\s(a[lo]?|to)\s\p{Lu}/u.test(text)
+  return /(^|\s)(?!(d[aeo]s|del|van|von|der)[\s-])\p{Ll}{3}|\s(a[lo]?|to)\s\p{Lu}/u.test(text)
 }
 
 /**
@@ -339,19 +349,31 @@ export function cellsThatStay(
   // "Hope" beside "Callum" is somebody.
   const isNoWord = areOfThings ? hasUsualName : isUnknown
   if (values.some(isNoWord) && values.every((value) => mayNameSomebody(value) || canBeName(value))) return all
+  // "Baker" beside "Frost", but neither "Day 0" nor "Green" beside "Red" or below "colour".
+  const explained = explainedAmong([nome, ...values])
+  const isExplained = (value: string) => /[\d_]/.test(value) || explained.includes(value)
   const areNamed = asksForPeople(nome)
+  const namesakes = values.filter(
+    (value) =>
+      /^\p{Lu}(\p{Ll}|\p{Lu}{3})/u.test(value) && canBeName(value) && (areNamed || !isExplained(value)),
+  )
+  // "Mason" beside "A" and "B", or beside "Trethewey".
+  const isStrange = (value: string) => isUnknown(value) && lettersOf(value).every(resemblesName)
+  const areAlone = values.every(
+    (value) => namesakes.includes(value) || !/\p{L}{3}/u.test(value) || isStrange(value),
+  )
   const telling = values.filter(
     (value) =>
       speaksOfSomebody(value) ||
       hasUsualName(value) ||
       isCalledAfterSomebody(value) ||
       (areOfPeople && value.length > 1 && isUnknown(value)) ||
-      (areNamed && isCapitalized(value) && canBeName(value)),
+      ((areNamed || areAlone) && namesakes.includes(value)),
   )
   if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
   if (areOfThings) return new Set([...telling, ...remarks])
   const areInOwnWords = values.some((value) => PHRASE.test(value))
-  const rare = rareTexts(cells).filter((value) => areInOwnWords || (isCapitalized(value) && canBeName(value)))
+  const rare = rareTexts(cells).filter((value) => areInOwnWords || namesakes.includes(value))
   return new Set([...telling, ...remarks, ...rare])
 }
 
@@ -359,19 +381,27 @@ export function cellsThatStay(
 function noPlacesAmong(values: string[]): string[] {
   // "Rua Direita, 5" and "12 Main Street", but not "Distrito 12".
   const areAddresses = values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
-  // "Rui Lima" and "R. Lima".
+  // "Rui Lima", "R. Lima" and "Rui L.".
   const people = values.filter((value) => {
     const [given = '', ...family] = lettersOf(value)
-    return (given.length === 1 || isGivenName(given)) && isName(family.at(-1) ?? '')
+    const last = family.at(-1) ?? ''
+    return (
+      (given.length === 1 || isGivenName(given)) && (isName(last) || (last !== '' && value.endsWith('.')))
+    )
   })
-  if (areAddresses || (people.length > 1 && people.length * 3 > values.length)) return values
+  // Some towns are called "Charlotte" and "Vitória", but hardly all.
+  const named = values.filter((value) => isGivenName(value) && hasUsualName(value))
+  const areNamed = values.length > 2 && named.length * 5 > values.length * 4
+  if (areAddresses || areNamed || (people.length > 1 && people.length * 3 > values.length)) return values
   const isSmall = (value: string) => /^\p{Ll}/u.test(value)
-  // "Estado" is "status", too, and then "Rui Lima" and "Rui" stand beside "pendiente".
-  const areMixed = values.some(isSmall)
-  const isSomebody = (value: string) => people.includes(value) || (isUsualName(value) && isGivenName(value))
+  // "Estado" is "status", too, and then "Rui Lima" and "hija (Rosa) respondió" stand beside "pendiente".
+  const areMixed = values.some((value) => isSmall(value) && isOrdinary(value))
+  const isNamed = (word: string, i: number) => isGivenName(word) && (isUsualName(word) || i > 0)
+  const isSomebody = (value: string) =>
+    people.includes(value) || lettersOf(value.replace(SAINT, '')).some(isNamed)
   return values.filter((value) => {
     // A site may also be somebody's page.
-    if (/(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu.test(value)) return true
+    if (/(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu.test(value) || saysOfSomebody(value)) return true
     return (areMixed && isSomebody(value)) || ((isSmall(value) || isPhrase(value)) && speaksOfSomebody(value))
   })
 }
@@ -402,23 +432,33 @@ function isMadeOfNames(text: string): boolean {
 const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]) \p{L}+/giu
 
 /** What people write in remarks, and no town is called by. */
-const SAYS = /(?<!\p{L})(n[ãa]o|no|com|con|sin|sem|que)(?!\p{L})/iu
+const SAYS = /(?<!\p{L})(n[ãa]o|no|com|con|sin|sem|que|en|em)(?!\p{L})/iu
+
+/** "Marina no vino" and "reprogramado con Blanca". */
+function saysOfSomebody(text: string): boolean {
+  const isOne = (word: string, i: number) =>
+    isGivenName(word) && (i === 0 || hasUsualName(word) || /^\p{Lu}/u.test(word))
+  return SAYS.test(text) && lettersOf(text).some(isOne)
+}
 
 /** Whether a text seems to name somebody among other words: "veio com a esposa Charan". */
 function isRemark(text: string): boolean {
   const [, ...words] = lettersOf(text.replace(SAINT, ''))
   const isNamed = (word: string) =>
     isCapitalized(word) ? !isHeadingWord(word) : isGivenName(word) && hasUsualName(word)
-  const isSaid = SAYS.test(text) && lettersOf(text).some((word) => isGivenName(word) && hasUsualName(word))
-  return isSaid || (isPhrase(text) && words.some(isNamed))
+  return saysOfSomebody(text) || (isPhrase(text) && words.some(isNamed))
 }
 
-/** A person's remark may stand in the rows of each visit. */
+/** A person's remark may stand in the rows of each visit, and be written twice. */
 function rareTexts(cells: string[]): string[] {
   const counts = new Map<string, number>()
   for (const cell of cells) counts.set(cell, (counts.get(cell) ?? 0) + 1)
-  const isRare = (count: number) => count === 1 || count < cells.length / 10
-  return [...counts].flatMap(([text, count]) => (isRare(count) && /\p{L}/u.test(text) ? [text] : []))
+  const mayName = (words: string[]) => words.length > 2 && words.some(isName)
+  return [...counts.keys()].filter((text) => {
+    const count = counts.get(text)!
+    const isRare = count === 1 || count < cells.length / 10 || (count === 2 && mayName(lettersOf(text)))
+    return isRare && /\p{L}/u.test(text)
+  })
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

@@ -7,7 +7,9 @@ import {
   isHeadingWord,
   isName,
   isOfTest,
+  isOnlyOfTest,
   isRatherName,
+  isRatherOfTest,
   isUsualName,
   kindsOf,
   kindsShownBy,
@@ -78,8 +80,13 @@ const SAYS_TEST = /(?<!\p{L})(escala|scale|[íi]ndice|index|clas+ifica|criteri|(
 export function explainedAmong(headings: string[]): string[] {
   const words = headings.map((text) => (mayNameTest(text) ? wordsOf(text) : [ownWordOf(text)]))
   const all = [...new Set(words.flat())]
+  // Nobody is called "Roland-Morris", nor "Beck" beside "Hamilton".
+  const pairs = [...words, all.filter(isRatherOfTest)].filter(
+    (some) => some.length > 1 && some.every(isOfTest),
+  )
+  const tests = new Set([...all.filter(isOnlyOfTest), ...pairs.flat()])
   const explains = (other: string, word: string) =>
-    (isOfTest(word) && isOfTest(other)) || kindsOf(word).some((kind) => kindsShownBy(other).includes(kind))
+    (isOfTest(word) && tests.has(other)) || kindsOf(word).some((kind) => kindsShownBy(other).includes(kind))
   const isExplained = (word: string) => all.some((other) => other !== word && explains(other, word))
   return headings.filter(
     (text, i) =>
@@ -99,11 +106,13 @@ function isSurelyNamed(text: string): boolean {
     ([, word]) => word!,
   )
   const words = lettersOf(text)
+  // "Juge Riou", but not "by" and an adverb in a report.
+  const isCalledSo = (word: string) => isName(word) || (words.length < 4 && !isWordOfTables(word))
   const others = speaksOfPeople(text) ? words.slice(1).filter(isCapitalized) : []
   return (
     hasTitle(text) ||
     hasInitial(text) ||
-    words.some((word, i) => isName(word) && isBeforeNames(words[i - 1] ?? '')) ||
+    words.some((word, i) => isBeforeNames(words[i - 1] ?? '') && isCalledSo(word)) ||
     [...owners, ...others].some((word) => !isWordOfTables(word) && !isOfTest(word))
   )
 }

@@ -15,6 +15,8 @@ interface Lists {
   /** The usual ones; "+" marks what is a word, too. */
   givenNames: Set<string>
   names: Set<string>
+  /** The same without what only tests are called. */
+  people: Set<string>
   /** Of all names, those with which tables are hardly headed. */
   ratherNames: Set<string>
   /** What tests, scales and markers are called after; "+" marks who else may be meant. */
@@ -59,11 +61,11 @@ function lists(): Lists {
 function makeLists(): Lists {
   const tests = listOf(testNameList)
   const givenNames = listOf(givenNameList)
-  const people = new Set([...givenNames, ...listOf(familyNameList)])
-  const areCalled = (word: string) => people.has(word.replace('+', '')) || people.has(word)
+  const listed = [...givenNames, ...listOf(familyNameList)]
+  const people = new Set(listed.map((word) => word.replace('+', '')))
   // "Navon" is in no list of names, but may be somebody beside others.
-  const names = new Set([...people, ...[...tests].filter((word) => word.endsWith('+'))])
-  const ofTests = [...tests].filter((word) => !word.endsWith('+') || !areCalled(word))
+  const names = new Set([...listed, ...[...tests].filter((word) => word.endsWith('+'))])
+  const ofTests = [...tests].filter((word) => !word.endsWith('+') || !people.has(word.replace('+', '')))
   const ofKinds = [...listOf(kindList)].filter((word) => !word.endsWith('+'))
   const headings = new Set([
     ...listOf(headingWords),
@@ -77,9 +79,8 @@ function makeLists(): Lists {
     beginnings: new Set([...headings].flatMap((word) => (word.startsWith('*') ? [] : beginningsOf(word)))),
     givenNames,
     names,
-    ratherNames: new Set(
-      [...people].map((word) => word.replace('+', '')).filter((word) => !headedNames.has(word)),
-    ),
+    people,
+    ratherNames: new Set([...people].filter((word) => !headedNames.has(word))),
     tests,
     kinds: kindList.split('\n').map(listOf),
     // What stands in neither list abbreviates more often than it names somebody.
@@ -106,6 +107,16 @@ export function isName(word: string): boolean {
 /** Whether a test, a scale or a marker is called so, be it after somebody. */
 export function isOfTest(word: string): boolean {
   return isOneOf(lists().tests, word)
+}
+
+/** Whether a test is called so, and hardly anybody: "Stroop" and "Beck", but not "Simon". */
+export function isRatherOfTest(word: string): boolean {
+  return lists().tests.has(plain(word))
+}
+
+/** Whether a test is called so, and nobody: "Stroop" and "Navon", but neither "Beck" nor "Simon". */
+export function isOnlyOfTest(word: string): boolean {
+  return isOfTest(word) && !lists().people.has(plain(word))
 }
 
 /** Whether a word alone above a column is rather somebody, as "Rose" and "Hill" are, than something, as "price" and "ward". */
@@ -136,6 +147,11 @@ export function mayBeName(word: string): boolean {
   return !isKnown(word) && (readsLikeName(word) || isLogin(word))
 }
 
+/** Whether a word that stands alone among known ones may be a name: "Lachmann" more so than "Streamlined". */
+export function resemblesName(word: string): boolean {
+  return readsLikeName(word, 0.05)
+}
+
 /** Begins with a capital and goes on in small letters. */
 export function isCapitalized(word: string): boolean {
   return /^\p{Lu}\p{M}*\p{Ll}/u.test(word)
@@ -160,7 +176,7 @@ function isKnown(word: string): boolean {
  * Whether letters follow each other as in names rather than as in words of tables. So three in four names that aren't listed are
  * taken for one, and one in six words.
  */
-function readsLikeName(word: string): boolean {
+function readsLikeName(word: string, least = 1): boolean {
   const text = plain(word)
   // Where there are no capitals, one character can be a name.
   if (!/^[a-z]*$/.test(text)) return text.length > 1 || /\p{Lo}/u.test(text)
@@ -170,7 +186,7 @@ function readsLikeName(word: string): boolean {
   )
   // Up to four letters abbreviate, unless they are written as "Inga".
   const isLong = text.length > 4 || (text.length === 4 && isCapitalized(word))
-  return isLong && ratios.reduce((product, ratio) => product * ratio, 1) > 1
+  return isLong && ratios.reduce((product, ratio) => product * ratio, 1) > least
 }
 
 /** "mchen". */
