@@ -153,7 +153,12 @@ test.each([
   ['idade;M. Day;K. Nguyen;F. Pfeiffer / 34;7;8;6 / 40;8;7;7', 'idade;;;'],
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
   ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],
+  // Of two names that are words or tests none explains the other.
+  ['haemoglobin;Street;Ward;age / 12;2;3;34 / 13;3;3;40', 'haemoglobin;;;age'],
+  ['Alter;Wagner;Beck;MoCA / 34;2;3;25 / 40;3;3;26', 'Alter;;;MoCA'],
+  ["age;MacDonald;O'Connor;Field / 34;2;3;2 / 40;3;3;4", 'age;;;'],
   // Names that no list has.
+  ['Alter;Lachmann;Puls;juez Urkullu / 34;2;72;3 / 40;3;80;3', 'Alter;;Puls;'],
   ['Unnamed: 0;idade;Broadnax;Total: / 0;34;70;1 / 1;40;72;2', 'Unnamed: 0;idade;;Total:'],
   ['Peso;Güvercin Soylu;Altura de Güvercin Soylu / 70;1;160 / 80;2;170', 'Peso;;'],
   // A question may tell a day or an address.

@@ -228,7 +228,15 @@ test.each([
     'derivado por la dra. medina|ana no vino|HABLAR CON VICENTE',
   ],
   ['município', 'são josé dos campos|santa maria|Vitória', ''],
+  ['estado', 'pendiente', 'marina no vino|hija (Flor) respondió'],
   ['local', '', 'Rui Lima|Ana Prado|Olinda'],
+  ['site', '', 'Anna|Arthur|Amanda'],
+  ['site', 'Charlotte|Boston|Madison', ''],
+  // Staff who are called by words, and words among others of their kind.
+  ['grupo 2', '', 'Cooper|Baker|Trethewey'],
+  ['grupo 2', 'A|B|C', 'Mason'],
+  ['colour', 'Black|White', ''],
+  ['visit', 'Day 0|Day 28', ''],
   ['evento', 'tosse|perda de apetite', 'veio com a esposa Charan'],
   ['cirurgião', '', 'Ackermann|Dittrich|rjohnson'],
   ['neurologista', '', 'Hill|Rose'],
@@ -243,10 +251,12 @@ test.each([
   expect([...cellsThatStay({ nome }, [nome], 9, [...told!, ...held!])]).toEqual(held)
 })
 
-test('one remark at each visit is no category', () => {
+test('one remark at each visit, or written twice, is no category', () => {
   const [remark, category] = ['veio com a esposa Charan', 'suspenso com Bactrim']
   const cells = [remark, remark, category, category]
   expect([...cellsThatStay({ nome: 'evento' }, ['evento'], 9, cells, [], [1, 1, 1, 2])]).toEqual([remark])
+  const answers = ['mal', 'teste refeito, luz cansada', 'dor de cabeça']
+  expect([...cellsThatStay({ nome: 'queixa' }, [], 6, [...answers, ...answers])]).toEqual([answers[1]])
 })
 
 test('a consent serves once, and for a time', () => {
