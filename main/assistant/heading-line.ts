@@ -13,7 +13,7 @@ import {
   lettersOf,
   mayNameSomebody,
   mayNameTest,
-  resemblesName,
+  readsLikeName,
   speaksOfPeople,
 } from '../privacy'
 
@@ -80,7 +80,7 @@ function strangersAmong(columns: Column[], people: Column[]): Column[] {
   const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
   const named = people.filter(({ heading }) => hasUsualName(heading))
   if (isAlone || strangers.length <= named.length) return strangers
-  return named.length ? strangers.filter(({ heading }) => resemblesName(heading)) : []
+  return named.length ? strangers.filter(({ heading }) => readsLikeName(heading)) : []
 }
 
 /** Unknown words that may be names among known ones, as "Lachmann" beside "Alter". Of many the table may count species. */
@@ -89,7 +89,7 @@ function loneAmong(columns: Column[]): Column[] {
   const unknown = columns.filter(
     ({ heading }) => /^\p{Lu}\p{Ll}+$/u.test(heading) && isUnknown(heading) && !explained.includes(heading),
   )
-  const found = unknown.filter(({ heading }) => resemblesName(heading))
+  const found = unknown.filter(({ heading }) => readsLikeName(heading))
   return found.length < 3 && unknown.length * 2 < columns.length ? found : []
 }
 

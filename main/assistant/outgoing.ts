@@ -6,6 +6,7 @@ import {
   consumirConfirmacao,
   descreverAchados,
   digestoDoEnvio,
+  HELD_BACK,
   type PrivacyFinding,
   varrerEnvioDoAssistente,
 } from '../privacy'
@@ -86,7 +87,9 @@ export function itensDoEnvio({ prompt, codigo_atual, contexto }: AssistantSendBo
     const names = Object.values(colunas ?? {})
     const samples = tabelas.flatMap(({ amostra }) => (amostra?.length ? [amostra.length] : []))
     const columns = tabelas.flatMap((table) => table.colunas)
-    const levels = columns.flatMap(({ niveis }) => (niveis?.length ? [niveis.length] : []))
+    const levels = columns.flatMap(({ niveis }) =>
+      niveis?.length ? [niveis.filter((level) => level !== HELD_BACK).length] : [],
+    )
     const ranges = columns.filter(({ faixa }) => faixa).length
     items.push(
       t('privacidade.envio.item.pasta', { nome: folderPath }),

@@ -97,6 +97,7 @@ async function analisarTabela(
     held[i] = stay
     const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
     const told = niveis?.filter((level) => !notTold.has(level)) ?? []
+    if (told.length > 0 && told.length < niveis!.length) told.push(HELD_BACK)
     colunas.push({
       nome,
       tipo,

@@ -37,7 +37,10 @@ const TELLING = [
       indicator indicador index feature component cluster contrast pathway tract bundle base campus sede polo origem origen type tipo method metodo technique tecnica room sala song musica cancion film filme movie pelicula
       book livro libro storm hurricane furacao huracan club clube ship navio barco river rio lake lago park parque airport aeroporto
       aeropuerto variety variedade variedad dog cat horse cow monkey cao gato cavalo vaca macaco perro caballo laboratory laboratorio lab
-      turma ubs author autor ${PLACES}`),
+      clinica maternidade maternidad colegio liceo instituto institute universidade universidad university faculdade facultad farm fazenda finca
+      quinta granja hacienda rancho apiario vessel embarcacao embarcacion estacao estacion zona zone area abrigo refuge branch sucursal filial
+      agencia store loja tienda library biblioteca edificio predio building praia playa beach creek arroyo porto puerto port caleta pozo huerto
+      pomar orchard parcela turma ubs author autor ${PLACES}`),
   },
   {
     words:
@@ -157,6 +160,12 @@ const PERSONS = new Set(PEOPLE)
 const BY = new Set(['by', 'por', 'par', 'von'])
 const OF_PLACES = new Set(list(PLACES))
 const OF_THINGS = KINDS[0]!.others
+/** Many of them are called after somebody: "Jack Russell" and "Fernão Pires". */
+const OF_KINDS = new Set(
+  list(
+    'species especie taxon breed raza raca cultivar variety variedad variedade casta cepa brand marca vendor supplier fornecedor proveedor',
+  ),
+)
 const VARIABLES = new Set(list('variable variavel var column coluna columna field campo'))
 const DESCRIPTIONS = new Set(
   list(
@@ -226,6 +235,11 @@ function isWorker(word: string): boolean {
 /** Whether a column lists things that have names, as "hospital" and "song" do. */
 export function speaksOfThings(heading: string): boolean {
   return wordsOf(heading).some((word) => OF_THINGS.has(word) || OF_THINGS.has(word.replace(/s$/, '')))
+}
+
+/** Whether a column tells breeds, brands and the like, and nobody. */
+export function speaksOfKinds(heading: string): boolean {
+  return wordsOf(heading).some((word) => OF_KINDS.has(word))
 }
 
 /** Whether a heading stands above what a code book says of each variable. */

@@ -29,4 +29,4 @@ export {
 } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'
-export { isCapitalized, resemblesName } from './single-words'
+export { isCapitalized, readsLikeName } from './single-words'

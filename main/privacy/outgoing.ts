@@ -4,6 +4,7 @@ import {
   asksForPeople,
   describesVariables,
   identifiesPeople,
+  speaksOfKinds,
   speaksOfPeople,
   speaksOfPlaces,
   speaksOfThings,
@@ -27,7 +28,7 @@ import {
   isName,
   isUsualName,
   mayBeName,
-  resemblesName,
+  readsLikeName,
 } from './single-words'
 
 type PatternId =
@@ -262,13 +263,13 @@ function cellsOf(lines: string[]): string[][] {
 /** The columns in which a table's first lines name people. */
 function columnsOfNames([headings = [], ...rows]: string[][]): string[] {
   const areFound = (heading: string, i: number) =>
-    !speaksOfPlaces(heading) && areNames(rows.map((row) => row[i] ?? ''))
+    !speaksOfPlaces(heading) && !speaksOfKinds(heading) && areNames(rows.map((row) => row[i] ?? ''))
   return headings.flatMap((heading, i) => (areFound(heading, i) ? heading || String(i + 1) : []))
 }
 
 /** Whether names stand below a heading that doesn't ask for them. */
 export function namePeople(heading: string, values: unknown): boolean {
-  return !speaksOfPlaces(heading) && areNames(values, speaksOfPeople(heading))
+  return !speaksOfPlaces(heading) && !speaksOfKinds(heading) && areNames(values, speaksOfPeople(heading))
 }
 
 /** Whether a text has other words in small letters than names have, be it "Llamar a María García". */
@@ -282,12 +283,17 @@ function isPhrase(text: string): boolean {
  */
 function areNames(values: unknown, areOfPeople = false): boolean {
   const texts = lista(values).filter((text) => typeof text === 'string')
-  // "Veio com Ana" and "Não respondeu" aren't written as names, "maria souza" is.
-  const named = texts.filter((text) => {
-    if (isPhrase(text)) return !/\p{Lu}/u.test(text) && hasUsualName(text)
-    return areOfPeople ? mayNameSomebody(text) : hasUsualName(text)
+  return namesAmong(texts, areOfPeople).length * 3 > texts.length
+}
+
+function namesAmong(texts: string[], areOfPeople: boolean): string[] {
+  return texts.filter((text) => {
+    // Schools, farms and boats are called after saints.
+    const rest = text.replace(SAINT, '')
+    // "Veio com Ana" and "Não respondeu" aren't written as names, "maria souza" is.
+    if (isPhrase(text)) return !/\p{Lu}/u.test(text) && hasUsualName(rest)
+    return areOfPeople ? mayNameSomebody(rest) : hasUsualName(rest)
   })
-  return named.length * 3 > texts.length
 }
 
 /** Whether a column's heading asks who a row is about, and what stands below may tell it. `names` are the table's headings. */
@@ -340,12 +346,22 @@ export function cellsThatStay(
   const whose = new Map(cells.map((cell, n) => [cell, people[n]]))
   const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
   const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
+  if (speaksOfKinds(nome)) return new Set(remarks)
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
-  if (values.filter(isMadeOfNames).length * 3 > values.length) return all
+  // "Control" beside "Avena" is nobody, whatever "Avena" is.
+  const ordinary = values.filter((value) => isOrdinary(value) && !speaksOfSomebody(value))
+  const others = new Set([...all].filter((value) => !ordinary.includes(value)))
+  const areMany = (some: string[]) => some.length * 3 > values.length
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
-  // Names are found by the levels, or by the first lines where there are too many.
-  if (areNames(values, areOfPeople)) return when(areOfThings || !(niveis || areNames(first)))
+  if (areNames(values, areOfPeople)) {
+    // Two words may be of any kind, as "Castaño" and "Rubio" are.
+    const named = namesAmong(values, areOfPeople)
+    const areSure =
+      named.length > ordinary.length && (named.length > 2 || named.some((name) => /\s/.test(name)))
+    // Names are found by the levels, or by the first lines where there are too many.
+    return areSure && !areOfThings && (niveis || areNames(first)) ? new Set() : others
+  }
   // "Hope" beside "Callum" is somebody.
   const isNoWord = areOfThings ? hasUsualName : isUnknown
   if (values.some(isNoWord) && values.every((value) => mayNameSomebody(value) || canBeName(value))) return all
@@ -358,29 +374,31 @@ export function cellsThatStay(
       /^\p{Lu}(\p{Ll}|\p{Lu}{3})/u.test(value) && canBeName(value) && (areNamed || !isExplained(value)),
   )
   // "Mason" beside "A" and "B", or beside "Trethewey".
-  const isStrange = (value: string) => isUnknown(value) && lettersOf(value).every(resemblesName)
+  const isStrange = (value: string) => isUnknown(value) && lettersOf(value).every(readsLikeName)
   const areAlone = values.every(
     (value) => namesakes.includes(value) || !/\p{L}{3}/u.test(value) || isStrange(value),
   )
   const telling = values.filter(
     (value) =>
-      speaksOfSomebody(value) ||
-      hasUsualName(value) ||
+      speaksOfSomebody(value.replace(SAINT, '')) ||
+      hasUsualName(value.replace(SAINT, '')) ||
       isCalledAfterSomebody(value) ||
       (areOfPeople && value.length > 1 && isUnknown(value)) ||
       ((areNamed || areAlone) && namesakes.includes(value)),
   )
-  if (telling.length > (areOfPeople ? 0 : values.length / 3)) return all
+  const codes = values.filter(isMadeOfNames)
+  if (areMany(codes) && codes.length > ordinary.length) return all
+  if (areMany(telling) || (areOfPeople && telling.length > 0)) return others
   if (areOfThings) return new Set([...telling, ...remarks])
   const areInOwnWords = values.some((value) => PHRASE.test(value))
-  const rare = rareTexts(cells).filter((value) => areInOwnWords || namesakes.includes(value))
-  return new Set([...telling, ...remarks, ...rare])
+  const rare = rareTexts(cells, shared).filter((value) => areInOwnWords || namesakes.includes(value))
+  return new Set([...telling, ...remarks, ...rare].filter((value) => !ordinary.includes(value)))
 }
 
 /** What below "local" is somebody's. Towns are called after people, too: "Vitória", "São José dos Campos", "João Pessoa". */
 function noPlacesAmong(values: string[]): string[] {
   // "Rua Direita, 5" and "12 Main Street", but not "Distrito 12".
-  const areAddresses = values.some((value) => /\d/.test(value) && lettersOf(value).length > 1)
+  const areAddresses = values.some((value) => /^\d{1,4} \p{L}+ \p{L}|\p{L} \p{L}+,? \d{1,5}$/u.test(value))
   // "Rui Lima", "R. Lima" and "Rui L.".
   const people = values.filter((value) => {
     const [given = '', ...family] = lettersOf(value)
@@ -417,7 +435,7 @@ function isMadeOfNames(text: string): boolean {
   const isPart = (part: string) => part.length === 1 || (part.length > 2 && isName(part))
   const areNames = (start: string, end: string) =>
     isPart(start) && isPart(end) && (start.length === 1 || end.length === 1 || [start, end].some(isGivenName))
-  const words = /\s/.test(text) ? [] : lettersOf(text)
+  const words = /\s|^\p{Lu}\p{Ll}+$/u.test(text) ? [] : lettersOf(text)
   return words.some(
     (word) =>
       word.length > 3 &&
@@ -450,13 +468,12 @@ function isRemark(text: string): boolean {
 }
 
 /** A person's remark may stand in the rows of each visit, and be written twice. */
-function rareTexts(cells: string[]): string[] {
+function rareTexts(cells: string[], shared: Set<string>): string[] {
   const counts = new Map<string, number>()
   for (const cell of cells) counts.set(cell, (counts.get(cell) ?? 0) + 1)
   const mayName = (words: string[]) => words.length > 2 && words.some(isName)
   return [...counts.keys()].filter((text) => {
-    const count = counts.get(text)!
-    const isRare = count === 1 || count < cells.length / 10 || (count === 2 && mayName(lettersOf(text)))
+    const isRare = !shared.has(text) || (counts.get(text) === 2 && mayName(lettersOf(text)))
     return isRare && /\p{L}/u.test(text)
   })
 }

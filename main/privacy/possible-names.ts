@@ -36,7 +36,7 @@ const CONTACT =
 
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
-  if (isHeadingOfPeople(text)) return false
+  if (isHeadingOfPeople(text) || isSpecies(text)) return false
   const initials = text.match(INITIALS) ?? []
   if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
   // Who writes a sentence begins a name with a capital.
@@ -49,6 +49,12 @@ export function mayNameSomebody(text: string): boolean {
     // In some headings every word has a capital.
     areStrange(pairsIn(text).at(-1) ?? [])
   )
+}
+
+/** "Harpalus rufipes", of which neither word is known. */
+function isSpecies(text: string): boolean {
+  const areKnown = lettersOf(text).some((word) => isName(word) || isWordOfTables(word))
+  return /^\p{Lu}\p{Ll}+ \p{Ll}{4,}$/u.test(text) && !areKnown
 }
 
 /** What is measured of somebody, and when. */
@@ -68,7 +74,7 @@ export function isNameAlone(text: string): boolean {
 
 /** The word that a heading is or has besides measures, particles and single letters; empty where it has several. */
 function ownWordOf(text: string): string {
-  const words = lettersOf(text).filter((word) => word.length > 1 && !isParticle(word))
+  const words = lettersOf(text.replace(GENE, '')).filter((word) => word.length > 1 && !isParticle(word))
   const others = words.filter((word) => !MEASURES.has(spellingsOf(word)[0]!))
   return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
 }
@@ -105,9 +111,10 @@ function isSurelyNamed(text: string): boolean {
     text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
     ([, word]) => word!,
   )
-  const words = lettersOf(text)
-  // "Juge Riou", but not "by" and an adverb in a report.
-  const isCalledSo = (word: string) => isName(word) || (words.length < 4 && !isWordOfTables(word))
+  const words = lettersOf(text).filter((word) => !isParticle(word))
+  // "Juge Riou", but not "el profesor llega puntual".
+  const isShort = lettersOf(text).length < 4
+  const isCalledSo = (word: string) => isName(word) || (isShort && !isWordOfTables(word))
   const others = speaksOfPeople(text) ? words.slice(1).filter(isCapitalized) : []
   return (
     hasTitle(text) ||
@@ -235,7 +242,9 @@ function wordsOf(text: string): string[] {
 
 /** Runs of letters; "nomeCompleto" is two, and "McAllister" one. Endless ones, as of genomes, come in parts. */
 export function lettersOf(text: string): string[] {
-  return text.replace(/(?<!(?<!\p{L})Ma?c)(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]{1,40}/gu) ?? []
+  return (
+    text.replace(/[ºª]|(?<!(?<!\p{L})Ma?c)(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]{1,40}/gu) ?? []
+  )
 }
 
 function isParticle(word: string): boolean {

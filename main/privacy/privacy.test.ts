@@ -205,12 +205,12 @@ test('what people write in their own words and addresses stay here, and so do ca
   const left = (first: string[]) => cellsThatStay({ nome: 'caso' }, ['caso'], 90, people, first).size
   expect([left(people), left(['Hope Marsh'])]).toEqual([0, 3])
   expect(stays('turno', 'A|B|C|Vanderlei')).toEqual(['Vanderlei'])
-  expect(stays('aparelho', 'Skyra|Vida|Trio|San Diego')).toEqual(['San Diego'])
+  expect(stays('aparelho', 'Skyra|Vida|Diego|San Diego')).toEqual(['Diego'])
   expect(stays('centro', 'Porto|Braga|San Diego|casa da Maria')).toEqual(['casa da Maria'])
   for (const nome of ['turno', 'equipe']) expect(stays(nome, 'Hope|Callum|Violet')).toHaveLength(3)
   for (const nome of ['examiner', 'scored by']) expect(stays(nome, 'Hill|Rose')).toHaveLength(2)
   expect(stays('WHO class', 'Astrocytoma|Meningioma')).toEqual([])
-  const told = ['Idade em anos', 'Sexo ao nascer']
+  const told = ['Idade quando adoeceu', 'Sexo que declarou']
   expect(cellsThatStay({ nome: 'descrição' }, ['variável', 'descrição'], 2, told).size).toBe(0)
   expect(stays('descrição', told.join('|'))).toEqual(told)
   expect(stays('local', 'Distrito 12|Olinda')).toEqual([])

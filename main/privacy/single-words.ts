@@ -147,11 +147,6 @@ export function mayBeName(word: string): boolean {
   return !isKnown(word) && (readsLikeName(word) || isLogin(word))
 }
 
-/** Whether a word that stands alone among known ones may be a name: "Lachmann" more so than "Streamlined". */
-export function resemblesName(word: string): boolean {
-  return readsLikeName(word, 0.05)
-}
-
 /** Begins with a capital and goes on in small letters. */
 export function isCapitalized(word: string): boolean {
   return /^\p{Lu}\p{M}*\p{Ll}/u.test(word)
@@ -176,8 +171,10 @@ function isKnown(word: string): boolean {
  * Whether letters follow each other as in names rather than as in words of tables. So three in four names that aren't listed are
  * taken for one, and one in six words.
  */
-function readsLikeName(word: string, least = 1): boolean {
+export function readsLikeName(word: string): boolean {
   const text = plain(word)
+  // "ΔΔCt" is a measure.
+  if (/\p{Script=Greek}/u.test(text) && /[a-z]/.test(text)) return false
   // Where there are no capitals, one character can be a name.
   if (!/^[a-z]*$/.test(text)) return text.length > 1 || /\p{Lo}/u.test(text)
   const { lettersOfNames, lettersOfHeadings } = lists()
@@ -186,7 +183,7 @@ function readsLikeName(word: string, least = 1): boolean {
   )
   // Up to four letters abbreviate, unless they are written as "Inga".
   const isLong = text.length > 4 || (text.length === 4 && isCapitalized(word))
-  return isLong && ratios.reduce((product, ratio) => product * ratio, 1) > least
+  return isLong && ratios.reduce((product, ratio) => product * ratio, 1) > 1
 }
 
 /** "mchen". */
