@@ -217,8 +217,15 @@ function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   const frames = new Map(columns.map((column) => [column, frameOf(column)]))
   // Among names alone, "Raven" is no test.
   const areMost = 3 * people.size > 2 * columns.length
-  // "Idade" stays one's age, but "wert_knoblauch" beside "wert_weber" is somebody's.
-  const strange = columns.filter((column) => people.has(column) || column.own || !isOrdinary(column.heading))
+  // "Idade" stays one's age, but "wert_knoblauch" beside "wert_weber" is somebody's, and so is "Hiver" where all others are.
+  const areNearlyAll = (columns.length - 1 - people.size) * 3 <= people.size
+  const strange = columns.filter(
+    (column) =>
+      people.has(column) ||
+      column.own ||
+      (areNearlyAll && column !== columns[0]) ||
+      !isOrdinary(column.heading),
+  )
   const others = strange.filter((column) => !people.has(column))
   return others.filter((column) => {
     const written = strange.filter((one) => one !== column && frames.get(one) === frames.get(column))

@@ -312,7 +312,7 @@ const SOMEBODYS = /(?<![\d.,])\d{5}|@|(?<!\d)\d{1,4}([/.-])\d{1,2}\1\d{2,4}(?!\d
 
 /** Different values in which names are looked for. */
 const MAX_LOOKED_AT = 500
-const REMARKS = /(?<!\p{L})(obs|coment|comment|remark|not[ae]s?(?!\p{L}))/iu
+const REMARKS = /(?<!\p{L})(obs|[ck]om+ent|remar[kq]|bemerk|anmerk|notiz|anota|not[ae]s?(?!\p{L}))/iu
 /** A word, and a longer one after it. Looks for the first word only once: from every letter on, long texts take seconds. */
 const PHRASE = /^\P{L}*(\p{L}\P{L}+)*\p{L}{2}\S*\s.*?\p{L}{3}/su
 

@@ -36,7 +36,7 @@ const CONTACT =
 
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
-  if (isHeadingOfPeople(text) || isSpecies(text)) return false
+  if ((isHeadingOfPeople(text) && !hasInitial(text)) || isSpecies(text)) return false
   const initials = text.match(INITIALS) ?? []
   if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
   // Who writes a sentence begins a name with a capital.
@@ -149,8 +149,13 @@ function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
+/** "J. NASCIMENTO" and "clark k.". */
+const SIGNED = /(?<![\p{L}.])\p{L}\.[\s_]*(\p{L}{3,})(?!\p{L})|(?<!\p{L})(\p{L}{3,})[\s_]\p{L}\.(?!\p{L})/u
+
 /** "H. Carrizo", "A. Beck", "O'Hora" and "McKevitt", but neither "P. Sistólica" nor "Índice de O'Leary". */
 function hasInitial(text: string): boolean {
+  const [, before = '', signed = before] = SIGNED.exec(text) ?? []
+  if (isName(signed) && !isOfTest(signed)) return true
   const [, word = ''] =
     /(?<!\p{L})(?:\p{Lu}\.\s*|O['’]|(?=Ma?c\p{Lu}))((?:Ma?c)?\p{Lu}\p{Ll}+)/u.exec(text) ?? []
   return word !== '' && (!isWordOfTables(word) || (isName(word) && (!isOfTest(word) || INITIAL.test(text))))
