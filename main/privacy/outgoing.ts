@@ -346,7 +346,12 @@ export function cellsThatStay(
   const whose = new Map(cells.map((cell, n) => [cell, people[n]]))
   const shared = new Set(cells.filter((cell, n) => people[n] !== whose.get(cell)))
   const remarks = values.filter((value) => !shared.has(value) && isRemark(value))
-  if (speaksOfKinds(nome)) return new Set(remarks)
+  // Breeds come again, and who stands below a table once is somebody.
+  if (speaksOfKinds(nome)) {
+    const isSomebody = (value: string) =>
+      !shared.has(value) && (hasUsualName(value) || speaksOfSomebody(value))
+    return new Set(values.filter(isSomebody))
+  }
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
   // "Control" beside "Avena" is nobody, whatever "Avena" is.
   const ordinary = values.filter((value) => isOrdinary(value) && !speaksOfSomebody(value))

@@ -3,6 +3,7 @@ import givenNameList from './given-names.txt?raw'
 import headedNameList from './headed-names.txt?raw'
 import headingWords from './heading-words.txt?raw'
 import { spellingsOf } from './names'
+import shortNameList from './short-names.txt?raw'
 import testNameList from './test-names.txt?raw'
 import kindList from './word-kinds.txt?raw'
 
@@ -60,7 +61,8 @@ function lists(): Lists {
 
 function makeLists(): Lists {
   const tests = listOf(testNameList)
-  const givenNames = listOf(givenNameList)
+  const shortNames = listOf(shortNameList)
+  const givenNames = new Set([...listOf(givenNameList), ...shortNames])
   const listed = [...givenNames, ...listOf(familyNameList)]
   const people = new Set(listed.map((word) => word.replace('+', '')))
   // "Navon" is in no list of names, but may be somebody beside others.
@@ -83,8 +85,11 @@ function makeLists(): Lists {
     ratherNames: new Set([...people].filter((word) => !headedNames.has(word))),
     tests,
     kinds: kindList.split('\n').map(listOf),
-    // What stands in neither list abbreviates more often than it names somebody.
-    lettersOfNames: new Letters(names, 3.5e-6),
+    // What stands in neither list abbreviates more often than it names somebody, and "Guigui" is made like no other name.
+    lettersOfNames: new Letters(
+      [...names].filter((word) => !shortNames.has(word)),
+      3.5e-6,
+    ),
     lettersOfHeadings: new Letters(headings, 5e-6),
   }
 }
