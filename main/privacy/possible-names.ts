@@ -149,13 +149,13 @@ function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
-/** "J. NASCIMENTO" and "clark k.". */
-const SIGNED = /(?<![\p{L}.])\p{L}\.[\s_]*(\p{L}{3,})(?!\p{L})|(?<!\p{L})(\p{L}{3,})[\s_]\p{L}\.(?!\p{L})/u
+/** "J. NASCIMENTO", "clark k." and "MILLER C". */
+const SIGNED = /(?<![\p{L}.])\p{L}\.[\s_]*(\p{L}{3,})(?!\p{L})|(?<!\p{L})(\p{L}{3,})[\s_]\p{L}(\.|$)/u
 
 /** "H. Carrizo", "A. Beck", "O'Hora" and "McKevitt", but neither "P. Sistólica" nor "Índice de O'Leary". */
 function hasInitial(text: string): boolean {
   const [, before = '', signed = before] = SIGNED.exec(text) ?? []
-  if (isName(signed) && !isOfTest(signed)) return true
+  if (isName(signed) && !isOfTest(signed) && (text.includes('.') || !isHeadingWord(signed))) return true
   const [, word = ''] =
     /(?<!\p{L})(?:\p{Lu}\.\s*|O['’]|(?=Ma?c\p{Lu}))((?:Ma?c)?\p{Lu}\p{Ll}+)/u.exec(text) ?? []
   return word !== '' && (!isWordOfTables(word) || (isName(word) && (!isOfTest(word) || INITIAL.test(text))))
