@@ -355,8 +355,10 @@ export function cellsThatStay(
   if (speaksOfPlaces(nome)) return new Set([...noPlacesAmong(values), ...remarks])
   // "Control" beside "Avena" is nobody, whatever "Avena" is.
   const ordinary = values.filter((value) => isOrdinary(value) && !speaksOfSomebody(value))
-  const others = new Set([...all].filter((value) => !ordinary.includes(value)))
   const areMany = (some: string[]) => some.length * 3 > values.length
+  // Among names "Castilla" is one, too.
+  const amongNames = (named: string[]) =>
+    named.length > ordinary.length ? all : new Set([...all].filter((value) => !ordinary.includes(value)))
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   if (areNames(values, areOfPeople)) {
@@ -365,7 +367,7 @@ export function cellsThatStay(
     const areSure =
       named.length > ordinary.length && (named.length > 2 || named.some((name) => /\s/.test(name)))
     // Names are found by the levels, or by the first lines where there are too many.
-    return areSure && !areOfThings && (niveis || areNames(first)) ? new Set() : others
+    return areSure && !areOfThings && (niveis || areNames(first)) ? new Set() : amongNames(named)
   }
   // "Hope" beside "Callum" is somebody.
   const isNoWord = areOfThings ? hasUsualName : isUnknown
@@ -393,7 +395,7 @@ export function cellsThatStay(
   )
   const codes = values.filter(isMadeOfNames)
   if (areMany(codes) && codes.length > ordinary.length) return all
-  if (areMany(telling) || (areOfPeople && telling.length > 0)) return others
+  if (areMany(telling) || (areOfPeople && telling.length > 0)) return amongNames(telling)
   if (areOfThings) return new Set([...telling, ...remarks])
   const areInOwnWords = values.some((value) => PHRASE.test(value))
   const rare = rareTexts(cells, shared).filter((value) => areInOwnWords || namesakes.includes(value))
