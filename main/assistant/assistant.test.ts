@@ -108,7 +108,7 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
     'paciente;aparelho;notas\nP001;Skyra;dormiu\nP002;Vida;avisar Yorrana\nP003;Vida;\nP004;Skyra;saiu\n',
   )
   write('moradas.csv', 'residência;idade\nRua da Aurora, 120;34\nRua Direita, 45;40\n')
-  write('turnos.csv', 'turno;dose\nA;1\nB;1\nMason;1\nA;1\n')
+  write('turnos.csv', 'turno;Rh\nA;+\nB;-\nMason;+\nA;-\n')
   const told = { tipo: 'fator', ausentes: 0 }
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([
@@ -136,8 +136,8 @@ test('below a heading that asks who somebody is, codes and animals stay here wit
     // Code that is written for the levels has to know that there are more.
     [
       { nome: 'turno', ...told, niveis: ['A', 'B', '…'] },
-      expect.anything(),
-      ['turno;dose', 'A;1', 'B;1', '…;1', 'A;1'],
+      { nome: 'Rh', ...told, niveis: ['-', '+'] },
+      ['turno;Rh', 'A;+', 'B;-', '…;+', 'A;-'],
     ],
   ])
   write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')

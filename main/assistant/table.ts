@@ -82,10 +82,13 @@ async function analisarTabela(
   const held: Set<string>[] = []
   for (const [i, nome] of names.entries()) {
     if (!nome) continue
-    const column = new ColumnStatistics()
+    // "-" is an answer beside "+".
+    const areSigns = rows.some((row) => row[i]?.trim() === '+')
+    const isMissing = (text: string) => AUSENTES.has(text) && !(areSigns && text === '-')
+    const column = new ColumnStatistics(isMissing)
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const filled = rows.filter((row) => !AUSENTES.has(cellOf(row, i).toLowerCase()))
+    const filled = rows.filter((row) => !isMissing(cellOf(row, i).toLowerCase()))
     const cells = filled.map((row) => cellOf(row, i))
     const people = filled.map((row, n) => row[whose] ?? n)
     const first = firstRows.map((row) => cellOf(row, i))
@@ -153,6 +156,8 @@ class ColumnStatistics {
   /** As long as there are few of them. */
   private values: Set<string> | null = new Set()
 
+  constructor(private readonly isMissing: (word: string) => boolean) {}
+
   add(text: string): void {
     if (NUMBER.test(text)) {
       this.numbers++
@@ -163,7 +168,7 @@ class ColumnStatistics {
       }
     } else if (text.length <= LONGEST_WORD) {
       const word = text.toLowerCase()
-      if (AUSENTES.has(word)) {
+      if (this.isMissing(word)) {
         this.missing++
         return
       }
