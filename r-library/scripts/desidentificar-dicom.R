@@ -194,7 +194,8 @@ written_dates <- function(dates) {
 # The words of names as they may stand in other texts, both plain.
 words_in <- function(names, ...) {
   written <- unlist(strsplit(tolower(names), "[=\\\\]"))
-  parts <- strsplit(unique(tv_dicom_plain(written)), paste0("[^\\p{L}\\p{M}\\p{N}?", UNREAD, "]+"), perl = TRUE)
+  # All that ASCII has but letters, digits and "?".
+  parts <- strsplit(unique(tv_dicom_plain(written)), "[\\x01-/:->@\\[-`{-~\u3000\u30fb\u00b7]+", perl = TRUE)
   words <- unique(as.character(unlist(c(parts, lapply(parts, joined, ...)))))
   # Without blanks, the last two characters mostly are what somebody is called.
   words <- c(words, sub("^.+(?=..$)", "", grep(paste0("^", UNSPACED, "{3,}$"), words, value = TRUE, perl = TRUE), perl = TRUE))
@@ -220,7 +221,7 @@ UNSPACED <- "[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
 SPACED <- "[^\\P{L}\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
 
 # Latin names as others may write them: "M\u00fcller" as "Mueller", "OConnor" as "O'Connor", and "Xiaodong" as "Xiao Dong". On either
-# side "?" may stand for letters with accents, but three at the beginning tell nothing.
+# side "?" may stand for letters with accents.
 spellings_of <- function(words) {
   words <- chartr("?", "L", words)
   marked <- gsub("(?<=a)(?=[b-df-z])", "A", gsub("(?<=[ou])(?=[a-df-z])", "E", words, perl = TRUE), perl = TRUE)
@@ -228,7 +229,7 @@ spellings_of <- function(words) {
   long <- nchar(words) > 5
   between[long] <- gsub("['", "[- '", between[long], fixed = TRUE)
   lost <- gsub("([aceinou])", "(?:\\1|[?]+)", between)
-  paste0("(?![?]{3})", gsub("L", "[aceinou?]+", gsub("A", "[ae]?", gsub("E", "e?", lost))), recycle0 = TRUE)
+  gsub("L", "[aceinou?]+", gsub("A", "[ae]?", gsub("E", "e?", lost, fixed = TRUE), fixed = TRUE), fixed = TRUE)
 }
 
 # Many elements hold 16 letters, and cut off what is longer: "Vicente Chiribog".
@@ -558,9 +559,7 @@ characters_in <- function(texts, declared) unique(c(declared, if (!all(validUTF8
 # All that texts may say. Control characters may part words or stand within them.
 read_all <- function(texts, declared) {
   texts <- unique(repaired(c(texts, gsub(CONTROL, " ", texts, useBytes = TRUE))))
-  unique(as.character(unlist(lapply(texts, function(text) {
-    lapply(characters_in(text, declared), function(set) read_as(text, set))
-  }))))
+  unique(as.character(unlist(lapply(texts, function(text) read_in(text, characters_in(text, declared))))))
 }
 
 CONTROL <- "[\x01-\x08\x0e-\x1a\x1c-\x1f]"
@@ -568,21 +567,21 @@ CONTROL <- "[\x01-\x08\x0e-\x1a\x1c-\x1f]"
 # Texts without what earlier software did to them: "Jo\ufffdo" is "Jo?o" here, and UTF-8 that was taken for Latin 1 and written anew
 # can be read again.
 repaired <- function(texts) {
-  texts <- gsub("\xef\xbf\xbd", "?", gsub(CONTROL, "", texts, useBytes = TRUE), fixed = TRUE, useBytes = TRUE)
+  odd <- grepl("[^\t-\r\x1b -~]", texts, useBytes = TRUE)
+  if (!any(odd)) return(texts)
+  some <- gsub("\xef\xbf\xbd", "?", gsub(CONTROL, "", texts[odd], useBytes = TRUE), fixed = TRUE, useBytes = TRUE)
   for (set in c("latin1", "CP1252")) {
-    once <- iconv(texts, "UTF-8", set, mark = FALSE)
+    once <- iconv(some, "UTF-8", set, mark = FALSE)
     twice <- !is.na(once) & validUTF8(once)
-    texts[twice] <- once[twice]
+    some[twice] <- once[twice]
   }
-  texts
+  replace(texts, odd, some)
 }
 
-# What a set of characters doesn't have was not lost before.
-read_as <- function(texts, set) {
-  read <- tv_dicom_texts(texts, set)
-  unclear <- !validUTF8(texts)
-  read[unclear] <- gsub("?", UNREAD, read[unclear], fixed = TRUE)
-  read
+# Texts as each set of characters reads them. What a set doesn't have was not lost before.
+read_in <- function(texts, characters) {
+  read <- lapply(characters, function(set) tv_dicom_texts(texts, set))
+  if (all(validUTF8(texts))) read else lapply(read, gsub, pattern = "?", replacement = UNREAD, fixed = TRUE)
 }
 
 UNREAD <- "\ufffd"
@@ -601,8 +600,9 @@ found_in <- function(pattern, texts, declared) {
 }
 
 readings_of <- function(texts, characters) {
+  read <- read_in(texts, characters)
   # Of UTF-8 that was cut, or stands among other bytes, the rest can be read.
-  read <- c(lapply(characters, function(declared) read_as(texts, declared)), list(iconv(texts, "UTF-8", "UTF-8", sub = " ")))
+  if (!all(validUTF8(texts))) read <- c(read, list(iconv(texts, "UTF-8", "UTF-8", sub = " ")))
   read <- unique(lapply(unique(read), tv_dicom_plain))
   # "S O U Z A", and two bytes a letter, of which one was zero.
   spaced <- lapply(read, function(texts) gsub("(?<![^ ])([^ ]) (?=[^ ]( |$))", "\\1", texts, perl = TRUE))
@@ -615,8 +615,9 @@ naming <- function(set, plan, person) {
   # Without the name of its characters no text could be read.
   places <- setdiff(places, c(set$pixels, which(set$tags == CHARACTERS)))
   texts <- texts_of(set, places)
-  # In bytes that are no text, names are written as elsewhere, and a short word turns up by chance.
+  # In bytes that are no text, names are written as elsewhere, and a short word turns up by chance. There "?" is a number.
   binary <- grepl(CONTROL, texts, useBytes = TRUE) & !plan$type[places] %in% TEXTS
+  texts[binary] <- gsub("?", "\x01", texts[binary], fixed = TRUE, useBytes = TRUE)
   texts[!binary] <- repaired(texts[!binary])
   declared <- declared_in(set)
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
@@ -652,8 +653,10 @@ stands <- function(pattern, texts) Reduce(`|`, lapply(expressions_in(pattern), g
 covered <- function(texts, pattern, declared) {
   texts <- repaired(texts)
   for (set in characters_in(texts, declared)) {
+    unsure <- set %in% declared | !validUTF8(texts)
+    if (!any(unsure)) next
     readable <- tv_dicom_texts(texts, set)
-    for (i in which(stands(pattern, tv_dicom_plain(readable)) & (set %in% declared | !validUTF8(texts)))) {
+    for (i in which(unsure & stands(pattern, tv_dicom_plain(readable)))) {
       texts[i] <- c(tv_dicom_written(crossed_out(readable[i], pattern), texts[i], set), texts[i])[1]
     }
   }
@@ -683,10 +686,10 @@ rewrite <- function(set, plan, copy, rules, person) {
   action[set$tags %in% MARKS] <- "remover"
   values <- vector("list", length(action))
   changed <- which(plan$leaf & action %in% c("zerar", "pseudonimo", "substituir", "uid", "deslocar", "acompanhar"))
-  texts <- ifelse(action[changed] == "acompanhar", plan$times[changed], texts_of(set, changed))
+  texts <- texts_of(set, changed)
   for (i in seq_along(changed)) {
     at <- changed[i]
-    values[[at]] <- new_value(action[at], plan$type[at], texts[i], rules)
+    values[[at]] <- new_value(action[at], plan$type[at], if (action[at] == "acompanhar") plan$times[at] else texts[i], rules)
   }
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
@@ -804,7 +807,7 @@ report <- function(done, folder, person, copies, rules) {
     if (rules$private) {
       paste0(
         "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles. Nos que não são texto só se procuraram o ",
-        "número da pessoa, a partir de cinco algarismos, e o nome dela: palavras a partir de cinco letras, ou duas menores lado a lado."
+        "número, a data de nascimento e o nome da pessoa, a partir de cinco letras ou algarismos, e duas palavras menores do nome lado a lado."
       )
     },
     if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
