@@ -161,8 +161,8 @@ find_person <- function(chosen) {
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
     numberless = !any(vapply(people[its], function(one) nzchar(one$number), NA)),
-    words = pattern_of(words, numbers, 3), long = pattern_of(words_in(names, apart = TRUE), numbers, 5), numbers = pattern_of(NULL, numbers, 3),
-    short = pattern_of(short, NULL, 2)
+    words = pattern_of(words, numbers, 3), long = pattern_of(words_in(names, apart = TRUE), numbers, 5),
+    numbers = pattern_of(NULL, numbers, 3), short = pattern_of(short, NULL, 2)
   )
 }
 
