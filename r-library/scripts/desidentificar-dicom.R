@@ -644,8 +644,8 @@ naming <- function(set, plan, person) {
   list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
 
-# What people call contents, structures and plans. Only there "Ng" is mostly somebody: elsewhere two letters abbreviate.
-LABELS <- c(0x00700080, 0x00700081, 0x30060002, 0x30060004, 0x300a0002, 0x300a0003)
+# What people call layers, contents, structures and plans. Only there "Ng" is mostly somebody: elsewhere two letters abbreviate.
+LABELS <- c(0x00700002, 0x00700080, 0x00700081, 0x30060002, 0x30060004, 0x300a0002, 0x300a0003)
 
 stands <- function(pattern, texts) Reduce(`|`, lapply(expressions_in(pattern), grepl, texts, perl = TRUE))
 
