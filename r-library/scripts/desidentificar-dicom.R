@@ -56,7 +56,7 @@ analysis <- function() {
   rules <- list(
     pseudonym = pseudonym, shift = shift, descriptions = tv_param("reter_descricoes"), private = tv_param("reter_privados"),
     checked = tv_param("conferir"), profile = read_profile(), types = read_types(), uids = new.env(),
-    dates = new.env()
+    dates = new.env(), starts = new.env()
   )
 
   # Until all of it is checked, nothing may look like a result.
@@ -161,8 +161,8 @@ find_person <- function(chosen) {
     files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     nameless = !any(vapply(people[its], function(one) length(one$words) > 0, NA)),
     numberless = !any(vapply(people[its], function(one) nzchar(one$number), NA)),
-    words = pattern_of(words, numbers, 3), long = pattern_of(words, numbers, 5), numbers = pattern_of(NULL, numbers, 3),
-    short = pattern_of(short, NULL, 2)
+    words = pattern_of(words, numbers, 3), long = pattern_of(words_in(names, apart = TRUE), numbers, 5),
+    numbers = pattern_of(NULL, numbers, 3), short = pattern_of(short, NULL, 2)
   )
 }
 
@@ -178,10 +178,12 @@ read_elements <- function(place, person) {
 identity_of <- function(path) {
   set <- if (tv_can_open(path)) tv_dicom_elements(path, until = 0x0010)
   if (is.null(set)) return(NULL)
-  value <- function(tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
-  texts <- vapply(c(0x00100010, 0x00100020, 0x00100030, 0x00100040, 0x00080005), value, "")
+  texts <- vapply(c(0x00100010, 0x00100020, 0x00100030, 0x00100040, CHARACTERS), outer_text, "", set = set)
   paste(gsub("\n", " ", texts, fixed = TRUE, useBytes = TRUE), collapse = "\n")
 }
+
+# What an element outside sequences says, "" when there is none.
+outer_text <- function(set, tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
 
 # The digits of dates in each order in which people write them.
 written_dates <- function(dates) {
@@ -190,25 +192,26 @@ written_dates <- function(dates) {
 }
 
 # The words of names as they may stand in other texts, both plain.
-words_in <- function(names) {
+words_in <- function(names, ...) {
   written <- unlist(strsplit(tolower(names), "[=\\\\]"))
-  parts <- strsplit(unique(tv_dicom_plain(written)), "[][ ^,.;:_/()'\"\u3000\u30fb\u00b7-]+")
-  words <- unique(as.character(unlist(c(parts, lapply(parts, joined)))))
+  # All that ASCII has but letters, digits and "?".
+  parts <- strsplit(unique(tv_dicom_plain(written)), "[\\x01-/:->@\\[-`{-~\u3000\u30fb\u00b7]+", perl = TRUE)
+  words <- unique(as.character(unlist(c(parts, lapply(parts, joined, ...)))))
   # Without blanks, the last two characters mostly are what somebody is called.
   words <- c(words, sub("^.+(?=..$)", "", grep(paste0("^", UNSPACED, "{3,}$"), words, value = TRUE, perl = TRUE), perl = TRUE))
   # "Mueller" may be "M\u00fcller" elsewhere, but "Paes" is no "PAS".
   words <- unique(c(words, gsub("(?<=[ou])e(?=[a-z])|(?<=a)[ae](?=[a-z])", "", words[nchar(words) > 4], perl = TRUE)))
-  words[nchar(words, "bytes") >= 3 & !grepl("?", words, fixed = TRUE)]
+  words[nchar(gsub("?", "", words, fixed = TRUE), "bytes") >= 3 & !grepl(UNREAD, words, fixed = TRUE)]
 }
 
 # Short words two at a time, which letters touch there: "AnaLima". "Li" alone is in many texts, and "Li Na" in few.
-joined <- function(words) {
+joined <- function(words, apart = FALSE) {
   # A name has few of them.
   short <- utils::head(words[is_short(words) & nchar(words) > 1], 20)
   pairs <- expand.grid(one = short, other = short, stringsAsFactors = FALSE)
   all_tiny <- all(nchar(words) == 2)
   pairs <- pairs[pairs$one != pairs$other & (all_tiny | nchar(pairs$one) > 2 | nchar(pairs$other) > 2), ]
-  c(paste0(pairs$one, pairs$other), if (all_tiny) paste(pairs$one, pairs$other))
+  c(paste0(pairs$one, pairs$other), if (apart || all_tiny) paste(pairs$one, pairs$other))
 }
 
 is_short <- function(words) nchar(words, "bytes") < 5 & !grepl(UNSPACED, words, perl = TRUE)
@@ -217,13 +220,16 @@ UNSPACED <- "[\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
 # A letter of any other writing.
 SPACED <- "[^\\P{L}\\p{Han}\\p{Hiragana}\\p{Katakana}\\p{Hangul}\\p{Thai}]"
 
-# Latin names as others may write them: "M\u00fcller" as "Mueller", "OConnor" as "O'Connor", and "Xiaodong" as "Xiao Dong".
+# Latin names as others may write them: "M\u00fcller" as "Mueller", "OConnor" as "O'Connor", and "Xiaodong" as "Xiao Dong". On either
+# side "?" may stand for letters with accents.
 spellings_of <- function(words) {
+  words <- chartr("?", "L", words)
   marked <- gsub("(?<=a)(?=[b-df-z])", "A", gsub("(?<=[ou])(?=[a-df-z])", "E", words, perl = TRUE), perl = TRUE)
   between <- gsub("(?<=.)(?=[a-z])", "['\u2019]?", marked, perl = TRUE)
   long <- nchar(words) > 5
   between[long] <- gsub("['", "[- '", between[long], fixed = TRUE)
-  gsub("A", "[ae]?", gsub("E", "e?", between, fixed = TRUE), fixed = TRUE)
+  lost <- gsub("([aceinou])", "(?:\\1|[?]+)", between)
+  gsub("L", "[aceinou?]+", gsub("A", "[ae]?", gsub("E", "e?", lost, fixed = TRUE), fixed = TRUE), fixed = TRUE)
 }
 
 # Many elements hold 16 letters, and cut off what is longer: "Vicente Chiribog".
@@ -241,11 +247,11 @@ pattern_of <- function(words, numbers, shortest) {
   numbers <- numbers[nchar(numbers) <= LONGEST]
   words <- words[nchar(words, "bytes") >= shortest]
   numbers <- tv_dicom_plain(numbers[nchar(numbers, "bytes") >= shortest])
-  # "Li Na" may be "LI_NA" elsewhere.
-  quoted <- function(texts) paste0("\\Q", gsub(" ", "\\E[ _.-]\\Q", texts, fixed = TRUE), "\\E", recycle0 = TRUE)
-  short <- is_short(words)
-  latin <- grepl("^[a-z]{4,}$", words)
-  cut <- unlist(lapply(words[latin & nchar(words) > 4], cut_off))
+  # "Li Na" may be "LI_NA" elsewhere, or "Li^Na".
+  quoted <- function(texts) paste0("\\Q", gsub(" ", "\\E[ _.,^-]{1,2}\\Q", texts, fixed = TRUE), "\\E", recycle0 = TRUE)
+  short <- is_short(words) | grepl("[ ?]", words)
+  latin <- grepl("^[a-z?]{4,}$", words)
+  cut <- unlist(lapply(grep("^[a-z]{5,}$", words, value = TRUE), cut_off))
   words <- ifelse(latin, spellings_of(words), quoted(words))
   parts <- c(
     cut,
@@ -336,14 +342,14 @@ plan_for <- function(set, rules) {
   listed <- !is.na(row)
   action[listed] <- rules$profile$action[row[listed]]
   if (demanding) action[listed & action == "remover" & grepl("D", rules$profile$code[row]) & filled] <- "substituir"
-  times <- if (is.null(rules$shift)) paced(set) else rep(NA_character_, length(tags))
+  times <- if (is.null(rules$shift)) paced(set, rules$starts) else rep(NA_character_, length(tags))
   action[!is.na(times)] <- "acompanhar"
   action[!leaf & !action %in% "remover"] <- "manter"
   # Codes that say who the staff and the hospital are.
   action[known %in% "SQ"] <- "remover"
   action[known %in% "SQ2"] <- "zerar"
   action[tags %% 65536 == 0 & group != 2 | group %/% 256 %in% DRAWN | tags %in% CLAIMS] <- "remover"
-  if (!rules$private) action[private] <- "remover"
+  if (!rules$private) action[private & !tags %in% counts_factor(set)] <- "remover"
   creator <- private & tags %% 65536 %in% 0x10:0xff
   for (i in which(action %in% c("remover", "zerar") & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
   list(action = action, type = type, leaf = leaf, private = private, times = times, device = rules$types$device[entry] %in% TRUE | creator)
@@ -365,12 +371,17 @@ is_pet <- function(set) {
   any(texts_of(set, which(set$tags == 0x00080016 & set$depth == 0)) %in% paste0("1.2.840.10008.5.1.4.1.1.", c("128", "130", "128.1")))
 }
 
+# PET of Philips may hold counts, and a number of its own by which they become an activity: its tag and that of its maker's name. The
+# number beside it, for the SUV, would tell the person's weight.
+counts_factor <- function(set) if (outer_text(set, 0x70530010) == "Philips PET Private Group") c(0x70530010, 0x70531009)
+
 # Lists of files name everybody; whole documents within a file can't be searched.
 is_image <- function(set) !any(c(0x00041220, 0x00420011) %in% set$tags)
 
 # In PET what has decayed since the injection follows from the times. So the study begins at noon of the first day of 1900, and
-# series, images and injection are as long before or after it as they were: their new texts, and NA for all other elements.
-paced <- function(set) {
+# series, images and injection are as long before or after it as they were: their new texts, and NA for all other elements. Where
+# a file doesn't tell when the study began, the next best time counts, and all of the exam go by that of its first file.
+paced <- function(set, starts) {
   new <- rep(NA_character_, length(set$tags))
   outside <- set$depth == 0 & set$end >= set$from
   if (!is_pet(set)) return(new)
@@ -381,15 +392,21 @@ paced <- function(set) {
   first <- which(!is.na(time))[1]
   if (is.na(first)) return(new)
   since <- function(day, time) ifelse(is.na(day) | is.na(at$day), 0, day - at$day) * 86400 + time - at$time + 43200
-  at <- list(day = day[first], time = time[first])
+  exam <- paste("exam", exam_of(set))
+  if (is.null(starts[[exam]])) starts[[exam]] <- list(day = day[first], time = time[first])
+  at <- starts[[exam]]
 
   hours <- which(set$tags %in% c(DAYS + 16, INJECTED) & set$end >= set$from)
   new[hours] <- time_text(since(NA, seconds_of(texts_of(set, hours))))
   known <- !is.na(days) & !is.na(time)
   new[days[known]] <- day_text(since(day, time)[known])
   moments <- which(set$tags %in% MOMENTS & set$end >= set$from)
-  texts <- sub("[+-].*", "", texts_of(set, moments))
-  seconds <- since(day_of(substr(texts, 1, 8)), seconds_of(substring(texts, 9)))
+  texts <- texts_of(set, moments)
+  texts[!grepl("^[0-9]{8}[0-9.:]*([+-][0-9]{4})?$", texts, useBytes = TRUE)] <- ""
+  # Those of another time zone than the file's are told in the file's.
+  ahead <- zone_of(texts) - zone_of(outer_text(set, 0x00080201))
+  texts <- sub("[+-].*", "", texts)
+  seconds <- since(day_of(substr(texts, 1, 8)), seconds_of(substring(texts, 9))) - ifelse(is.na(ahead), 0, ahead)
   new[moments] <- ifelse(is.na(seconds), NA, paste0(day_text(seconds), time_text(seconds)))
   new
 }
@@ -397,8 +414,14 @@ paced <- function(set) {
 # Of study, series, acquisition and image. Sixteen further on are their times.
 DAYS <- 0x00080020 + 0:3
 INJECTED <- c(0x00181072, 0x00181073)
-# Day and time of acquisition, injection, frames and what their decay is corrected to.
-MOMENTS <- c(0x0008002a, 0x00181078, 0x00181079, 0x00189074, 0x00189151, 0x00189701)
+# Day and time of acquisition, injection, frames and what their decay is corrected to. The last are GE's own: of the scan, and of the
+# dose measured, given and left over.
+MOMENTS <- c(
+  0x0008002a, 0x00181078, 0x00181079, 0x00189074, 0x00189151, 0x00189701, 0x0009100d, 0x00091039, 0x0009103b, 0x0009103d
+)
+
+# The seconds by which times that end in "+0100" are ahead of universal time; NA for others.
+zone_of <- function(texts) ifelse(grepl("-", texts, fixed = TRUE), -1, 1) * seconds_of(sub(".*[+-]", "", texts))
 
 texts_of_known <- function(set, places) ifelse(is.na(places), "", texts_of(set, ifelse(is.na(places), 1, places)))
 
@@ -483,9 +506,9 @@ moved <- function(text, shift) {
 new_value <- function(action, type, text, rules) {
   value <- switch(action,
     zerar = "", pseudonimo = rules$pseudonym, substituir = dummy_of(type), uid = new_uid(text, rules$uids),
-    deslocar = moved(text, rules$shift)
+    deslocar = moved(text, rules$shift), acompanhar = text
   )
-  if (action == "deslocar" && nzchar(value)) rules$dates[[value]] <- TRUE
+  if (action %in% c("deslocar", "acompanhar") && nzchar(value)) rules$dates[[value]] <- TRUE
   padded(value, if (type == "UI") 0 else 32)
 }
 
@@ -514,7 +537,8 @@ everybody_in <- function(set, plan, person) {
 # The numbers of the order, the admission and the person elsewhere, and the hospital's name.
 TELLING <- c(0x00080050, 0x00080080, 0x00100020, 0x00101000, 0x00380010)
 
-declared_in <- function(set) c(unique(texts_of(set, which(set$tags == 0x00080005))), "")
+CHARACTERS <- 0x00080005
+declared_in <- function(set) c(unique(texts_of(set, which(set$tags == CHARACTERS))), "")
 
 # Most files of a folder say the same: what follows from some texts is worked out once.
 once <- function(texts, result) {
@@ -532,12 +556,35 @@ KNOWN <- new.env()
 # anything else.
 characters_in <- function(texts, declared) unique(c(declared, if (!all(validUTF8(texts))) tv_dicom_characters))
 
-# All that texts may say.
+# All that texts may say. Control characters may part words or stand within them.
 read_all <- function(texts, declared) {
-  unique(as.character(unlist(lapply(texts, function(text) {
-    lapply(characters_in(text, declared), function(set) tv_dicom_texts(text, set))
-  }))))
+  texts <- unique(repaired(c(texts, gsub(CONTROL, " ", texts, useBytes = TRUE))))
+  unique(as.character(unlist(lapply(texts, function(text) read_in(text, characters_in(text, declared))))))
 }
+
+CONTROL <- "[\x01-\x08\x0e-\x1a\x1c-\x1f]"
+
+# Texts without what earlier software did to them: "Jo\ufffdo" is "Jo?o" here, and UTF-8 that was taken for Latin 1 and written anew
+# can be read again.
+repaired <- function(texts) {
+  odd <- grepl("[^\t-\r\x1b -~]", texts, useBytes = TRUE)
+  if (!any(odd)) return(texts)
+  some <- gsub("\xef\xbf\xbd", "?", gsub(CONTROL, "", texts[odd], useBytes = TRUE), fixed = TRUE, useBytes = TRUE)
+  for (set in c("latin1", "CP1252")) {
+    once <- iconv(some, "UTF-8", set, mark = FALSE)
+    twice <- !is.na(once) & validUTF8(once)
+    some[twice] <- once[twice]
+  }
+  replace(texts, odd, some)
+}
+
+# Texts as each set of characters reads them. What a set doesn't have was not lost before.
+read_in <- function(texts, characters) {
+  read <- lapply(characters, function(set) tv_dicom_texts(texts, set))
+  if (all(validUTF8(texts))) read else lapply(read, gsub, pattern = "?", replacement = UNREAD, fixed = TRUE)
+}
+
+UNREAD <- "\ufffd"
 
 # Whether a pattern stands in texts, however they are written.
 found_in <- function(pattern, texts, declared) {
@@ -553,8 +600,9 @@ found_in <- function(pattern, texts, declared) {
 }
 
 readings_of <- function(texts, characters) {
+  read <- read_in(texts, characters)
   # Of UTF-8 that was cut, or stands among other bytes, the rest can be read.
-  read <- c(lapply(characters, function(declared) tv_dicom_texts(texts, declared)), list(iconv(texts, "UTF-8", "UTF-8", sub = " ")))
+  if (!all(validUTF8(texts))) read <- c(read, list(iconv(texts, "UTF-8", "UTF-8", sub = " ")))
   read <- unique(lapply(unique(read), tv_dicom_plain))
   # "S O U Z A", and two bytes a letter, of which one was zero.
   spaced <- lapply(read, function(texts) gsub("(?<![^ ])([^ ]) (?=[^ ]( |$))", "\\1", texts, perl = TRUE))
@@ -564,15 +612,18 @@ readings_of <- function(texts, characters) {
 # Elements in which somebody's name or the person's number stands, and the patterns that found it there.
 naming <- function(set, plan, person) {
   places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
-  places <- setdiff(places, set$pixels)
+  # Without the name of its characters no text could be read.
+  places <- setdiff(places, c(set$pixels, which(set$tags == CHARACTERS)))
   texts <- texts_of(set, places)
-  # In bytes that are no text, names are written as elsewhere, and a short word turns up by chance.
-  binary <- grepl("[\x01-\x08\x0e-\x1a\x1c-\x1f]", texts, useBytes = TRUE)
+  # In bytes that are no text, names are written as elsewhere, and a short word turns up by chance. There "?" is a number.
+  binary <- grepl(CONTROL, texts, useBytes = TRUE) & !plan$type[places] %in% TEXTS
+  texts[binary] <- gsub("?", "\x01", texts[binary], fixed = TRUE, useBytes = TRUE)
+  texts[!binary] <- repaired(texts[!binary])
   declared <- declared_in(set)
-  device <- plan$device[places]
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
   labels <- set$tags[places] %in% LABELS
-  pattern <- ifelse(device | plan$type[places] == "CS" & !labels, person$words, person$everybody)
+  coded <- plan$device[places] | plan$type[places] == "CS" & !labels
+  pattern <- ifelse(coded, person$words, person$everybody)
   pattern[labels] <- paste(pattern[labels], person$short, sep = NEXT)
   hit <- logical(length(places))
   for (one in unique(pattern)) {
@@ -580,8 +631,8 @@ naming <- function(set, plan, person) {
     hit[own] <- found_in(one, texts[own], declared)
   }
   hit[binary] <- Reduce(`|`, lapply(readings_of(texts[binary], declared), stands, pattern = person$long))
-  # The person may be called so too: there one word alone tells of nobody.
-  hit[device & hit] <- vapply(texts[device & hit], function(text) {
+  # The person may be called so too, or "Head": there one word alone tells of nobody.
+  hit[coded & hit] <- vapply(texts[coded & hit], function(text) {
     several <- function(reading) {
       each <- expressions_in(person$words)
       found <- unlist(lapply(each, function(one) regmatches(reading, gregexpr(one, reading, perl = TRUE))))
@@ -593,16 +644,19 @@ naming <- function(set, plan, person) {
   list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
 }
 
-# What people call contents, structures and plans. Only there "Ng" is mostly somebody: elsewhere two letters abbreviate.
-LABELS <- c(0x00700080, 0x00700081, 0x30060002, 0x30060004, 0x300a0002, 0x300a0003)
+# What people call layers, contents, structures and plans. Only there "Ng" is mostly somebody: elsewhere two letters abbreviate.
+LABELS <- c(0x00700002, 0x00700080, 0x00700081, 0x30060002, 0x30060004, 0x300a0002, 0x300a0003)
 
 stands <- function(pattern, texts) Reduce(`|`, lapply(expressions_in(pattern), grepl, texts, perl = TRUE))
 
 # The bytes of texts with X where the pattern stands, or all over where only that helps.
 covered <- function(texts, pattern, declared) {
+  texts <- repaired(texts)
   for (set in characters_in(texts, declared)) {
+    unsure <- set %in% declared | !validUTF8(texts)
+    if (!any(unsure)) next
     readable <- tv_dicom_texts(texts, set)
-    for (i in which(stands(pattern, tv_dicom_plain(readable)) & (set %in% declared | !validUTF8(texts)))) {
+    for (i in which(unsure & stands(pattern, tv_dicom_plain(readable)))) {
       texts[i] <- c(tv_dicom_written(crossed_out(readable[i], pattern), texts[i], set), texts[i])[1]
     }
   }
@@ -635,7 +689,7 @@ rewrite <- function(set, plan, copy, rules, person) {
   texts <- texts_of(set, changed)
   for (i in seq_along(changed)) {
     at <- changed[i]
-    values[[at]] <- if (action[at] == "acompanhar") padded(plan$times[at]) else new_value(action[at], plan$type[at], texts[i], rules)
+    values[[at]] <- new_value(action[at], plan$type[at], if (action[at] == "acompanhar") plan$times[at] else texts[i], rules)
   }
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
@@ -654,9 +708,10 @@ rewrite <- function(set, plan, copy, rules, person) {
   told <- plan$action != "manter" & !set$tags %in% MARKS | action == "cobrir"
   stayed <- plan$leaf & action %in% c("manter", "escolhido", "cobrir") & (plan$type %in% TEXTS | plan$private) & set$end >= set$from
   burnt <- "YES" %in% texts_of(set, which(set$tags == 0x00280301 & set$depth == 0)) || has_plane_in_pixels(set)
-  exam <- c(texts_of(set, which(set$tags == 0x0020000d & set$depth == 0)), "")[1]
-  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt, exam = exam)
+  list(tags = set$tags[told], actions = action[told], stayed = set$tags[stayed], burnt = burnt, exam = exam_of(set))
 }
+
+exam_of <- function(set) outer_text(set, 0x0020000d)
 
 # Old files keep planes over the image in bits of its pixels.
 has_plane_in_pixels <- function(set) {
@@ -696,14 +751,13 @@ check <- function(copy, rules, person) {
   if (!rules$checked) return(invisible())
   places <- which(plan$leaf & !plan$action %in% c("manter", "escolhido", "marcar"))
   texts <- texts_of(set, places)
-  right <- mapply(function(action, type, text, time) {
+  right <- mapply(function(action, type, text) {
     switch(action,
       zerar = !nzchar(text), pseudonimo = text == rules$pseudonym, substituir = text == dummy_of(type),
-      uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text), deslocar = text %in% c("", names(rules$dates)),
-      # Where the study begins at noon, its own time is the new one.
-      acompanhar = text == time, FALSE
+      uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text),
+      deslocar = , acompanhar = !nzchar(text) || !is.null(rules$dates[[text]]), FALSE
     )
-  }, plan$action[places], plan$type[places], texts, plan$times[places])
+  }, plan$action[places], plan$type[places], texts)
   within <- set$last - seq_along(set$last)
   wrong <- c(places[!as.logical(right)], which(plan$action == "remover" | plan$action == "zerar" & within > 1))
   if (length(wrong) || !all(MARKS %in% set$tags)) {
@@ -742,7 +796,7 @@ report <- function(done, folder, person, copies, rules) {
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     paste0(
       "O número da pessoa, as datas do cabeçalho, com seis ou oito algarismos, e as palavras de todos os nomes nele, a partir de três ",
-      "letras ou algarismos, foram procurados em cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
+      "letras ou algarismos, foram procurados nos textos de cada cópia e não estão lá. Só o que o aparelho diz de si e códigos podem ter uma palavra igual à de um nome."
     ),
     if (nrow(stayed)) {
       paste0(
@@ -750,7 +804,12 @@ report <- function(done, folder, person, copies, rules) {
         "PS3.15 o cartão faz só uma parte. Leia-os nas cópias antes de publicar."
       )
     },
-    if (rules$private) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
+    if (rules$private) {
+      paste0(
+        "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles. Nos que não são texto só se procuraram o ",
+        "número, a data de nascimento e o nome da pessoa, a partir de cinco letras ou algarismos, e duas palavras menores do nome lado a lado."
+      )
+    },
     if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
     if (person$unreadable) {

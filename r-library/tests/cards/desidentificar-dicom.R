@@ -51,6 +51,20 @@ pet <- c(pet, taken())
 waits <- strsplit(ask_python("cards/desidentificar-dicom.py", "wait", pet), " ")
 stopifnot(waits[[1]][1:2] == "3845.25", waits[[2]][1:2] == "3845.25", value(pet[2], 0x00080030) == "120000")
 stopifnot(!any(waits[[2]][-(1:2)] %in% waits[[1]]), value(pet[2], 0x00400245) == "000000")
+# The number that makes an activity of a Philips scanner's counts stays, and the one that tells the weight goes.
+stopifnot(value(pet[2], 0x70531009) == "1.61", !0x70531000 %in% tv_dicom_elements(pet[2])$tags)
+
+# Images of an exam that doesn't tell when it began keep their distance, and so do moments of another time zone.
+frames <- file.path(folder, c("quadro-1.dcm", "quadro-2.dcm"))
+for (i in 1:2) {
+  ask_python(
+    "cards/desidentificar-dicom.py", "fill", pet[1], frames[i], "StudyTime=", "SeriesTime=", "TimezoneOffsetFromUTC=+0000",
+    c("AcquisitionTime=001344", "AcquisitionTime=001844")[i]
+  )
+}
+run(frames, semente = "s")
+frames <- taken()
+stopifnot(value(frames[2], 0x00080032) == "120500", value(frames[2], 0x00181078) == "19000101135333")
 
 # Some write a whole text where the name should be.
 endless <- file.path(folder, "longo.dcm")
@@ -65,6 +79,12 @@ numbered <- file.path(folder, "numero.dcm")
 ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=840")
 run(numbered, semente = "s")
 stopifnot(value(taken(), 0x00080016) == "1.2.840.10008.5.1.4.1.1.2")
+
+# Codes stay when somebody is called so.
+ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=100", "PatientName=Head^Tom", "BodyPartExamined=HEAD")
+run(numbered, semente = "s")
+numbered <- taken()
+stopifnot(value(numbered, 0x00080005) == "ISO_IR 100", value(numbered, 0x00180015) == "HEAD")
 
 # Every text is gone, or the results name its element. What people type is gone.
 marked <- file.path(folder, "marcado", "a.dcm")
@@ -92,6 +112,8 @@ for (case in list(
   list("OCONNOR^Muller", "", c("O'Connor", "Mueller", "O\u2019CONNOR"), "o c"),
   list("Paes^Joel", "", "PAES", c("PAS 120", "jol")),
   list("Chiriboga", "", "Vicente Chiribog", c("Chiribo", "apos a chirichir")),
+  list("Magalh\u00e3es^Jo\u00e3o", "", c("JO?O", "Magalh??es"), c("jogo", "????")),
+  list("MAGALH?ES+JO?O", "", c("Jo\u00e3o", "magalhaes"), c("jogo", "es")),
   list("Costa^Davi\\Neves^Rui", "", c("COSTA", "neves", "Rui"), "construir"),
   list("\u03a0\u03b1\u03c0\u03b1\u03b4\u03cc\u03c0\u03bf\u03c5\u03bb\u03bf\u03c2", "", "\u03a0\u0391\u03a0\u0391\u0394\u039f\u03a0\u039f\u03a5\u039b\u039f\u03a3", "x"),
   list("Yamada=\u5c71\u7530=\u3084\u307e\u3060", "", c("\u30e4\u30de\u30c0", "\uff94\uff8f\uff80\uff9e"), "x")
@@ -101,6 +123,10 @@ for (case in list(
   if (!all(named)) stop("not found: ", case[[3]][!named], call. = FALSE)
   stopifnot(!own$found_in(person, case[[4]], ""))
 }
+
+# In bytes that are no text, short words of a name count side by side.
+person <- own$pattern_of(own$words_in("Dias^Rita", apart = TRUE), NULL, 5)
+stopifnot(own$stands(person, "name = \"dias^rita\""), !own$stands(person, "rita \001 dias"))
 
 # Many Chinese files don't say in which characters they are written.
 chinese <- function(text) iconv(text, "UTF-8", "GB18030")
@@ -114,6 +140,8 @@ for (case in list(
   c("\\ISO 2022 IR 87", "\u5c71\u7530^\u592a\u90ce", "\u982d\u90e8 \u5c71\u7530", "X+"),
   c("ISO 2022 IR 100\\ISO 2022 IR 144", "\u0418\u0432\u0430\u043d\u043e\u0432^\u0418\u0432\u0430\u043d", "\u0418\u0432\u0430\u043d\u043e\u0432", "X+"),
   c("ISO_IR 192", "\u738b\u5c0f\u4e1c", "\u5c0f\u4e1c", "XX"),
+  c("ISO_IR 192", "Jo\u00e3o", "cr\u00c3\u00a2nio Jo\u00c3\u00a3o", "cr\u00e2nio XXXX"),
+  c("ISO_IR 100", "Quir\001ino", "fr Quiri\001no", "fr XXXXXXX"),
   c("ISO_IR 100", "Concei\u00e7\u00e3o^Ana", "cr\u00e2nio C O N C E I C A O", "cr\u00e2nio X+")
 )) {
   ask_python(
