@@ -349,7 +349,7 @@ plan_for <- function(set, rules) {
   action[known %in% "SQ"] <- "remover"
   action[known %in% "SQ2"] <- "zerar"
   action[tags %% 65536 == 0 & group != 2 | group %/% 256 %in% DRAWN | tags %in% CLAIMS] <- "remover"
-  if (!rules$private) action[private & !tags %in% counts_factor(set)] <- "remover"
+  if (!rules$private) action[private] <- "remover"
   creator <- private & tags %% 65536 %in% 0x10:0xff
   for (i in which(action %in% c("remover", "zerar") & set$last > seq_along(tags))) leaf[i:set$last[i]] <- FALSE
   list(action = action, type = type, leaf = leaf, private = private, times = times, device = rules$types$device[entry] %in% TRUE | creator)
@@ -370,10 +370,6 @@ needs_all <- function(set) 0x52009229 %in% set$tags || !0x00280010 %in% set$tags
 is_pet <- function(set) {
   any(texts_of(set, which(set$tags == 0x00080016 & set$depth == 0)) %in% paste0("1.2.840.10008.5.1.4.1.1.", c("128", "130", "128.1")))
 }
-
-# PET of Philips may hold counts, and a number of its own by which they become an activity: its tag and that of its maker's name. The
-# number beside it, for the SUV, would tell the person's weight.
-counts_factor <- function(set) if (outer_text(set, 0x70530010) == "Philips PET Private Group") c(0x70530010, 0x70531009)
 
 # Lists of files name everybody; whole documents within a file can't be searched.
 is_image <- function(set) !any(c(0x00041220, 0x00420011) %in% set$tags)

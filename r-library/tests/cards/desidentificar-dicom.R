@@ -51,8 +51,6 @@ pet <- c(pet, taken())
 waits <- strsplit(ask_python("cards/desidentificar-dicom.py", "wait", pet), " ")
 stopifnot(waits[[1]][1:2] == "3845.25", waits[[2]][1:2] == "3845.25", value(pet[2], 0x00080030) == "120000")
 stopifnot(!any(waits[[2]][-(1:2)] %in% waits[[1]]), value(pet[2], 0x00400245) == "000000")
-# The number that makes an activity of a Philips scanner's counts stays, and the one that tells the weight goes.
-stopifnot(value(pet[2], 0x70531009) == "1.61", !0x70531000 %in% tv_dicom_elements(pet[2])$tags)
 
 # Images of an exam that doesn't tell when it began keep their distance, and so do moments of another time zone.
 frames <- file.path(folder, c("quadro-1.dcm", "quadro-2.dcm"))

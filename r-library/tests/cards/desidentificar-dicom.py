@@ -91,9 +91,6 @@ def scan(dataset):
     injection.RadiopharmaceuticalStartTime = '230717'
     injection.RadiopharmaceuticalStartDateTime = '20210314230717.000000-0300'
     dataset.RadiopharmaceuticalInformationSequence = [injection]
-    factors = dataset.private_block(0x7053, 'Philips PET Private Group', create=True)
-    factors.add_new(0, 'DS', '0.000551')
-    factors.add_new(9, 'DS', '1.61')
 
 
 def wait(dataset):
