@@ -618,8 +618,8 @@ naming <- function(set, plan, person) {
   declared <- declared_in(set)
   # An operator may be called "Philips Service": what a device says of itself stays, and so do codes.
   labels <- set$tags[places] %in% LABELS
-  coded <- plan$device[places] | plan$type[places] == "CS" & !labels
-  pattern <- ifelse(coded, person$words, person$everybody)
+  device <- plan$device[places]
+  pattern <- ifelse(device | plan$type[places] == "CS" & !labels, person$words, person$everybody)
   pattern[labels] <- paste(pattern[labels], person$short, sep = NEXT)
   hit <- logical(length(places))
   for (one in unique(pattern)) {
@@ -627,8 +627,8 @@ naming <- function(set, plan, person) {
     hit[own] <- found_in(one, texts[own], declared)
   }
   hit[binary] <- Reduce(`|`, lapply(readings_of(texts[binary], declared), stands, pattern = person$long))
-  # The person may be called so too, or "Head": there one word alone tells of nobody.
-  hit[coded & hit] <- vapply(texts[coded & hit], function(text) {
+  # The person may be called so too: there one word alone tells of nobody.
+  hit[device & hit] <- vapply(texts[device & hit], function(text) {
     several <- function(reading) {
       each <- expressions_in(person$words)
       found <- unlist(lapply(each, function(one) regmatches(reading, gregexpr(one, reading, perl = TRUE))))

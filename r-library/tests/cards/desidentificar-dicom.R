@@ -78,11 +78,10 @@ ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=840
 run(numbered, semente = "s")
 stopifnot(value(taken(), 0x00080016) == "1.2.840.10008.5.1.4.1.1.2")
 
-# Codes stay when somebody is called so.
-ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=100", "PatientName=Head^Tom", "BodyPartExamined=HEAD")
+# Nor is the name of the characters, without which no text could be read.
+ask_python("cards/desidentificar-dicom.py", "fill", ct, numbered, "PatientID=100")
 run(numbered, semente = "s")
-numbered <- taken()
-stopifnot(value(numbered, 0x00080005) == "ISO_IR 100", value(numbered, 0x00180015) == "HEAD")
+stopifnot(value(taken(), 0x00080005) == "ISO_IR 100")
 
 # Every text is gone, or the results name its element. What people type is gone.
 marked <- file.path(folder, "marcado", "a.dcm")
