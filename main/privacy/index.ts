@@ -1,13 +1,12 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
+export { cellsThatStay, HELD_BACK } from './cells'
+export { namePeople } from './columns'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 export { describesVariables, identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
-  cellsThatStay,
   descreverAchados,
-  HELD_BACK,
   literaisProibidos,
-  namePeople,
   type PrivacyFinding,
   varrerEnvioDoAssistente,
   varrerSaida,
