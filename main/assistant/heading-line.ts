@@ -3,7 +3,6 @@ import {
   hasUsualName,
   identifiesPeople,
   isHeadingOfPeople,
-  isUnknown,
   lettersOf,
   mayNameSomebody,
 } from '../privacy'
@@ -40,10 +39,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   if (holdsRecord(columns, people)) return null
   const steps = stepsAmong(columns)
   const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
-  const strangers = doubtful.length
-    ? columns.filter(({ heading }) => isUnknown(heading))
-    : strangersAmong(columns, people)
-  const named = new Set([...people, ...strangers])
+  const named = new Set([...people, ...strangersAmong(columns, people)])
   const held = new Set([...named, ...doubtful, ...namesakesOf(named, columns), ...loneAmong(columns)])
   return columns.map((column) => (held.has(column) ? null : column.heading))
 }

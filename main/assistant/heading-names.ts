@@ -148,8 +148,7 @@ export function strangersAmong(columns: Column[], people: Column[]): Column[] {
   const small = words.filter(({ heading }) => !/^\p{Lu}/u.test(heading))
   const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
   const named = people.filter(({ heading }) => hasUsualName(heading))
-  if (isAlone || strangers.length <= named.length) return strangers
-  return named.length ? strangers.filter(({ heading }) => readsLikeName(heading)) : []
+  return isAlone || strangers.length <= named.length ? strangers : []
 }
 
 /** Unknown words that may be names among known ones, as "Lachmann" beside "Alter". Of many the table may count species. */

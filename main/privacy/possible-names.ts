@@ -19,10 +19,8 @@ import {
 const PARTICLES = wordsFor('particle')
 const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse', 'lic'])
 
-/** "M.A.S.", as people sign, and what else is written so. */
-const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
 /** But "Eva" and "黃" are written as names are. */
-const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,2}|eva)$/u
+const SHORT = /^\p{Lu}{1,3}$/u
 /** "F. Day". */
 const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
 /** "ABHD11" and "GATA3". */
@@ -37,8 +35,6 @@ const CONTACT =
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
   if ((isHeadingOfPeople(text) && !hasInitial(text)) || isSpecies(text)) return false
-  const initials = text.match(INITIALS) ?? []
-  if (initials.some((letters) => !isHeadingWord(letters.replace(/[.\s]/g, '')))) return true
   // Who writes a sentence begins a name with a capital.
   const isOne = isSentence(text) ? (word: string) => isCapitalized(word) && mayBeName(word) : mayBeName
   return (
@@ -46,8 +42,7 @@ export function mayNameSomebody(text: string): boolean {
     hasWord(text.replace(GENE, ''), isOne) ||
     isSurelyNamed(text) ||
     isFullName(text) ||
-    // In some headings every word has a capital.
-    areStrange(pairsIn(text).at(-1) ?? [])
+    pairsIn(text).some(areStrange)
   )
 }
 
@@ -67,9 +62,7 @@ const MEASURES = new Set(MEASURED.split(/\s+/))
 /** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
 export function isNameAlone(text: string): boolean {
   const word = ownWordOf(text)
-  // "Beck pré" speaks of a scale.
-  const isWord = word !== text && kindsShownBy(word).length > 0
-  return isRatherName(word) && !isWord && !isHeadingOfPeople(text) && !speaksOfPeople(text)
+  return isRatherName(word) && !isHeadingOfPeople(text) && !speaksOfPeople(text)
 }
 
 /** The word that a heading is or has besides measures, particles and single letters; empty where it has several. */
@@ -78,9 +71,6 @@ function ownWordOf(text: string): string {
   const others = words.filter((word) => !MEASURES.has(spellingsOf(word)[0]!))
   return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
 }
-
-/** Says of what stands beside it that it is a test, and nobody. */
-const SAYS_TEST = /(?<!\p{L})(escala|scale|[íi]ndice|index|clas+ifica|criteri|(teste?|prueba) de )/iu
 
 /** The headings that others or their own words show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
 export function explainedAmong(headings: string[]): string[] {
@@ -94,10 +84,7 @@ export function explainedAmong(headings: string[]): string[] {
   const explains = (other: string, word: string) =>
     (isOfTest(word) && tests.has(other)) || kindsOf(word).some((kind) => kindsShownBy(other).includes(kind))
   const isExplained = (word: string) => all.some((other) => other !== word && explains(other, word))
-  return headings.filter(
-    (text, i) =>
-      !INITIAL.test(text) && (words[i]!.some(isExplained) || (SAYS_TEST.test(text) && mayNameTest(text))),
-  )
+  return headings.filter((_, i) => words[i]!.some(isExplained))
 }
 
 /** Whether a text names somebody by a usual name, whatever else it says. */

@@ -9,20 +9,13 @@ export function isPhrase(text: string): boolean {
 /** Who gave a town their name is nobody's. */
 export const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]) \p{L}+/giu
 
-/** What people write in remarks, and no town is called by. */
 const SAYS = /(?<!\p{L})(n[ãa]o|no|com|con|sin|sem|que|en|em)(?!\p{L})/iu
 
-/** "Marina no vino" and "reprogramado con Blanca". */
-export function saysOfSomebody(text: string): boolean {
-  const isOne = (word: string, i: number) =>
-    isGivenName(word) && (i === 0 || hasUsualName(word) || /^\p{Lu}/u.test(word))
-  return SAYS.test(text) && lettersOf(text).some(isOne)
-}
-
-/** Whether a text seems to name somebody among other words: "veio com a esposa Charan". */
+/** Whether a text names somebody among other words: "Marina no vino", "reprogramado con Blanca" and "veio com a esposa Charan". */
 export function isRemark(text: string): boolean {
-  const [, ...words] = lettersOf(text.replace(SAINT, ''))
-  const isNamed = (word: string) =>
-    isCapitalized(word) ? !isHeadingWord(word) : isGivenName(word) && hasUsualName(word)
-  return saysOfSomebody(text) || (isPhrase(text) && words.some(isNamed))
+  const words = lettersOf(text.replace(SAINT, ''))
+  const isNamed = (word: string, i: number) =>
+    isGivenName(word) && (i === 0 || hasUsualName(word) || /^\p{Lu}/u.test(word))
+  const isUnusual = (word: string, i: number) => i > 0 && isCapitalized(word) && !isHeadingWord(word)
+  return (SAYS.test(text) && words.some(isNamed)) || (isPhrase(text) && words.some(isUnusual))
 }
