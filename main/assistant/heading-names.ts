@@ -99,8 +99,9 @@ function frameOf({ heading, own }: Column): string {
 /** "JPR" beside "Inga", and then "Rose" beside both. */
 function companyIn(columns: Column[]): Column[] {
   const isStranger = (column: Column) => says(column, isUnknown) || says(column, mayNameSomebody)
-  return columns.some(isStranger)
-    ? columns.filter((column) => isStranger(column) || says(column, canBeName))
+  const strangers = columns.filter(isStranger)
+  return strangers.length
+    ? columns.filter((column) => strangers.includes(column) || says(column, canBeName))
     : []
 }
 

@@ -1,4 +1,5 @@
 import { areNames, asksWho, namesAmong } from './columns'
+import { explainedAmong } from './explained'
 import {
   asksForPeople,
   describesVariables,
@@ -7,17 +8,8 @@ import {
   speaksOfPlaces,
   speaksOfThings,
 } from './headings'
-import {
-  canBeName,
-  explainedAmong,
-  hasUsualName,
-  isOrdinary,
-  isUnknown,
-  lettersOf,
-  mayNameSomebody,
-  speaksOfSomebody,
-} from './possible-names'
-import { isRemark, SAINT } from './remarks'
+import { canBeName, hasUsualName, isOrdinary, isUnknown, lettersOf, mayNameSomebody } from './possible-names'
+import { isPhrase, isRemark, SAINT, saysOfSomebody, speaksOfSomebody } from './remarks'
 import { isGivenName, isHeadingWord, isName, isUsualName, mayBeName, readsLikeName } from './single-words'
 
 /** Stands in a table's first lines for each cell that stays here. */
@@ -48,7 +40,7 @@ export function cellsThatStay(
 
   const shared = sharedTexts(cells, people)
   const own = values.filter((value) => !shared.has(value))
-  if (speaksOfKinds(nome)) return new Set(own.filter(hasUsualName))
+  if (speaksOfKinds(nome)) return new Set(own.filter(tellsOfSomebody))
   const remarks = own.filter(isRemark)
   if (speaksOfPlaces(nome)) {
     const others = [...noPlacesAmong(values), ...remarks]
@@ -67,7 +59,8 @@ export function cellsThatStay(
     const areFound = !areOfThings && areSurelyNames(named, ordinary) && (niveis || areNames(first))
     return areFound ? none : amongNames(named)
   }
-  if (areAllNames(values, areOfThings) || areMany(values.filter(isMadeOfNames))) return all
+  const codes = values.filter(isMadeOfNames)
+  if (areAllNames(values, areOfThings) || (areMany(codes) && codes.length > ordinary.length)) return all
   const namesakes = namesakesAmong(nome, values)
   const areAlone = asksForPeople(nome) || standAlone(namesakes, values)
   // "JPR" is somebody below "rater", and may be anything elsewhere.
@@ -76,7 +69,7 @@ export function cellsThatStay(
     (areOfPeople && value.length > 1 && isUnknown(value)) ||
     (areAlone && namesakes.includes(value))
   const telling = values.filter(isTelling)
-  if (areMany(telling)) return amongNames(telling)
+  if (areMany(telling) || (areOfPeople && telling.length > 0)) return amongNames(telling)
   const rare = areOfThings ? [] : rareTexts(cells, shared, namesakes)
   return new Set([...telling, ...remarks, ...without(ordinary, rare)])
 }
@@ -140,7 +133,7 @@ function standAlone(namesakes: string[], values: string[]): boolean {
 /** "falar com Yorrana", "maria" and "joaosouza.edf", but not "San Diego". */
 function tellsOfSomebody(text: string): boolean {
   const rest = text.replace(SAINT, '')
-  return speaksOfSomebody(rest) || hasUsualName(rest) || isFileOfSomebody(text)
+  return speaksOfSomebody(rest) || hasUsualName(rest) || isCalledAfterSomebody(text)
 }
 
 /** A word, and a longer one after it. Looks for the first word only once: from every letter on, long texts take seconds. */
@@ -176,7 +169,9 @@ function noPlacesAmong(values: string[]): string[] {
   const isNamed = (word: string, i: number) => isGivenName(word) && (isUsualName(word) || i > 0)
   const isSomebody = (value: string) =>
     people.includes(value) || lettersOf(value.replace(SAINT, '')).some(isNamed)
-  return values.filter((value) => IN_PLACES.test(value) || (areMixed && isSomebody(value)))
+  const isRemarked = (value: string) =>
+    IN_PLACES.test(value) || saysOfSomebody(value) || (isPhrase(value) && speaksOfSomebody(value))
+  return values.filter((value) => isRemarked(value) || (areMixed && isSomebody(value)))
 }
 
 /** "Dr. Palacios", and a site that is somebody's page. */
@@ -190,8 +185,9 @@ function isWrittenAsSomebody(text: string): boolean {
   return (given.length === 1 || isGivenName(given)) && isFamily
 }
 
-/** "joaosouza.edf". */
-function isFileOfSomebody(text: string): boolean {
+/** Whether a login or a file is called after somebody: "lcastro" and "joaosouza.edf". */
+function isCalledAfterSomebody(text: string): boolean {
+  if (/^\p{Ll}{7,}$/u.test(text)) return mayBeName(text) && hasUsualName(text.slice(1))
   return /\.\p{L}\w{1,3}$/u.test(text) && isMadeOfNames(text) && lettersOf(text).some(mayBeName)
 }
 

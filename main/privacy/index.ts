@@ -2,6 +2,7 @@
 export { cellsThatStay, HELD_BACK } from './cells'
 export { namePeople } from './columns'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+export { explainedAmong, isNameAlone, mayNameTest } from './explained'
 export { describesVariables, identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
@@ -17,14 +18,11 @@ export { comparavel, isPlaceholder } from './placeholders'
 export {
   canBeName,
   canBeNamesake,
-  explainedAmong,
   hasUsualName,
-  isNameAlone,
   isOrdinary,
   isUnknown,
   lettersOf,
   mayNameSomebody,
-  mayNameTest,
 } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'
