@@ -7,7 +7,7 @@ import {
   mayNameSomebody,
 } from '../privacy'
 import { hasDigit, isDoubtful, isNumber, isOwn, isValue, patternOf, RECORD, SEX } from './heading-cells'
-import { type Column, loneAmong, namesakesOf, peopleAmong, strangersAmong } from './heading-names'
+import { type Column, everybodyAmong, peopleAmong } from './heading-names'
 
 /** As far down a table is looked at. */
 export const ROWS_BELOW = 50
@@ -39,8 +39,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   if (holdsRecord(columns, people)) return null
   const steps = stepsAmong(columns)
   const doubtful = columns.filter((column) => isDoubtful(column.heading) && !steps.includes(column))
-  const named = new Set([...people, ...strangersAmong(columns, people)])
-  const held = new Set([...named, ...doubtful, ...namesakesOf(named, columns), ...loneAmong(columns)])
+  const held = new Set([...everybodyAmong(columns, people), ...doubtful])
   return columns.map((column) => (held.has(column) ? null : column.heading))
 }
 

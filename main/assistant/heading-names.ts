@@ -21,19 +21,6 @@ export interface Column {
   values: string[]
 }
 
-/** "Price" and "Page", where most headings begin with a small letter. */
-function writtenAsNames(columns: Column[]): Column[] {
-  const words = columns.filter(({ heading }) => /^\p{L}/u.test(heading))
-  const small = words.filter(({ heading }) => /^\p{Ll}/u.test(heading))
-  const names = words.filter(
-    ({ heading }) => isCapitalized(heading) && canBeName(heading) && !mayNameTest(heading),
-  )
-  return names.length > 1 && small.length * 2 >= words.length ? names : []
-}
-
-/** "EVA basal" isn't Eva's. */
-const SCALE = /(?<!\p{L})(EVA|SARA)(?!\p{L})/u
-
 /** Columns called after somebody, and those that are people's by the company that they keep. */
 export function peopleAmong(columns: Column[]): Column[] {
   const explained = explainedAmong(columns.map(({ heading }) => heading))
@@ -54,11 +41,80 @@ export function peopleAmong(columns: Column[]): Column[] {
   return [...named, ...company.flat()]
 }
 
+/** The same and who stands beside them: "Beck" beside "Souza", and names that no list has. */
+export function everybodyAmong(columns: Column[], people: Column[]): Column[] {
+  const named = new Set([...people, ...strangersAmong(columns, people)])
+  return [...named, ...namesakesOf(named, columns), ...loneAmong(columns)]
+}
+
+/** "EVA basal" isn't Eva's. */
+const SCALE = /(?<!\p{L})(EVA|SARA)(?!\p{L})/u
+
+/** "Price" and "Page", where most headings begin with a small letter. */
+function writtenAsNames(columns: Column[]): Column[] {
+  const words = columns.filter(({ heading }) => /^\p{L}/u.test(heading))
+  const small = words.filter(({ heading }) => /^\p{Ll}/u.test(heading))
+  const names = words.filter(
+    ({ heading }) => isCapitalized(heading) && canBeName(heading) && !mayNameTest(heading),
+  )
+  return names.length > 1 && small.length * 2 >= words.length ? names : []
+}
+
+/** "JPR" beside "Inga", and then "Rose" beside both. */
+function companyIn(columns: Column[]): Column[] {
+  const isStranger = (column: Column) => says(column, isUnknown) || says(column, mayNameSomebody)
+  const strangers = columns.filter(isStranger)
+  return strangers.length
+    ? columns.filter((column) => strangers.includes(column) || says(column, canBeName))
+    : []
+}
+
+/**
+ * Whether some columns are people's, their unusual names and initials included: half of all, which hold the same. Of many words
+ * in a row some are taken for names, or else they are codes of species.
+ */
+function standTogether(some: Column[], all: Column[]): boolean {
+  const headings = some.map(({ heading }) => heading)
+  const areNames = some.filter((column) => says(column, mayNameSomebody)).length * 4 >= some.length
+  const areInitials = some.length > 1 && headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
+  const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
+  return isHalf && (areNames || areInitials) && areAlike(some)
+}
+
+/**
+ * Unknown words that are written as names, above numbers: no more than there are usual names beside them, or one alone where most
+ * words have no capital. Of more the table may count species.
+ */
+function strangersAmong(columns: Column[], people: Column[]): Column[] {
+  const words = columns.filter(
+    (column) => /^\p{L}+$/u.test(column.heading) && !people.includes(column) && !mayNameTest(column.heading),
+  )
+  const capitalized = words.filter(({ heading }) => isCapitalized(heading))
+  // "QoL" abbreviates.
+  const strangers = capitalized.filter(
+    ({ heading, values }) => isUnknown(heading) && !/\p{Ll}\p{Lu}/u.test(heading) && values.every(isNumber),
+  )
+  const small = words.filter(({ heading }) => !/^\p{Lu}/u.test(heading))
+  const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
+  const named = people.filter(({ heading }) => hasUsualName(heading))
+  return isAlone || strangers.length <= named.length ? strangers : []
+}
+
+/** Unknown words that may be names among known ones, as "Lachmann" beside "Alter". Where half are unknown the table may count species. */
+function loneAmong(columns: Column[]): Column[] {
+  const explained = explainedAmong(columns.map(({ heading }) => heading))
+  const unknown = columns.filter(
+    ({ heading }) => /^\p{Lu}\p{Ll}+$/u.test(heading) && isUnknown(heading) && !explained.includes(heading),
+  )
+  const areFew = unknown.length * 2 < columns.length
+  return areFew ? unknown.filter(({ heading }) => readsLikeName(heading)) : []
+}
+
 /**
  * Columns headed and filled as people's are: "Beck" beside "Souza" is somebody, but not beside "idade" and "Hamilton". Of many words
  * in a row some are taken for names.
  */
-export function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
+function namesakesOf(people: Set<Column>, columns: Column[]): Column[] {
   const frames = new Map(columns.map((column) => [column, frameOf(column)]))
   // Among names alone, "Raven" is no test.
   const areMost = 3 * people.size > 2 * columns.length
@@ -96,31 +152,6 @@ function frameOf({ heading, own }: Column): string {
     : patternOf(heading)
 }
 
-/** "JPR" beside "Inga", and then "Rose" beside both. */
-function companyIn(columns: Column[]): Column[] {
-  const isStranger = (column: Column) => says(column, isUnknown) || says(column, mayNameSomebody)
-  const strangers = columns.filter(isStranger)
-  return strangers.length
-    ? columns.filter((column) => strangers.includes(column) || says(column, canBeName))
-    : []
-}
-
-function says({ heading, own }: Column, what: (text: string) => boolean): boolean {
-  return what(heading) || what(own)
-}
-
-/**
- * Whether some columns are people's, their unusual names and initials included: half of all, which hold the same. Of many words
- * in a row some are taken for names, or else they are codes of species.
- */
-function standTogether(some: Column[], all: Column[]): boolean {
-  const headings = some.map(({ heading }) => heading)
-  const areNames = some.filter((column) => says(column, mayNameSomebody)).length * 4 >= some.length
-  const areInitials = some.length > 1 && headings.every((heading) => /^\p{Lu}{2,3}$/u.test(heading))
-  const isHalf = some.length > 0 && some.length * 2 >= all.filter(({ heading }) => heading).length
-  return isHalf && (areNames || areInitials) && areAlike(some)
-}
-
 /** Whether columns hold some of the same texts, or numbers of about one size. */
 function areAlike(columns: Column[]): boolean {
   const filled = columns.map(({ values }) => values).filter((values) => values.length)
@@ -133,31 +164,6 @@ function areAlike(columns: Column[]): boolean {
   return most <= 3 * least || numbers.every((own) => own[0]! <= least && own.at(-1)! >= most)
 }
 
-/**
- * Unknown words that are written as names, above numbers: no more than there are usual names beside them, or one alone where most
- * words have no capital. Of more the table may count species.
- */
-export function strangersAmong(columns: Column[], people: Column[]): Column[] {
-  const words = columns.filter(
-    (column) => /^\p{L}+$/u.test(column.heading) && !people.includes(column) && !mayNameTest(column.heading),
-  )
-  const capitalized = words.filter(({ heading }) => isCapitalized(heading))
-  // "QoL" abbreviates.
-  const strangers = capitalized.filter(
-    ({ heading, values }) => isUnknown(heading) && !/\p{Ll}\p{Lu}/u.test(heading) && values.every(isNumber),
-  )
-  const small = words.filter(({ heading }) => !/^\p{Lu}/u.test(heading))
-  const isAlone = strangers.length === 1 && small.length * 2 > words.length - 1
-  const named = people.filter(({ heading }) => hasUsualName(heading))
-  return isAlone || strangers.length <= named.length ? strangers : []
-}
-
-/** Unknown words that may be names among known ones, as "Lachmann" beside "Alter". Of many the table may count species. */
-export function loneAmong(columns: Column[]): Column[] {
-  const explained = explainedAmong(columns.map(({ heading }) => heading))
-  const unknown = columns.filter(
-    ({ heading }) => /^\p{Lu}\p{Ll}+$/u.test(heading) && isUnknown(heading) && !explained.includes(heading),
-  )
-  const found = unknown.filter(({ heading }) => readsLikeName(heading))
-  return found.length < 3 && unknown.length * 2 < columns.length ? found : []
+function says({ heading, own }: Column, what: (text: string) => boolean): boolean {
+  return what(heading) || what(own)
 }

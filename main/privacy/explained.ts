@@ -1,6 +1,6 @@
 import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { spellingsOf } from './names'
-import { GENE, INITIAL, isFullName, isParticle, isSurelyNamed, lettersOf, wordsOf } from './possible-names'
+import { GENE, INITIAL, isParticle, isSurelyNamed, lettersOf, wordsOf } from './possible-names'
 import {
   isOfTest,
   isOnlyOfTest,
@@ -50,9 +50,6 @@ export function explainedAmong(headings: string[]): string[] {
 export function mayNameTest(text: string): boolean {
   const words = wordsOf(text)
   return (
-    words.some(isOfTest) &&
-    !isFullName(text) &&
-    !isSurelyNamed(text) &&
-    words.every((word) => isOfTest(word) || !mayBeName(word))
+    words.some(isOfTest) && !isSurelyNamed(text) && words.every((word) => isOfTest(word) || !mayBeName(word))
   )
 }

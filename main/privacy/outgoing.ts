@@ -1,8 +1,7 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { HELD_BACK } from './cells'
-import { areNames, asksWho, namePeople } from './columns'
-import { speaksOfKinds, speaksOfPlaces } from './headings'
+import { asksWho, namePeople } from './columns'
 import { isPlaceholder } from './placeholders'
 import { readMap } from './pseudonyms'
 
@@ -234,9 +233,10 @@ function cellsOf(lines: string[]): string[][] {
 
 /** The columns in which a table's first lines name people. */
 function columnsOfNames([headings = [], ...rows]: string[][]): string[] {
-  const areFound = (heading: string, i: number) =>
-    !speaksOfPlaces(heading) && !speaksOfKinds(heading) && areNames(rows.map((row) => row[i] ?? ''))
-  return headings.flatMap((heading, i) => (areFound(heading, i) ? heading || String(i + 1) : []))
+  const cellsBelow = headings.map((_, i) => rows.map((row) => row[i] ?? ''))
+  return headings.flatMap((heading, i) =>
+    namePeople(heading, cellsBelow[i]) ? heading || String(i + 1) : [],
+  )
 }
 
 function columnFinding(campo: string, colunas: string[]): PrivacyFinding {
