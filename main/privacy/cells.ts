@@ -8,9 +8,10 @@ import {
   speaksOfPlaces,
   speaksOfThings,
 } from './headings'
+import { noPlacesAmong } from './places'
 import { canBeName, hasUsualName, isOrdinary, isUnknown, lettersOf, mayNameSomebody } from './possible-names'
-import { isPhrase, isRemark, SAINT, saysOfSomebody, speaksOfSomebody } from './remarks'
-import { isGivenName, isHeadingWord, isName, isUsualName, mayBeName, readsLikeName } from './single-words'
+import { isRemark, SAINT, speaksOfSomebody } from './remarks'
+import { isHeadingWord, isName, mayBeName, readsLikeName } from './single-words'
 
 /** Stands in a table's first lines for each cell that stays here. */
 export const HELD_BACK = '…'
@@ -59,16 +60,11 @@ export function cellsThatStay(
     const areFound = !areOfThings && areSurelyNames(named, ordinary) && (niveis || areNames(first))
     return areFound ? none : amongNames(named)
   }
+  if (areAllNames(values, areOfThings)) return all
   const codes = values.filter(isMadeOfNames)
-  if (areAllNames(values, areOfThings) || (areMany(codes) && codes.length > ordinary.length)) return all
+  if (areMany(codes)) return amongNames(codes)
   const namesakes = namesakesAmong(nome, values)
-  const areAlone = asksForPeople(nome) || standAlone(namesakes, values)
-  // "JPR" is somebody below "rater", and may be anything elsewhere.
-  const isTelling = (value: string) =>
-    tellsOfSomebody(value) ||
-    (areOfPeople && value.length > 1 && isUnknown(value)) ||
-    (areAlone && namesakes.includes(value))
-  const telling = values.filter(isTelling)
+  const telling = tellingAmong(nome, values, namesakes)
   if (areMany(telling) || (areOfPeople && telling.length > 0)) return amongNames(telling)
   const rare = areOfThings ? [] : rareTexts(cells, shared, namesakes)
   return new Set([...telling, ...remarks, ...without(ordinary, rare)])
@@ -130,6 +126,18 @@ function standAlone(namesakes: string[], values: string[]): boolean {
   return values.every((value) => namesakes.includes(value) || !/\p{L}{3}/u.test(value) || isStrange(value))
 }
 
+/** What may tell of somebody: "JPR" does below "rater", and may be anything elsewhere. */
+function tellingAmong(heading: string, values: string[], namesakes: string[]): string[] {
+  const areOfPeople = speaksOfPeople(heading)
+  const areAlone = asksForPeople(heading) || standAlone(namesakes, values)
+  return values.filter(
+    (value) =>
+      tellsOfSomebody(value) ||
+      (areOfPeople && value.length > 1 && isUnknown(value)) ||
+      (areAlone && namesakes.includes(value)),
+  )
+}
+
 /** "falar com Yorrana", "maria" and "joaosouza.edf", but not "San Diego". */
 function tellsOfSomebody(text: string): boolean {
   const rest = text.replace(SAINT, '')
@@ -153,36 +161,6 @@ function rareTexts(cells: string[], shared: Set<string>, namesakes: string[]): s
     const isRare = !shared.has(text) || (counts.get(text) === 2 && mayName(lettersOf(text)))
     return isRare && /\p{L}/u.test(text) && (areInOwnWords || namesakes.includes(text))
   })
-}
-
-/** What below "local" is somebody's. Towns are called after people, too: "Vitória", "São José dos Campos", "João Pessoa". */
-function noPlacesAmong(values: string[]): string[] {
-  // "Rua Direita, 5" and "12 Main Street", but not "Distrito 12".
-  const areAddresses = values.some((value) => /^\d{1,4} \p{L}+ \p{L}|\p{L} \p{L}+,? \d{1,5}$/u.test(value))
-  const people = values.filter(isWrittenAsSomebody)
-  // Some towns are called "Charlotte" and "Vitória", but hardly all.
-  const named = values.filter((value) => isGivenName(value) && hasUsualName(value))
-  const areNamed = values.length > 2 && named.length * 5 > values.length * 4
-  if (areAddresses || areNamed || (people.length > 1 && people.length * 3 > values.length)) return values
-  // "Estado" is "status", too, and then "Rui Lima" and "hija (Rosa) respondió" stand beside "pendiente".
-  const areMixed = values.some((value) => /^\p{Ll}/u.test(value) && isOrdinary(value))
-  const isNamed = (word: string, i: number) => isGivenName(word) && (isUsualName(word) || i > 0)
-  const isSomebody = (value: string) =>
-    people.includes(value) || lettersOf(value.replace(SAINT, '')).some(isNamed)
-  const isRemarked = (value: string) =>
-    IN_PLACES.test(value) || saysOfSomebody(value) || (isPhrase(value) && speaksOfSomebody(value))
-  return values.filter((value) => isRemarked(value) || (areMixed && isSomebody(value)))
-}
-
-/** "Dr. Palacios", and a site that is somebody's page. */
-const IN_PLACES = /(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu
-
-/** "Rui Lima", "R. Lima" and "Rui L.". */
-function isWrittenAsSomebody(text: string): boolean {
-  const [given = '', ...family] = lettersOf(text)
-  const last = family.at(-1) ?? ''
-  const isFamily = isName(last) || (last !== '' && text.endsWith('.'))
-  return (given.length === 1 || isGivenName(given)) && isFamily
 }
 
 /** Whether a login or a file is called after somebody: "lcastro" and "joaosouza.edf". */
