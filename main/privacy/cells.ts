@@ -35,6 +35,7 @@ export function cellsThatStay(
   const all = new Set(cells)
   const none = new Set<string>()
   const values = [...all].slice(0, MAX_LOOKED_AT)
+  // Below "nome" also animals and codes of patients stay.
   if (asksWho(column, names, linhas)) return tellWho(values) ? none : all
   if (tipo === 'numero' || tipo === 'logico') return none
   if (areRemarks(nome, values)) return all
@@ -51,6 +52,7 @@ export function cellsThatStay(
   const areOfPeople = speaksOfPeople(nome)
   const areOfThings = speaksOfThings(nome) || describesVariables(nome, names)
   const ordinary = values.filter(isNobody)
+  // Where more than a third may tell of somebody, the others may, too.
   const areMany = (some: string[]) => some.length * 3 > values.length
   // Among names "Castilla" is one, too.
   const amongNames = (some: string[]) => (some.length > ordinary.length ? all : without(ordinary, all))

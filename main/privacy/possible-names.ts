@@ -15,7 +15,7 @@ const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse', 'lic'])
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
-/** As initials are, and short forms. But "Eva" and "黃" are written as names are. */
+/** What abbreviates in longer texts, as "EVA" does. "Eva" and "黃" are written as names are. */
 const SHORT = /^\p{Lu}{1,3}$/u
 /** "F. Day". */
 export const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
@@ -134,7 +134,7 @@ export function canBeNamesake(text: string): boolean {
  * "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields, "Mata ciliar" is written as nobody is, and nobody's
  * family is called "power" as in "beta power".
  */
-export function isFullName(text: string): boolean {
+function isFullName(text: string): boolean {
   // "Campos, Rosa", as devices write it.
   const inOrder = text.replace(/^([^,]+),\s*([^,]+)$/, '$2 $1')
   const words = wordsOf(inOrder)
