@@ -1,13 +1,13 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
+export { cellsThatStay, HELD_BACK } from './cells'
+export { namePeople } from './columns'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+export { explainedAmong, isNameAlone, mayNameTest } from './explained'
 export { describesVariables, identifiesPeople, isHeadingOfPeople, speaksOfPeople } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
-  cellsThatStay,
   descreverAchados,
-  HELD_BACK,
   literaisProibidos,
-  namePeople,
   type PrivacyFinding,
   varrerEnvioDoAssistente,
   varrerSaida,
@@ -18,14 +18,11 @@ export { comparavel, isPlaceholder } from './placeholders'
 export {
   canBeName,
   canBeNamesake,
-  explainedAmong,
   hasUsualName,
-  isNameAlone,
   isOrdinary,
   isUnknown,
   lettersOf,
   mayNameSomebody,
-  mayNameTest,
 } from './possible-names'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

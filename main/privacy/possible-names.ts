@@ -1,18 +1,12 @@
 import { isBeforeNames, isHeadingOfPeople, speaksOfPeople } from './headings'
 import { wordsFor } from './name-words'
-import { spellingsOf } from './names'
 import {
   isCapitalized,
   isGivenName,
   isHeadingWord,
   isName,
   isOfTest,
-  isOnlyOfTest,
-  isRatherName,
-  isRatherOfTest,
   isUsualName,
-  kindsOf,
-  kindsShownBy,
   mayBeName,
 } from './single-words'
 
@@ -21,18 +15,14 @@ const TITLES = new Set([...wordsFor('title'), 'profa', 'dona', 'nurse', 'lic'])
 
 /** "M.A.S.", as people sign, and what else is written so. */
 const INITIALS = /(?:\p{Lu}\.\s*){2,}/gu
-/** But "Eva" and "黃" are written as names are. */
-const SHORT = /^(\p{Lu}{1,3}|\p{Ll}{1,2}|eva)$/u
+/** What abbreviates in longer texts, as "EVA" does. "Eva" and "黃" are written as names are. */
+const SHORT = /^\p{Lu}{1,3}$/u
 /** "F. Day". */
-const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
+export const INITIAL = /(?<!\p{L})\p{Lu}\.(?!\p{L}{2})/u
 /** "ABHD11" and "GATA3". */
-const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
+export const GENE = /(?<!\p{L})\p{Lu}{2,}\d[\p{Lu}\d]*(?!\p{L})/gu
 /** "Rosa Campos", but not "Leaf 2". */
 const FULL_NAME = /^[\p{L}\p{M}.'’-]+(\s[\p{L}\p{M}.'’-]+)+$/u
-
-/** Mail addresses and telephone numbers. */
-const CONTACT =
-  /\S@\S|(\(\d{2,3}\)|\+\d{2})\s?\d{3}|(?<!\d)(\d{5}[ -]\d{4}|\d{2,3}([ -]\d{3,4}){2}|\d{2,3}( \d\d){3,4})|\s\d{10,11}(?!\d)/
 
 /** Whether a text may name somebody: by a name, by a word that tables aren't headed with and that reads like one, or by initials. */
 export function mayNameSomebody(text: string): boolean {
@@ -46,8 +36,7 @@ export function mayNameSomebody(text: string): boolean {
     hasWord(text.replace(GENE, ''), isOne) ||
     isSurelyNamed(text) ||
     isFullName(text) ||
-    // In some headings every word has a capital.
-    areStrange(pairsIn(text).at(-1) ?? [])
+    pairsIn(text).some(areStrange)
   )
 }
 
@@ -57,56 +46,13 @@ function isSpecies(text: string): boolean {
   return /^\p{Lu}\p{Ll}+ \p{Ll}{4,}$/u.test(text) && !areKnown
 }
 
-/** What is measured of somebody, and when. */
-const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion puntuacion
-  leitura lectura lecture reading befund wert peso weight gewicht poids altura height idade age edad alter dor pain
-  dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post antes depois before after despues vor nach
-  avant apres basal baseline final`
-const MEASURES = new Set(MEASURED.split(/\s+/))
-
-/** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
-export function isNameAlone(text: string): boolean {
-  const word = ownWordOf(text)
-  // "Beck pré" speaks of a scale.
-  const isWord = word !== text && kindsShownBy(word).length > 0
-  return isRatherName(word) && !isWord && !isHeadingOfPeople(text) && !speaksOfPeople(text)
-}
-
-/** The word that a heading is or has besides measures, particles and single letters; empty where it has several. */
-function ownWordOf(text: string): string {
-  const words = lettersOf(text.replace(GENE, '')).filter((word) => word.length > 1 && !isParticle(word))
-  const others = words.filter((word) => !MEASURES.has(spellingsOf(word)[0]!))
-  return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
-}
-
-/** Says of what stands beside it that it is a test, and nobody. */
-const SAYS_TEST = /(?<!\p{L})(escala|scale|[íi]ndice|index|clas+ifica|criteri|(teste?|prueba) de )/iu
-
-/** The headings that others or their own words show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
-export function explainedAmong(headings: string[]): string[] {
-  const words = headings.map((text) => (mayNameTest(text) ? wordsOf(text) : [ownWordOf(text)]))
-  const all = [...new Set(words.flat())]
-  // Nobody is called "Roland-Morris", nor "Beck" beside "Hamilton".
-  const pairs = [...words, all.filter(isRatherOfTest)].filter(
-    (some) => some.length > 1 && some.every(isOfTest),
-  )
-  const tests = new Set([...all.filter(isOnlyOfTest), ...pairs.flat()])
-  const explains = (other: string, word: string) =>
-    (isOfTest(word) && tests.has(other)) || kindsOf(word).some((kind) => kindsShownBy(other).includes(kind))
-  const isExplained = (word: string) => all.some((other) => other !== word && explains(other, word))
-  return headings.filter(
-    (text, i) =>
-      !INITIAL.test(text) && (words[i]!.some(isExplained) || (SAYS_TEST.test(text) && mayNameTest(text))),
-  )
-}
-
 /** Whether a text names somebody by a usual name, whatever else it says. */
 export function hasUsualName(text: string): boolean {
   return hasWord(text, isUsualName)
 }
 
 /** Whether a text is written as only people are: "Dr. Leão", "M. Goikoetxea", "Tari's rating" and "rater Deion". */
-function isSurelyNamed(text: string): boolean {
+export function isSurelyNamed(text: string): boolean {
   const owners = Array.from(
     text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}{2,})['’]s(?!\p{L})/gu),
     ([, word]) => word!,
@@ -124,28 +70,14 @@ function isSurelyNamed(text: string): boolean {
   )
 }
 
-/** Whether a text names somebody in passing, as "ligar para Ana" and "联系王芳" do, or tells how to reach one. */
-export function speaksOfSomebody(text: string): boolean {
-  const isRemark = /\s/.test(text)
-  const isWritten = (word: string, i: number) =>
-    // The first word of a remark has a capital anyway.
-    /^\p{Lo}/u.test(word) || (isRemark && isCapitalized(word) && (i > 0 || isName(word)))
-  return (
-    CONTACT.test(text) ||
-    isSurelyNamed(text) ||
-    lettersOf(text).some((word, i) => isWritten(word, i) && mayBeName(word)) ||
-    pairsIn(text).some((pair) => pair.every(isName) || areStrange(pair))
-  )
-}
-
 /** Two words in a row with capitals, as in "ligar para Ana do Prado". */
-function pairsIn(text: string): string[][] {
+export function pairsIn(text: string): string[][] {
   const pairs = text.matchAll(/(?<!\p{L})(\p{Lu}\p{Ll}+)(?=\s+(?:d[aeo]s?\s+)?(\p{Lu}\p{Ll}+))/gu)
   return Array.from(pairs, ([, ...pair]) => pair)
 }
 
 /** "Mareen Oyelaran": tables are headed with neither. */
-function areStrange(words: string[]): boolean {
+export function areStrange(words: string[]): boolean {
   return words.length > 1 && !words.some(isWordOfTables)
 }
 
@@ -198,17 +130,6 @@ export function canBeNamesake(text: string): boolean {
   )
 }
 
-/** Whether a text may name a test, a scale or a marker, as "Simon" and "Kellgren-Lawrence", and nobody besides. */
-export function mayNameTest(text: string): boolean {
-  const words = wordsOf(text)
-  return (
-    words.some(isOfTest) &&
-    !isFullName(text) &&
-    !isSurelyNamed(text) &&
-    words.every((word) => isOfTest(word) || !mayBeName(word))
-  )
-}
-
 /**
  * "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields, "Mata ciliar" is written as nobody is, and nobody's
  * family is called "power" as in "beta power".
@@ -239,7 +160,7 @@ function hasTitle(text: string): boolean {
 }
 
 /** Without particles, and what only abbreviates in longer texts. */
-function wordsOf(text: string): string[] {
+export function wordsOf(text: string): string[] {
   const telling = lettersOf(text).filter((word) => !isParticle(word))
   const long = telling.filter((word) => word.length > 2 || /\p{Lo}/u.test(word))
   return long.length ? long : telling
@@ -252,6 +173,6 @@ export function lettersOf(text: string): string[] {
   )
 }
 
-function isParticle(word: string): boolean {
+export function isParticle(word: string): boolean {
   return PARTICLES.has(word.toLowerCase())
 }

@@ -4,15 +4,10 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import { useHost } from '../app'
+import { cellsThatStay } from './cells'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 import { identifiesPeople } from './headings'
-import {
-  cellsThatStay,
-  descreverAchados,
-  varrerEnvioDoAssistente,
-  varrerSaida,
-  varrerTexto,
-} from './outgoing'
+import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
 import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
