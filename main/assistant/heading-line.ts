@@ -3,6 +3,7 @@ import {
   hasUsualName,
   identifiesPeople,
   isHeadingOfPeople,
+  isOrdinary,
   lettersOf,
   mayNameSomebody,
 } from '../privacy'
@@ -64,6 +65,7 @@ function columnsOf(cells: string[], below: string[][]): Column[] | null {
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
     .filter((row) => !row.every((cell) => !cell || UNIT.test(cell)))
+    .filter((row, i, all) => i > 1 || !goOnAsHeadings(row, all.slice(2)))
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
   if (alike.length * 2 <= rows.length) return null
@@ -74,6 +76,16 @@ function columnsOf(cells: string[], below: string[][]): Column[] | null {
     own: owns[i]!,
     values: i < MAX_COLUMNS ? alike.map((row) => row[i] ?? '').filter((value) => !MISSING.test(value)) : [],
   }))
+}
+
+/** Whether a line has words above numbers, as where headings have two lines: "score" above "mean" above 3.2. */
+function goOnAsHeadings(line: string[], below: string[][]): boolean {
+  const areNumbers = (i: number) => below.every((row) => !row[i] || isNumber(row[i]))
+  return (
+    below.length > 0 &&
+    line.every((cell) => !cell || isOrdinary(cell)) &&
+    line.some((cell, i) => cell && areNumbers(i))
+  )
 }
 
 function ownPartsOf(headings: string[]): string[] {

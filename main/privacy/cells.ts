@@ -84,12 +84,15 @@ function tellWho(values: string[]): boolean {
   return areNames(values, true) || values.some((value) => SOMEBODYS.test(value))
 }
 
-const REMARKS = /(?<!\p{L})(obs|[ck]om+ent|remar[kq]|bemerk|anmerk|notiz|anota|not[ae]s?(?!\p{L}))/iu
+const REMARKS =
+  /(?<!\p{L})(obs(?!\p{L})|observa|[ck]om+ent|remar[kq]|bemerk|anmerk|notiz|anota|not[ae]s?(?!\p{L}))/iu
 
 /** Whether people write below a heading what they like, as below "notas", or whole lines, as below "id|dose|obs". */
 function areRemarks(heading: string, values: string[]): boolean {
   const isLine = (text: string) => text.includes('|')
-  return REMARKS.test(heading) || (isLine(heading) && values.some(isLine))
+  // A "nota" may be "A" or "B".
+  const areWords = values.some((value) => /\p{L}{3}/u.test(value))
+  return (areWords && REMARKS.test(heading)) || (isLine(heading) && values.some(isLine))
 }
 
 /** What is said of several people, as "dor" is: a category, and no remark. */

@@ -1,17 +1,30 @@
 import { isRecord, lista } from '../../shared/values'
-import { identifiesPeople, speaksOfKinds, speaksOfPeople, speaksOfPlaces } from './headings'
-import { hasUsualName, mayNameSomebody } from './possible-names'
+import {
+  asksBirthOfAnimals,
+  identifiesPeople,
+  speaksOfKinds,
+  speaksOfPeople,
+  speaksOfPlaces,
+} from './headings'
+import { hasUsualName, isOrdinary, mayNameSomebody } from './possible-names'
 import { isPhrase, SAINT } from './remarks'
 
 /** Whether a column's heading asks who a row is about, and what stands below may tell it. `names` are the table's headings. */
 export function asksWho(
-  { nome, tipo, faixa }: { nome: string; tipo?: unknown; faixa?: unknown },
+  { nome, tipo, faixa, niveis }: { nome: string; tipo?: unknown; faixa?: unknown; niveis?: unknown },
   names: unknown[],
   linhas: unknown,
 ): boolean {
   const isOfThings =
     nome === 'name' && BESIDE_THINGS.some((beside) => beside.every((one) => names.includes(one)))
-  return identifiesPeople(nome) && !isOfThings && !onlyCounts(tipo, faixa, linhas)
+  const isOfAnimals = asksBirthOfAnimals(nome, names)
+  const levels = lista(niveis).filter((level) => typeof level === 'string')
+  const doRepeat = levels.length > 0 && typeof linhas === 'number' && levels.length * 3 < linhas
+  // "Possui telefone" has "Sim" and "Não".
+  const areWords = doRepeat && levels.every((level) => isOrdinary(level) && !/\d/.test(level))
+  return (
+    identifiesPeople(nome) && !isOfThings && !isOfAnimals && !areWords && !onlyCounts(tipo, faixa, linhas)
+  )
 }
 
 /** What stands beside "name" in the tables in which BIDS lists regions, channels and electrodes. */

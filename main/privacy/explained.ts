@@ -21,7 +21,9 @@ const MEASURES = new Set(MEASURED.split(/\s+/))
 /** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */
 export function isNameAlone(text: string): boolean {
   const word = ownWordOf(text)
-  return isRatherName(word) && !isHeadingOfPeople(text) && !speaksOfPeople(text)
+  // "FC max" is no Max's.
+  const isWord = word !== text && kindsShownBy(word).length > 0
+  return isRatherName(word) && !isWord && !isHeadingOfPeople(text) && !speaksOfPeople(text)
 }
 
 /** The word that a heading is or has besides measures, particles and single letters; empty where it has several. */
@@ -30,6 +32,10 @@ function ownWordOf(text: string): string {
   const others = words.filter((word) => !MEASURES.has(spellingsOf(word)[0]!))
   return words.length === 1 ? words[0]! : others.length === 1 ? others[0]! : ''
 }
+
+/** Nobody has a "class". */
+const GRADED =
+  /(?<!\p{L})(classe?|clase|grade|gra[ud]o?|scale|escala|[íi]ndice|index|stage|est[áa]dio|effect|efe[ci]to|maze|ct)(?!\p{L})/iu
 
 /** The headings that others or their own words show to be words or tests: "Green" beside "red", and "Simon" beside "Stroop". */
 export function explainedAmong(headings: string[]): string[] {
@@ -43,7 +49,8 @@ export function explainedAmong(headings: string[]): string[] {
   const explains = (other: string, word: string) =>
     (isOfTest(word) && tests.has(other)) || kindsOf(word).some((kind) => kindsShownBy(other).includes(kind))
   const isExplained = (word: string) => all.some((other) => other !== word && explains(other, word))
-  return headings.filter((text, i) => !INITIAL.test(text) && words[i]!.some(isExplained))
+  const isGraded = (text: string) => GRADED.test(text) && mayNameTest(text)
+  return headings.filter((text, i) => !INITIAL.test(text) && (isGraded(text) || words[i]!.some(isExplained)))
 }
 
 /** Whether a text may name a test, a scale or a marker, as "Simon" and "Kellgren-Lawrence", and nobody besides. */

@@ -162,9 +162,8 @@ const OF_PLACES = new Set(list(PLACES))
 const OF_THINGS = KINDS[0]!.others
 /** Many of them are called after somebody: "Jack Russell" and "Fernão Pires". */
 const OF_KINDS = new Set(
-  list(
-    'species especie taxon breed raza raca cultivar variety variedad variedade casta cepa brand marca vendor supplier fornecedor proveedor',
-  ),
+  list(`species especie taxon breed raza raca race ethnicity ethnic etnia cultivar variety variedad variedade casta cepa strain linhagem linaje
+  brand marca make manufacturer fabricante vendor supplier fornecedor proveedor`),
 )
 const VARIABLES = new Set(list('variable variavel var column coluna columna field campo'))
 const DESCRIPTIONS = new Set(
@@ -235,6 +234,19 @@ function isWorker(word: string): boolean {
 /** Whether a column lists things that have names, as "hospital" and "song" do. */
 export function speaksOfThings(heading: string): boolean {
   return wordsOf(heading).some((word) => OF_THINGS.has(word) || OF_THINGS.has(word.replace(/s$/, '')))
+}
+
+const BIRTH = KINDS[1]!.words
+const OF_ANIMALS = new Set(
+  list(`animal animais animales mouse mice rat rats camundongo raton rata cage gaiola jaula litter ninhada camada breed brinco caravana
+  cow vaca calf bezerro bezerra ternero ternera lamb cordeiro cordero piglet leitao lechon dog cao perro cat gato`),
+)
+
+/** Whether a heading asks when animals were born. */
+export function asksBirthOfAnimals(heading: string, headings: unknown[]): boolean {
+  const has = (text: unknown, some: Set<string>) =>
+    typeof text === 'string' && wordsOf(text).some((word) => some.has(word))
+  return has(heading, BIRTH) && headings.some((one) => has(one, OF_ANIMALS))
 }
 
 /** Whether a column tells breeds, brands and the like, and nobody. */

@@ -197,7 +197,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     if (typeof nome !== 'string') return []
     // A range is two of the values.
     const values = lista(niveis).length > 0 ? 'niveis' : faixa && 'faixa'
-    const tells = asksWho({ nome, tipo, faixa }, names, tabela.linhas) || namePeople(nome, niveis)
+    const tells = asksWho({ nome, tipo, faixa, niveis }, names, tabela.linhas) || namePeople(nome, niveis)
     return tells ? [{ j, nome, values }] : []
   })
   const found = suspects
