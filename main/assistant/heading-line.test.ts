@@ -100,6 +100,7 @@ test.each([
 test.each([
   ['Semana;Jussara Prado;Otávio Lins / 1;34;40 / 2;33;41', 'Semana;;'],
   ['ECG;Campos, Rosa / 0.1;0.2', 'ECG;'],
+  ['EEG;Morris, Grace / 0;40 / 1;64', 'EEG;'],
   ['Exame de Hannah Weber;bpm / 10:00;72 / 10:01;74', ';bpm'],
   [
     'Patient;Quenneville Maëlis;Médecin;L. Tremblay / FC moy;72;FC max;140 / FC min;50;ESV;12',

@@ -1,6 +1,6 @@
 import { isHeadingOfPeople, speaksOfPeople } from './headings'
 import { spellingsOf } from './names'
-import { GENE, INITIAL, isParticle, isSurelyNamed, lettersOf, wordsOf } from './possible-names'
+import { GENE, INITIAL, isFullName, isParticle, isSurelyNamed, lettersOf, wordsOf } from './possible-names'
 import {
   isOfTest,
   isOnlyOfTest,
@@ -57,6 +57,9 @@ export function explainedAmong(headings: string[]): string[] {
 export function mayNameTest(text: string): boolean {
   const words = wordsOf(text)
   return (
-    words.some(isOfTest) && !isSurelyNamed(text) && words.every((word) => isOfTest(word) || !mayBeName(word))
+    words.some(isOfTest) &&
+    !isSurelyNamed(text) &&
+    !isFullName(text) &&
+    words.every((word) => isOfTest(word) || !mayBeName(word))
   )
 }

@@ -134,7 +134,7 @@ export function canBeNamesake(text: string): boolean {
  * "Rosa Campos" is somebody, "Rosa" and "Campos" may be flowers and fields, "Mata ciliar" is written as nobody is, and nobody's
  * family is called "power" as in "beta power".
  */
-function isFullName(text: string): boolean {
+export function isFullName(text: string): boolean {
   // "Campos, Rosa", as devices write it.
   const inOrder = text.replace(/^([^,]+),\s*([^,]+)$/, '$2 $1')
   const words = wordsOf(inOrder)
