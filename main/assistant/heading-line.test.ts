@@ -72,6 +72,7 @@ test.each([
   'diagnóstico;CID / Demência;F03 / Epilepsia;G40 / Demência;F03',
   'country;1999;2000 / Chile;745;2666 / Peru;37737;80488',
   'leito;08:00;12:00;16:00 / A;1;2;3 / B;2;3;1',
+  ';score;score / ;mean;std / grupo;; / a;1,5;0,2 / b;2,5;0,3',
   ';count;mean;min;25%;50%;75% / idade;40;51,2;20;38;50;64 / peso;40;70,1;48;61;70;80',
   'mês;2020-01-31;2020-02-29;2020-03-31 / A;1;2;3 / B;2;3;1',
   // Tests and markers that are called after somebody.

@@ -65,7 +65,7 @@ function columnsOf(cells: string[], below: string[][]): Column[] | null {
     // Some files repeat their headings, on each page or beside descriptions.
     .filter((row) => row.filter((cell, i) => cell && cell === cells[i]).length < 2)
     .filter((row) => !row.every((cell) => !cell || UNIT.test(cell)))
-    .filter((row, i, all) => i > 1 || !goOnAsHeadings(row, all.slice(2)))
+    .filter((_, i, all) => i > 1 || !all.slice(0, i + 1).every((row) => goOnAsHeadings(row, all.slice(2))))
   // A blank at a line's end may be left out, and a comma in a remark adds a cell.
   const alike = rows.filter((row) => row.length === cells.length || widthOf(row) === widthOf(cells))
   if (alike.length * 2 <= rows.length) return null
