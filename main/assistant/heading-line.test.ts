@@ -158,6 +158,7 @@ test.each([
   // Of two names that are words or tests none explains the other.
   ['haemoglobin;Street;Ward;age / 12;2;3;34 / 13;3;3;40', 'haemoglobin;;;age'],
   ['Alter;Wagner;Beck;MoCA / 34;2;3;25 / 40;3;3;26', 'Alter;;;MoCA'],
+  ['age;group;RT Hill;jwhite / 34;1;420;3 / 40;2;430;3', 'age;group;;'],
   ["age;MacDonald;O'Connor;Field / 34;2;3;2 / 40;3;3;4", 'age;;;'],
   // Names that no list has.
   ['Alter;Lachmann;Puls;juez Urkullu / 34;2;72;3 / 40;3;80;3', 'Alter;;Puls;'],

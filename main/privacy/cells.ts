@@ -125,11 +125,15 @@ function namesakesAmong(heading: string, values: string[]): string[] {
   return written.filter((value) => !/[\d_]/.test(value) && !explained.includes(value))
 }
 
-/** Whether nothing but codes and unknown names stands beside namesakes: "Mason" beside "A" and "B", or beside "Trethewey". */
+/** Whether nothing but codes and unknown names stands beside namesakes: "Mason" beside "A" and "B", or "Trethewey" and "other". */
 function standAlone(namesakes: string[], values: string[]): boolean {
   const isStrange = (value: string) => isUnknown(value) && lettersOf(value).every(readsLikeName)
-  return values.every((value) => namesakes.includes(value) || !/\p{L}{3}/u.test(value) || isStrange(value))
+  return values.every(
+    (value) => namesakes.includes(value) || !/\p{L}{3}/u.test(value) || isStrange(value) || OTHER.test(value),
+  )
 }
+
+const OTHER = /^(others?|outr[ao]s?|otr[ao]s?|andere|autres?)$/iu
 
 /** What may tell of somebody: "JPR" does below "rater", and may be anything elsewhere. */
 function tellingAmong(heading: string, values: string[], namesakes: string[]): string[] {

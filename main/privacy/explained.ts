@@ -15,7 +15,8 @@ import {
 const MEASURED = `score escore pontuacao puntaje pontos puntos points nota note rating avaliacao evaluacion puntuacion
   leitura lectura lecture reading befund wert peso weight gewicht poids altura height idade age edad alter dor pain
   dolor schmerz fc hr pa bp tempo time tiempo kg cm ms min bpm pre pos post antes depois before after despues vor nach
-  avant apres basal baseline final`
+  avant apres basal baseline final rt tr total mean media mittelwert errors erros errores fehler hits acertos aciertos treffer sum soma suma
+  response resposta respuesta session sessao sesion punkte`
 const MEASURES = new Set(MEASURED.split(/\s+/))
 
 /** Whether a heading says no more than a name: "Rose", "peso Rose", "Rose pré" and "score_rose", but not "price" and "Rose water". */

@@ -230,6 +230,7 @@ test.each([
   // Staff who are called by words, and words among others of their kind.
   ['grupo 2', '', 'Cooper|Baker|Trethewey'],
   ['grupo 2', 'A|B|C', 'Mason'],
+  ['equipe', '', 'Leite|Rocha|outro'],
   ['colour', 'Black|White', ''],
   ['visit', 'Day 0|Day 28', ''],
   ['evento', 'tosse|perda de apetite', 'veio com a esposa Charan'],

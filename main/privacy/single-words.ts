@@ -165,7 +165,9 @@ function isKnown(word: string): boolean {
   return (
     beginnings.has(text) ||
     (text.length > 5 && beginnings.has(text.slice(0, -2))) ||
-    [text, text.replace(/s$/, ''), text.slice(1)].some((one) => headings.has(one)) ||
+    [text, text.replace(/s$/, '')].some((one) => headings.has(one)) ||
+    // But "jpinto" is somebody.
+    (headings.has(text.slice(1)) && !isName(text.slice(1))) ||
     halves.some(([, end]) => headings.has(`*${end}`)) ||
     // But "Applewhite" is somebody.
     (!isCapitalized(word) && halves.some((both) => both.every((half) => headings.has(half))))
