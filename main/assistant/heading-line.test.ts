@@ -156,7 +156,7 @@ test.each([
   ['dia;score_tamsin;dor_ivo / 1;7;8 / 2;8;7', 'dia;;'],
   ['epoch;score_marie;score_dervla;score_max / 1;3;4;3 / 2;5;5;4', 'epoch;;;'],
   // Of two names that are words or tests none explains the other.
-  ['haemoglobin;Street;Ward;age / 12;2;3;34 / 13;3;3;40', 'haemoglobin;;;age'],
+  ['haemoglobin;MoCA;Street;Ward;age / 12;25;2;3;34 / 13;26;3;3;40', 'haemoglobin;MoCA;;;age'],
   ['Alter;Wagner;Beck;MoCA / 34;2;3;25 / 40;3;3;26', 'Alter;;;MoCA'],
   ['age;group;RT Hill;jwhite / 34;1;420;3 / 40;2;430;3', 'age;group;;'],
   ["age;MacDonald;O'Connor;Field / 34;2;3;2 / 40;3;3;4", 'age;;;'],

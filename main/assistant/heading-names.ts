@@ -52,7 +52,8 @@ const SCALE = /(?<!\p{L})(EVA|SARA)(?!\p{L})/u
 
 /** "Price" and "Page", where most headings begin with a small letter. */
 function writtenAsNames(columns: Column[]): Column[] {
-  const words = columns.filter(({ heading }) => /^\p{L}/u.test(heading))
+  // "MoCA" is written so in any case.
+  const words = columns.filter(({ heading }) => /^\p{L}\p{Ll}*(?!\p{L})/u.test(heading))
   const small = words.filter(({ heading }) => /^\p{Ll}/u.test(heading))
   const names = words.filter(
     ({ heading }) => isCapitalized(heading) && canBeName(heading) && !mayNameTest(heading),
