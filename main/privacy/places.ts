@@ -4,8 +4,7 @@ import { isGivenName, isName, isUsualName } from './single-words'
 
 /** What below "local" is somebody's. Towns are called after people, too: "Vitória", "São José dos Campos", "João Pessoa". */
 export function noPlacesAmong(values: string[]): string[] {
-  // "Rua Direita, 5" and "12 Main Street", but not "Distrito 12".
-  const areAddresses = values.some((value) => /^\d{1,4} \p{L}+ \p{L}|\p{L} \p{L}+,? \d{1,5}$/u.test(value))
+  const areAddresses = values.filter((value) => ADDRESS.test(value)).length * 2 >= values.length
   const people = values.filter(isWrittenAsSomebody)
   // Some towns are called "Charlotte" and "Vitória", but hardly all.
   const named = values.filter((value) => isGivenName(value) && hasUsualName(value))
@@ -17,9 +16,15 @@ export function noPlacesAmong(values: string[]): string[] {
   const isSomebody = (value: string) =>
     people.includes(value) || lettersOf(value.replace(SAINT, '')).some(isNamed)
   const isRemarked = (value: string) =>
-    IN_PLACES.test(value) || saysOfSomebody(value) || (isPhrase(value) && speaksOfSomebody(value))
+    ADDRESS.test(value) ||
+    IN_PLACES.test(value) ||
+    saysOfSomebody(value) ||
+    (isPhrase(value) && speaksOfSomebody(value))
   return values.filter((value) => isRemarked(value) || (areMixed && isSomebody(value)))
 }
+
+/** "Rua Direita, 5" and "12 Main Street", but not "Distrito 12". Among towns "UBS Vila Nova 2" stays alone. */
+const ADDRESS = /^\d{1,4} \p{L}+ \p{L}|\p{L} \p{L}+,? \d{1,5}$/u
 
 /** "Dr. Palacios", and a site that is somebody's page. */
 const IN_PLACES = /(?<!\p{L})(dr|prof)a?[. ]|:\/\//iu

@@ -225,6 +225,7 @@ test.each([
   ['município', 'são josé dos campos|santa maria|Vitória', ''],
   ['estado', 'pendiente', 'marina no vino|hija (Flor) respondió'],
   ['local', '', 'Rui Lima|Ana Prado|Olinda'],
+  ['local', 'Olinda|Recife|Natal', 'UBS Vila Nova 2'],
   ['site', '', 'Anna|Arthur|Amanda'],
   ['site', 'Charlotte|Boston|Madison', ''],
   // Staff who are called by words, and words among others of their kind.
