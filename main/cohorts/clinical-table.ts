@@ -10,7 +10,7 @@ import {
   type TableUse,
   tabelaPorParticipante,
 } from './participant-tables'
-import type { Doubt } from './session-labels'
+import type { Doubt } from './which-visit'
 import { calledColumns, columnsOfPeople } from './whose-row'
 
 /** That a warning names. */
@@ -92,6 +92,7 @@ export function tableWarnings(
 
 function pairsIn(doubt: Doubt): string {
   if (doubt === 'each person') return t('aviso.coorte.visitas_de_cada_pessoa')
+  if (doubt === 'nearest day') return t('aviso.coorte.visitas_mais_proximas')
   const pairs = doubt.pairs.map(({ visit, session }) =>
     t('aviso.coorte.visita_e_sessao', { visita: visit, sessao: session }),
   )

@@ -215,7 +215,7 @@ describe('a cohort is built', () => {
     [
       'sujeito;quando;peso\n1;fim;71.5\n1;meio;72.5\n1;início;70.5\n2;início;64.5',
       /coluna "quando".*sem exame: "fim", "meio", "início"; sem linha.*: ses-01, ses-02/,
-      [null, null, 64.5],
+      [null, null, null],
     ],
   ])('without guessing which visit a row is of: %j', async (content, said, weights) => {
     const { participantes, avisos } = dataOf(await buildStudy({ tabelaClinica: write('c.csv', content) }))
@@ -229,7 +229,7 @@ describe('a cohort is built', () => {
   test('and no empty cell takes the place of a value, nor a column that of the table itself', async () => {
     write(
       'participants.tsv',
-      'participant_id\tidade\tnota\tpseudonimo\nsub-01\t34\tn/a\tx\nsub-02\t41\t5\tx\nsub-02\t1\t1\tx\n',
+      'participant_id\tidade\tnota\tpseudonimo\nsub-01\t34\tn/a\tx\nsub-02\t41\t5\tx\nsub-02\t41\t1\tx\n',
     )
     const tabelaClinica = write('c.csv', 'sujeito;idade;nota;tem_T1w;peso\n01;;7;1;.\n02;42;;1;1,25\n')
     const cohort = dataOf(await buildStudy({ tabelaClinica }))

@@ -61,7 +61,10 @@ export async function tabelaPorParticipante(
     participantes.map(({ id }) => id),
   )
   if (!owners) return null
-  if ('rows' in owners) return refuse('erro.coorte.identificadores_discordam', table, arquivo, owners)
+  if ('rows' in owners) {
+    const key = owners.areNumbersShared ? 'numeros_de_varios' : 'identificadores_discordam'
+    return refuse(`erro.coorte.${key}`, table, arquivo, owners)
+  }
   const { known, strangers, nameless } = partedRows(table, owners)
   const own = { ...table, rows: known.map((row) => table.rows[row]!) }
   const { person, visit } = owners
@@ -119,7 +122,7 @@ function partedRows({ rows }: TableData, { column, person, alike, below }: Owner
 }
 
 function refuse(
-  key: 'erro.coorte.identificadores_discordam' | 'erro.coorte.visitas_discordam',
+  key: `erro.coorte.${'identificadores_discordam' | 'numeros_de_varios' | 'visitas_discordam'}`,
   { columns, rows }: TableData,
   arquivo: string,
   { columns: [a, b], rows: apart }: Disagreement,

@@ -2,6 +2,7 @@ import type { CohortCell, CohortParticipant, CohortSession } from '../../shared/
 import { placesInTime } from './moments'
 import type { ParticipantTable } from './participant-tables'
 import { isTrait } from './traits'
+import { EVERY } from './which-visit'
 
 type Cells = Record<string, CohortCell>
 
@@ -37,7 +38,8 @@ function firstSession(sessoes: CohortSession[]): CohortSession | undefined {
 }
 
 function rowsBySession({ sessions, session }: NonNullable<ParticipantTable['visits']>, rows: number[]) {
-  return (id: string | null) => rows.find((row) => sessions[session[row]!] === id) ?? null
+  return (id: string | null) =>
+    rows.find((row) => session[row] === EVERY || sessions[session[row]!] === id) ?? null
 }
 
 /** Whether the person was scanned before the visit that this row, the first, speaks of. */

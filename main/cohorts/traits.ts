@@ -1,3 +1,4 @@
+import groupColumns from '../../r-library/lib/data/group-columns.tsv?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
@@ -11,10 +12,15 @@ export interface Trait {
   isGroup: boolean
 }
 
+const CALLED = new Map(
+  groupColumns
+    .trimEnd()
+    .split('\n')
+    .map((line) => line.split('\t') as [kind: string, pattern: string])
+    .map(([kind, pattern]) => [kind, new RegExp(`^(${pattern})$`)]),
+)
 const SEX = /(^|_)(sex[oe]?|genero)(_|$)|gender/
 const BIRTH = /nasc|nacim|naiss|birth|dob/
-const GROUP =
-  /^(grupos?|groups?|diagnostico|diagnosis|dx|braco|arm|brazo|tratamento|treatment|tratamiento|condicao|condition|condicion)$/
 const NEARLY_ALL = 0.9
 const MOST = 0.8
 const HALF = 0.5
@@ -33,10 +39,18 @@ export function keyOf(name: string): string {
     .replace(/^_|_$/g, '')
 }
 
+/** Whether a column is called as those that tell of groups, of conditions that everybody may get in turn, or of centres. */
+export function namesAny(kinds: ('group' | 'condition' | 'centre')[], name: string): boolean {
+  const key = keyOf(name)
+  return kinds.some((kind) => CALLED.get(kind)!.test(key))
+}
+
 /** Whether a column is called as what hardly changes in a person. */
 export function isTrait(name: string): boolean {
-  return [SEX, BIRTH, GROUP].some((names) => names.test(keyOf(name)))
+  return SEX.test(keyOf(name)) || BIRTH.test(keyOf(name)) || isGroupName(name)
 }
+
+const isGroupName = (name: string) => namesAny(['group', 'condition'], name)
 
 /** Sex, birth and group, unless the groups are moments such as "pré" and "pós". */
 export function traitsOf({ columns, rows }: TableData): Trait[] {
@@ -44,20 +58,20 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
     if (!isTrait(name)) return []
     const values = rows.map((row) => row[column] ?? null)
     const levels = [...new Set(values)].filter((value) => value !== null)
-    const isGroup = GROUP.test(keyOf(name))
+    const isGroup = isGroupName(name)
     const moments = isGroup && isMoment(levels.map(String))
     return levels.length > 1 && !moments ? [{ column, values, isGroup }] : []
   })
 }
 
 /**
- * How well rows with one key agree in these traits. They are no single people's where one `differs` within many keys, unless everybody
- * has one group after the other. `chance` is how probable so much agreement is among rows that fall together at random.
+ * How well rows with one key agree in these traits. They are no single people's where one column is `unlike` within many keys, unless
+ * everybody has one group after the other. `chance` is how probable so much agreement is among rows that fall together at random.
  */
 export async function keptWithin(traits: Trait[], keys: (string | number | null)[]) {
-  let differs = false
+  let unlike: number | null = null
   let chance = 1
-  for (const { values, isGroup } of traits) {
+  for (const { column, values, isGroup } of traits) {
     const { several, same, alike } = agreement(values, keys)
     await pause.ifDue()
     if (several === 0) continue
@@ -65,10 +79,10 @@ export async function keptWithin(traits: Trait[], keys: (string | number | null)
     const isInTurn = isGroup && same / several < alike / 2
     // A diagnosis may change with the years; two of three twins have one sex.
     if (kept < (isGroup ? HALF : MOST) && !isInTurn && atMost(same, several, WELL_TYPED) < RARE)
-      differs = true
+      unlike ??= column
     chance *= 1 - atMost(same - 1, several, alike)
   }
-  return { differs, chance }
+  return { unlike, chance }
 }
 
 /** Of the keys that several rows have, in how many nearly all rows are the same; and how often any two rows are. */
@@ -109,7 +123,7 @@ export function chanceOfVisits({ columns, rows }: TableData, keys: (string | nul
 }
 
 /** How probable it is by chance that no two rows of a key have the same value; 1 where two have. */
-export function chanceOfApart(values: CohortCell[], keys: (string | number | null)[]): number {
+function chanceOfApart(values: CohortCell[], keys: (string | number | null)[]): number {
   const counts = new Map<CohortCell, number>()
   const groups = new Map<string | number, Set<CohortCell>>()
   let told = 0

@@ -1,17 +1,9 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { isHeadingOf, isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
-import {
-  type Doubt,
-  MANY,
-  nameOfSession,
-  ORDER,
-  pairEachPerson,
-  pairVisits,
-  type Use,
-} from './session-labels'
-import { chanceOfApart, isTrait, keyOf } from './traits'
+import { dates, isHeadingOf, isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
+import { type Pairs, pairNames, pairPlanned } from './session-labels'
+import { keyOf } from './traits'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
@@ -19,7 +11,7 @@ export interface Visits {
   column: number
   /** The project's sessions, in their order. */
   sessions: string[]
-  /** For each row the place of its session among these; -1 for a visit without one. */
+  /** For each row the place of its session among these; -1 for a visit without one, EVERY for all of a person's. */
   session: Int32Array
   /** For each row the place of its visit in time; null where that can't be told. */
   time: (number | null)[]
@@ -27,167 +19,224 @@ export interface Visits {
   doubt: Doubt | null
 }
 
-interface Candidate extends Visits {
-  /** So many scans have a row of their own. */
-  placed: number
-  /** How the column was read, from 1 for the surest way on. */
-  step: number
+/**
+ * How visits and sessions were paired, and which were left; or in each person the first visit in time is the first session, or the
+ * nearest one.
+ */
+export type Doubt =
+  | { pairs: { visit: string; session: string }[]; visits: string[]; sessions: string[] }
+  | 'each person'
+  | 'nearest day'
+
+type Labels = (string | null)[]
+
+/** A column that tells each person's rows apart. */
+interface Telling {
+  column: number
+  /** For each row what it says. */
+  labels: Labels
+  /** These without repetition. */
+  visits: string[]
+  /** It is session_id, or what the identifiers themselves say. */
+  isSure: boolean
+  /** It is at least called as visits or times are, or its cells say when something was. */
+  isCalled: boolean
+  /** These may have been planned for everybody: they are few. */
+  isPlan: boolean
 }
 
+type Reading = Pick<Visits, 'session' | 'doubt'> & { by: Pairs['by'] | 'day' | 'turn' }
+
+export const EVERY = -2
 const SUREST = 'session_id'
+/** REDCap repeats an event for each form that was filled in several times. */
+const EVENTS = 'redcap_event_name'
+/** How visits are told, the surest way first. */
+const WAYS: Reading['by'][] = ['name', 'number', 'order', 'day', 'turn', 'nothing']
 const NEARLY_ALL = 0.9
-const HALF = 0.5
-const FEW = 0.1
-const BY_CHANCE = 0.01
+const isKnown = <T>(one: T | null): one is T => one !== null
 
 /**
- * All rows are of known people, whose sessions are known, too, and the column that tells the visits is the one whose values are these,
- * however they are written. Null when none does. `people` holds each person's sessions. Cards do it in the same way: see which-visit.R
- * and the cases of both.
+ * Visits stand in "session_id", or else in the column that tells each person's rows apart (REDCap's events needn't) and is called as visits
+ * or times are, says when something was, or names the sessions. They are the sessions called alike; else as many in the order of time;
+ * else each person's dates, by the nearest day where sessions are called by theirs, or else in turn. What doesn't pair is no session. Where
+ * hardly anybody has two rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
+ * `people` holds each person's sessions. Null when no column tells visits. Cards do it in the same way: see which-visit.R.
  */
 export async function findVisits(
-  { columns, rows }: TableData,
+  table: TableData,
   owners: Owners,
-  people: (string | null)[][],
+  people: Labels[],
 ): Promise<Visits | Disagreement | null> {
-  const sessions = inOrder([...new Set(people.flat())].filter((name) => name !== null))
+  const sessions = inOrder([...new Set(people.flat())].filter(isKnown))
+  if (sessions.length === 0) return null
   const rowsOf = rowsByPerson(owners.person)
-  const back = [...rowsOf].filter(([, own]) => own.length > 1)
-  const oftenBack = back.length > FEW * rowsOf.size
-  // Whoever has one row can't show what tells visits apart.
-  const told = new Map(oftenBack ? back : rowsOf)
-  const placesOf = people.map((own) => own.flatMap((name) => (name === null ? [] : [sessions.indexOf(name)])))
-  const scans = [...told.keys()].reduce((sum, person) => sum + people[person]!.length, 0)
-  const rowsTold = [...told.values()].flat()
-  const needed = Math.max(oftenBack ? 2 : 1, HALF * Math.min(scans, rowsTold.length))
-  const found: Candidate[] = []
-  const unknown: Candidate[] = []
-  for (let column = 0; column < columns.length && sessions.length > 0; column++) {
-    const isIdentifier = column === owners.column
-    if (isIdentifier && !owners.visit) continue
-    const key = keyOf(columns[column]!)
-    const cells = isIdentifier ? owners.visit! : rows.map((row) => row[column] ?? null)
-    const isTime = isHeadingOf('times', key)
-    const isCalled = isIdentifier || isHeadingOf('visits', key)
-    // Of numbers with decimals only ages and the like tell visits.
-    if (!isTime && cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell))) continue
+  const places = new Map<string | null, number>(sessions.map((name, place) => [name, place]))
+  const scans = people.map((own) => own.flatMap((name) => places.get(name) ?? []).sort((a, b) => a - b))
+  const found = (await tellingColumns(table, owners)).map((telling) => ({
+    ...telling,
+    ...readSessions(telling, sessions, rowsOf, scans),
+  }))
+  const way = WAYS.find((way) => found.some(({ by }) => by === way))
+  const best = found.filter(({ by }) => by === way)
+  const surest = best.filter(({ column }) => keyOf(table.columns[column]!) === SUREST)
+  const called = best.filter(({ isCalled }) => isCalled)
+  const rivals = [surest, called, best].find((some) => some.length > 0)
+  if (!rivals) return null
+  const [{ column, labels, session, doubt, isSure }] = rivals as [(typeof rivals)[number]]
+  const apart = way === 'name' || way === 'number' ? disagreementOf(rivals, ({ session }) => session) : null
+  if (apart) return apart
+  const only = [...rowsOf.values()].filter((rows) => rows.length === 1)
+  if (!isSure && only.length >= NEARLY_ALL * rowsOf.size) {
+    for (const [row] of only) session[row!] = EVERY
+    if (session.every((place) => place < 0)) return null
+  }
+  return { column, sessions, session, time: timesOf(labels), doubt }
+}
+
+/** The place of each row's visit in time, where no session is named. */
+export async function findTimes(
+  table: TableData,
+  owners: Owners,
+): Promise<{ column: number; time: Visits['time'] } | null> {
+  const called = (await tellingColumns(table, owners)).filter(({ isCalled }) => isCalled)
+  const found = called.map(({ column, labels }) => ({ column, time: timesOf(labels) }))
+  return found.find(({ time }) => time.some(isKnown)) ?? null
+}
+
+async function tellingColumns({ columns, rows }: TableData, owners: Owners): Promise<Telling[]> {
+  const all = [...rowsByPerson(owners.person).values()]
+  const several = all.filter((own) => own.length > 1)
+  const most = Math.max(...all.map((own) => own.length))
+  const found: Telling[] = []
+  for (const [column, name] of columns.entries()) {
+    const key = keyOf(name)
+    const isSure = column === owners.column ? owners.visit !== null : key === SUREST
+    if (!isSure && (several.length === 0 || column === owners.column)) continue
+    const cells = column === owners.column ? owners.visit! : rows.map((row) => row[column] ?? null)
+    const kinds = [...new Set(cells)]
+    // A column that is called otherwise tells visits where everybody may have had each of a few.
+    const isFew = kinds.length > 1 && kinds.length <= most && !kinds.includes(null)
+    const isCalled =
+      isSure ||
+      isHeadingOf('visits', key) ||
+      isHeadingOf('times', key) ||
+      saysWhen(kinds.filter(isKnown), isFew)
+    if (!isCalled && !isFew) continue
     const labels = labelsOf(cells)
-    // What is told once of each person, such as their sex as 1 or 2, is no visit.
-    const filled = rowsTold.filter((row) => labels[row] !== null).length
-    if (!isIdentifier && filled <= HALF * rowsTold.length) continue
-    // Where nobody comes back, the sessions' own names tell a visit, and numbers may be anything.
-    const onlyNames = !oftenBack && !isIdentifier && key !== SUREST
-    const readings = onlyNames
-      ? [readNames(labels, sessions)]
-      : readAsSessions(labels, sessions, {
-          rowsOf,
-          people: placesOf,
-          isTime,
-          isCalled,
-          isTrait: isTrait(columns[column]!),
-        })
-    const placed = readings.map(({ session }) => placedBy(session, told, people, sessions))
-    // Each label is one session, unless each person's own order places far more.
-    const best = placed.length > 1 && NEARLY_ALL * placed[1]! > placed[0]! ? 1 : 0
-    const isFound = placed[best]! >= needed
-    if (isFound || (oftenBack && areVisits(labels, rowsOf))) {
-      const read = { column, sessions, time: timesOf(labels), placed: placed[best]!, ...readings[best]! }
-      if (isFound) found.push(read)
-      else unknown.push(read)
-    }
+    const apart = several.filter((own) => new Set(own.map((row) => labels[row])).size === own.length)
+    const visits = [...new Set(labels)].filter(isKnown)
+    const areApart = isSure || key === EVENTS || apart.length >= NEARLY_ALL * several.length
+    if (visits.length > 0 && areApart)
+      found.push({ column, labels, visits, isSure, isCalled, isPlan: visits.length <= 2 * most })
     await pause.ifDue()
   }
-  if (found.length > 0) return choose(columns, found)
-  // Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
-  const [first] = unknown
-  for (const [person, [row, ...others]] of first ? rowsOf : []) {
-    const [only, ...more] = placesOf[person]!
-    if (others.length === 0 && more.length === 0 && only !== undefined) first!.session[row!] = only
-  }
-  return first ?? null
+  return found
 }
 
-/** Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows. */
-function areVisits(labels: (string | null)[], rowsOf: Map<number, number[]>): boolean {
-  if (labels.includes(null)) return false
-  const distinct = [...new Set(labels)] as string[]
-  const own = [...rowsOf.values()]
-  const areFew = own.some((rows) => rows.length >= distinct.length)
-  return (
-    (areFew || isMoment(distinct)) &&
-    own.every((rows) => new Set(rows.map((row) => labels[row])).size === rows.length)
-  )
+/** Whether these cells tell of moments; of a few, one does. */
+function saysWhen(cells: CohortCell[], areFew: boolean): boolean {
+  if (!cells.every((cell) => typeof cell === 'string')) return false
+  return areFew ? cells.some((cell) => isMoment([cell])) : isMoment(cells)
 }
 
-type Reading = Pick<Candidate, 'session' | 'step' | 'doubt'>
-
-/** How the labels of a column may mean sessions: each label one, or for each person the first date the first session. */
-function readAsSessions(
-  labels: (string | null)[],
+function readSessions(
+  { labels, visits, isCalled, isPlan }: Telling,
   sessions: string[],
-  use: Use & { isTrait: boolean },
-): Reading[] {
-  const told = labels.filter((label) => label !== null)
-  const visits = [...new Set(told)]
-  const isCount = told.length === visits.length && use.rowsOf.size > 1
-  // People get the treatments 1 and 2 in turn.
-  const isCode = isCount || (use.isTrait && !isMoment(visits))
-  const paired = pairVisits(visits, sessions, { ...use, isCode })
-  const eachPerson = pairEachPerson(labels, sessions, use)
-  return [
-    { ...paired, session: inRows(labels, visits, paired.session) },
-    ...(eachPerson ? [{ session: eachPerson, step: ORDER, doubt: 'each person' as const }] : []),
-  ]
-}
-
-function readNames(labels: (string | null)[], sessions: string[]): Reading {
-  const visits = [...new Set(labels)].filter((label) => label !== null)
-  const names = sessions.map(nameOfSession)
-  const session = visits.map(nameOfSession).map((name) => (name === null ? -1 : names.indexOf(name)))
-  return { session: inRows(labels, visits, session), step: 1, doubt: null }
-}
-
-function inRows(labels: (string | null)[], visits: string[], session: number[]): Int32Array {
+  rowsOf: Map<number, number[]>,
+  scans: number[][],
+): Reading {
+  const nearest = meetNearest(labels, sessions, rowsOf, scans)
+  if (nearest) return nearest
+  const { session, by, isClear } = (isCalled && isPlan ? pairPlanned : pairNames)(visits, sessions)
+  const inTurn = by === 'nothing' && isCalled ? readInTurn(labels, visits, sessions, rowsOf, scans) : null
+  if (inTurn) return { session: inTurn, doubt: 'each person', by: 'turn' }
   const of = new Map(visits.map((visit, i) => [visit, session[i]!]))
-  return Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1)
+  return {
+    session: Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1),
+    doubt: isClear || (by === 'name' && !isPlan) ? null : pairsOf(of, sessions),
+    by,
+  }
+}
+
+function pairsOf(session: Map<string, number>, sessions: string[]): Doubt {
+  const met = [...session].filter(([, place]) => place >= 0).sort(([, a], [, b]) => a - b)
+  const places = new Set(session.values())
+  return {
+    pairs: met.map(([visit, place]) => ({ visit, session: sessions[place]! })),
+    visits: [...session.keys()].filter((visit) => session.get(visit)! < 0),
+    sessions: sessions.filter((_, place) => !places.has(place)),
+  }
 }
 
 /**
- * The place of each row's visit in time, where no session is named: by the first column of moments that tells the rows of each person
- * apart. Null when none does.
+ * Dates beside sessions that are called by their days: the visit and the session of a person that are nearest to each other, unless the
+ * next visit would usually lie nearer. Null where there are none.
  */
-export async function findTimes(
-  { columns, rows }: TableData,
-  { person }: Owners,
-): Promise<{ column: number; time: Visits['time'] } | null> {
-  const keys = [...person]
-  for (const column of columns.keys()) {
-    const labels = labelsOf(rows.map((row) => row[column] ?? null))
-    const told = labels.filter((label) => label !== null)
-    const isTime = isMoment(told) || isHeadingOf('visits', keyOf(columns[column]!))
-    const tells = isTime ? areApart(labels, keys) : chanceOfApart(labels, keys) < BY_CHANCE
-    if (told.length > 0 && tells) {
-      const time = timesOf(labels)
-      if (time.some((place) => place !== null)) return { column, time }
-    }
-    await pause.ifDue()
-  }
-  return null
+function meetNearest(
+  labels: Labels,
+  sessions: string[],
+  rowsOf: Map<number, number[]>,
+  scans: number[][],
+): Reading | null {
+  const scanned = dates(sessions)
+  if (scanned.includes(null)) return null
+  const day = timesOf(labels, dates)
+  const dated = [...rowsOf].map(([person, all]) => {
+    const rows = all.filter((row) => isKnown(day[row]!)).sort((a, b) => day[a]! - day[b]!)
+    return { rows, own: scans[person]! }
+  })
+  const between = dated.flatMap(({ rows }) => rows.slice(1).map((row, i) => day[row]! - day[rows[i]!]!))
+  const usual = between.sort((a, b) => a - b)[Math.floor(between.length / 2)]
+  if (usual === undefined) return null
+  const session = new Int32Array(labels.length).fill(-1)
+  const apart = (row: number, scan: number) => Math.abs(day[row]! - scanned[scan]!)
+  for (const { rows, own } of dated)
+    for (const row of rows)
+      for (const scan of own) {
+        const days = apart(row, scan)
+        const isNearest =
+          own.every((other) => apart(row, other) >= days) && rows.every((other) => apart(other, scan) >= days)
+        if (isNearest && days <= usual / 2) session[row] = scan
+      }
+  const found = [...session.keys()].filter((row) => session[row]! >= 0)
+  if (found.length === 0) return null
+  const isSame = found.every((row) => apart(row, session[row]!) === 0)
+  return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
 }
 
-/** Whether no two rows of a person have the same label. */
-function areApart(labels: (string | null)[], people: number[]): boolean {
-  const told = labels.flatMap((label, row) => (label === null ? [] : [`${people[row]} ${label}`]))
-  return new Set(told).size === told.length
+/**
+ * Each person's dates, ages or days in turn, where they have as many as there are sessions, or as they were scanned. So it is with any
+ * visits where the sessions are called by their days. Null where these labels are no such times.
+ */
+function readInTurn(
+  labels: Labels,
+  visits: string[],
+  sessions: string[],
+  rowsOf: Map<number, number[]>,
+  scans: number[][],
+): Int32Array | null {
+  const areTimes =
+    [visits, sessions].some((names) => !dates(names).includes(null)) ||
+    visits.every((visit) => Number.isFinite(Number(visit)))
+  // Of placebo and drug nobody knows which came first.
+  const time = areTimes && placesInTime(sessions) ? timesOf(labels) : []
+  if (!time.some(isKnown)) return null
+  const session = new Int32Array(labels.length).fill(-1)
+  for (const [person, rows] of rowsOf) {
+    const told = rows.filter((row) => isKnown(time[row]!)).sort((a, b) => time[a]! - time[b]!)
+    const of = told.length === sessions.length ? [...sessions.keys()] : scans[person]!
+    const isApart = new Set(told.map((row) => time[row])).size === told.length
+    if (isApart && told.length === of.length) for (const [i, row] of told.entries()) session[row] = of[i]!
+  }
+  return session
 }
 
 /** The moments that cells name, each in one spelling; null for none, and for reports. */
-function labelsOf(cells: CohortCell[]): (string | null)[] {
+function labelsOf(cells: CohortCell[]): Labels {
   const texts = cells.map((cell) => (cell === null ? null : String(cell).trim()))
-  const distinct = [...new Set(texts)].filter(
-    (text) => text !== null && text.length <= LONGEST_MOMENT,
-  ) as string[]
-  const moments = distinct.length > MANY ? distinct : oneMoment(distinct)
+  const distinct = [...new Set(texts)].filter(isKnown).filter((text) => text.length <= LONGEST_MOMENT)
+  const moments = oneMoment(distinct)
   const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
   return texts.map((text) => of.get(text ?? '') ?? null)
 }
@@ -197,49 +246,12 @@ function inOrder(sessions: string[]): string[] {
   return places ? places.map((_, place) => sessions[places.indexOf(place)]!) : sessions
 }
 
-/**
- * The surest reading of the column that gives most scans a row. Others that do as well have to agree, unless only the former is called as
- * visits are.
- */
-function choose(columns: string[], found: Candidate[]): Visits | Disagreement | null {
-  const written = found.filter(({ step }) => step < ORDER)
-  const told = written.length > 0 ? written : found
-  const most = Math.max(...told.map(({ placed }) => placed))
-  const fitting = told.filter(({ placed }) => placed >= NEARLY_ALL * most)
-  const surest = fitting.find(({ column }) => keyOf(columns[column]!) === SUREST)
-  const step = Math.min(...fitting.map(({ step }) => step))
-  const alike = fitting.filter((one) => one.step === step)
-  const called = alike.filter(({ column }) => isHeadingOf('visits', keyOf(columns[column]!)))
-  const rivals = called.length > 0 ? called : alike
-  return surest ?? disagreementOf(rivals, ({ session }) => session) ?? rivals[0] ?? null
-}
-
-function timesOf(labels: (string | null)[]): (number | null)[] {
-  const distinct = [...new Set(labels)].filter((label) => label !== null)
-  const places = placesInTime(distinct)
-  const of = new Map(distinct.map((label, i) => [label, places?.[i] ?? null]))
+/** For each row its visit's place in time, or what else tells the time of visits. */
+function timesOf(labels: Labels, read: (visits: string[]) => (number | null)[] | null = placesInTime) {
+  const distinct = [...new Set(labels)].filter(isKnown)
+  const times = read(distinct)
+  const of = new Map(distinct.map((label, i) => [label, times?.[i] ?? null]))
   return labels.map((label) => of.get(label ?? '') ?? null)
-}
-
-/** How many scans have exactly one row; 0 where many have several, as by a column that doesn't tell a person's visits apart. */
-function placedBy(
-  session: Int32Array,
-  rowsOf: Map<number, number[]>,
-  people: (string | null)[][],
-  sessions: string[],
-): number {
-  const places = new Map(sessions.map((name, i) => [name, i]))
-  let placed = 0
-  let several = 0
-  for (const [person, rows] of rowsOf) {
-    for (const name of people[person]!) {
-      const place = name === null ? undefined : places.get(name)
-      const count = rows.filter((row) => session[row] === place).length
-      if (count === 1) placed++
-      else if (count > 1) several++
-    }
-  }
-  return several > (1 - NEARLY_ALL) * placed ? 0 : placed
 }
 
 /** The rows of each person, by their place. */

@@ -40,6 +40,16 @@ test('a column that tells who is a case is not taken for people', async () => {
   expect(await findOwners(table, ids)).toMatchObject({ column: 0, doubted: null })
 })
 
+test('numbers that begin anew in each group stop the cohort where its people are not called so', async () => {
+  const table = tableOf('id;diagnosis|1;Control|2;Control|3;Control|1;Depression|2;Depression|3;Depression')
+  const ids = ['HC', 'MDD'].flatMap((group) => [1, 2, 3].map((number) => `sub-${group}0${number}`))
+  const participantes = ids.map((id) => ({ id, atributos: {}, sessoes: [{ id: null, arquivos: {} }] }))
+  const use = { arquivo: 'tabela.csv', participantes, isOwnColumn: () => false }
+  await expect(tabelaPorParticipante(table, use)).rejects.toThrow(
+    /"id" dá o mesmo número .*"diagnosis" \(linha 1: "1" e "Control"; linha 4: "1" e "Depression"/,
+  )
+})
+
 /** As it is read from a file, with the number of each row and a half, which is nobody. */
 function tableOf(content: string): TableData {
   const [columns, ...rows] = content.split('|').map((line) => line.split(';')) as [string[], ...string[][]]

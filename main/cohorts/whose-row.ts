@@ -5,7 +5,8 @@ import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
 import { withMerged } from './merged-cells'
 import { dates } from './moments'
-import { chanceOfVisits, keptWithin, keyOf, type Trait, traitsOf } from './traits'
+import { numberedAnew } from './numbered-anew'
+import { keptWithin, keyOf, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
 export interface Owners {
@@ -23,18 +24,18 @@ export interface Owners {
 
 /** A column that may name the people. */
 interface Candidate extends Omit<Owners, 'doubted'> {
-  /** So many people have rows by it. */
+  /** So many people have rows by it, and so many rows are somebody's. */
   named: number
-  /** So many rows hold an identifier. */
   filled: number
-  repeats: boolean
-  /** Rows with one identifier agree in sex, birth and group, and differ in the visit, far beyond chance. */
-  proven: boolean
   /** Most people are written as their folders are, and not as mere numbers. */
   exact: boolean
-  /** Each row's number is the one after that of the row before. */
+  /** 2 when it is called as people are, 1 when it also merely counts the rows. */
+  called: number
   counts: boolean
   dated: boolean
+  /** A column that shows that rows of one identifier are of several people. */
+  unlike: number | null
+  names: (string | null)[]
 }
 
 /** Two columns name different people, and nobody can know which one is right. */
@@ -42,14 +43,14 @@ export interface Disagreement {
   columns: [number, number]
   /** Where they differ. */
   rows: number[]
+  /** The first has one number for several people, as the second shows. */
+  areNumbersShared?: boolean
 }
 
 const SUREST = 'participant_id'
 const CALLED = nomes.trim().split('\n')
 const NEARLY_ALL = 0.9
-const MOST = 0.75
 const HALF = 0.5
-const FAR_BEYOND_CHANCE = 0.01
 /** What stands around a word for people in "Nº do participante" and "patient number". */
 const NUMBER_OF =
   /^(n|no|nr|num|numero|number|id|cod|codigo|code)_((d[aeo]|del|of)_)?|_(n|no|nr|num|numero|number|id|cod|codigo|code)$/g
@@ -67,60 +68,49 @@ const WITH_VISIT = [
 ]
 
 /**
- * The people are known, and the column that names them is the one whose values fit most of them, whatever it is called. Null when
- * none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
+ * The people are known, and the column that names them is the one whose identifiers fit most of them. Of several it is participant_id, else
+ * one that is written as the folders are, then one that is called as people are; others that are as good have to agree. What is neither
+ * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody. Null when none does. Cards find the rows of
+ * files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
   const traits = traitsOf(table)
-  const hasSurest = table.columns.some(isSurest)
   const found: Candidate[] = []
-  for (let column = 0; column < table.columns.length; column++) {
-    const candidate = await candidateIn(table, column, people, traits)
-    const isChance = candidate?.counts && hasSurest && !isSurest(table.columns[column]!)
-    if (candidate && !isChance) found.push(candidate)
+  const hasSurest = table.columns.some(isSurest)
+  for (const [column, name] of table.columns.entries()) {
+    const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
+    // A table with participant_id is about nobody else whom mere numbers might mean.
+    if (!one || (!one.exact && (NUMBERS_OF_ROWS.test(name) || (hasSurest && !isSurest(name))))) continue
+    if (one.called || (one.exact && !one.dated) || one.named >= NEARLY_ALL * ids.length) found.push(one)
   }
-  if (found.length === 0) return null
-  const chosen = choose(table.columns, found)
-  if ('rows' in chosen) return chosen
+  const most = Math.max(...found.map(({ named }) => named))
+  const fullest = Math.max(...found.map(({ filled }) => filled))
+  const rankOf = (one: Candidate) =>
+    [
+      one.dated,
+      one.named < HALF * most,
+      !isSurest(table.columns[one.column]!),
+      one.named < NEARLY_ALL * most,
+      !one.exact,
+      one.called < 2,
+      one.called < 1,
+      one.filled < NEARLY_ALL * fullest,
+    ]
+      .map(Number)
+      .join('')
+  const best = found.map(rankOf).sort()[0]
+  const rivals = found.filter((one) => rankOf(one) === best)
+  const [chosen] = rivals
+  if (!chosen) return null
+  if (chosen.unlike !== null) return sharedNumbers(table, chosen, chosen.unlike)
+  const disagreement = disagreementOf(rivals, ({ person }) => person)
+  if (disagreement) return disagreement
   const fitsNobody = (column: number) => !found.some((one) => one.column === column && one.named > 0)
   const mayCount = chosen.counts && !isSurest(table.columns[chosen.column]!)
   const doubted = mayCount ? columnsOfPeople(table).find(fitsNobody) : undefined
   return { ...chosen, doubted: doubted ?? null }
-}
-
-/**
- * Dates name exams, and give way to any column of people, and mere numbers to what is written as the folders are. Of columns that name
- * about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
- * people are or names them several times, whatever isn't called so to what is, such as the order of the scans, then what only some rows
- * hold, such as somebody's brother. Those that are left have to agree.
- */
-function choose(columns: string[], candidates: Candidate[]): Candidate | Disagreement {
-  const undated = candidates.filter(({ dated }) => !dated)
-  const all = undated.length > 0 ? undated : candidates
-  const mostOf = (some: Candidate[], what: 'named' | 'filled') => Math.max(...some.map((one) => one[what]))
-  const most = mostOf(all, 'named')
-  const fitting = all.filter(({ named }) => named >= HALF * most)
-  const surest = fitting.find(({ column }) => isSurest(columns[column]!))
-  if (surest) return surest
-  const fullest = mostOf(fitting, 'filled')
-  const exact = fitting.filter(
-    (one) => one.exact && !one.counts && one.named > MOST * most && one.filled >= NEARLY_ALL * fullest,
-  )
-  const found = exact.length > 0 ? exact : fitting
-  let rivals = found.filter(({ named }) => named >= NEARLY_ALL * mostOf(found, 'named'))
-  const prefer = (test: (one: Candidate) => boolean) => {
-    if (rivals.some(test)) rivals = rivals.filter(test)
-  }
-  prefer(({ proven }) => proven)
-  const isCalled = ({ column }: Candidate) => isCalledAsPeople(columns[column]!)
-  if (rivals.some((one) => !one.counts && (one.repeats || isCalled(one)))) prefer(({ counts }) => !counts)
-  prefer(isCalled)
-  const sure = rivals.filter(({ repeats, proven }) => proven || !repeats)
-  const filled = mostOf(sure, 'filled')
-  prefer((one) => one.filled >= NEARLY_ALL * filled)
-  return disagreementOf(rivals, ({ person }) => person) ?? rivals[0]!
 }
 
 function isSurest(name: string): boolean {
@@ -145,6 +135,15 @@ export function disagreementOf<T extends { column: number }>(
   return null
 }
 
+/** Two rows of one identifier that are of different people by another column. */
+function sharedNumbers({ rows }: TableData, { column, names }: Candidate, by: number): Disagreement {
+  const first = new Map<string, number>()
+  const told = [...names.keys()].filter((row) => names[row] !== null && (rows[row]![by] ?? null) !== null)
+  for (const row of told.toReversed()) first.set(names[row]!, row)
+  const other = told.find((row) => rows[row]![by] !== rows[first.get(names[row]!)!]![by])!
+  return { columns: [column, by], rows: [first.get(names[other]!)!, other], areNumbersShared: true }
+}
+
 /** The columns that are called as those that name people, the surest name first. */
 export function calledColumns(columns: string[]): number[] {
   const keys = columns.map(keyOf)
@@ -157,47 +156,57 @@ export function columnsOfPeople({ columns, rows }: TableData): number[] {
   return calledColumns(columns).filter((column) => rows.length < 5 || valuesIn(column) !== 2)
 }
 
-/** Null for a column that names nobody, or that fits people as ages, scores and sites may. */
+/** Null for a column that names nobody. */
 async function candidateIn(
   table: TableData,
   column: number,
   people: KnownPeople,
   allTraits: Trait[],
 ): Promise<Candidate | null> {
-  const name = table.columns[column]!
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
   if (countOf(identifiers) < HALF * countOf(cells)) return null
-  if (NUMBERS_OF_ROWS.test(name) && identifiers.every((text) => text === null || /^\d+$/.test(text)))
-    return null
   const traits = allTraits.filter((trait) => trait.column !== column)
   const { texts, below } = await withMerged(identifiers, traits, table)
   await pause.ifDue()
-  const { names, visits, meant } = await bestReading(texts, people)
-  const named = new Set(meant.person.values()).size
-  const isCalled = calledColumns([name]).length > 0
-  if (named === 0 && !(isCalled && meant.alike.length > 0)) return null
-
-  const distinct = new Set(names).size
-  const fitting = Math.max(named / people.ids.length, isCalled ? named / distinct : 0)
-  const isExact = named === 0 || meant.exact >= HALF * named
-  // Ages, scores and dates fit a few people by chance.
-  const dated = areDates(identifiers)
-  const areNumbers = cells.every((cell) => typeof cell !== 'string')
-  if (fitting < HALF && ((areNumbers && !isExact) || dated)) return null
-  const filled = countOf(names)
-  const repeats = distinct < NEARLY_ALL * filled
+  const alone = await bestReading(texts, people)
+  const peopleOf = ({ meant }: typeof alone) => new Set(meant.person.values()).size
+  const fits = (read: typeof alone) => peopleOf(read) >= NEARLY_ALL * people.ids.length
+  const anew = fits(alone) ? null : await numberedAnew(texts, traits, table)
+  const together = anew && (await bestReading(anew.names, people))
+  const isTogether = together !== null && fits(together)
+  const read = isTogether ? together : alone
+  const { names, visits, meant } = read
+  const named = peopleOf(read)
+  const isCalled = isCalledAsPeople(table.columns[column]!)
+  const isShared = anew !== null && !isTogether
+  if (named === 0 && !(isCalled && (isShared || meant.alike.length > 0))) return null
   await pause.ifDue()
-  const kept = await keptWithin(repeats ? traits : [], names)
-  if (kept.differs) return null
-  const proven = repeats && kept.chance * chanceOfVisits(table, names) < FAR_BEYOND_CHANCE
-  // Codes of sites and visits, such as S1 and V2, fit many.
-  if (!isExact && fitting < NEARLY_ALL && repeats && !proven && !isCalled) return null
-  await pause.ifDue()
+  const unlike = isShared ? anew.column : (await keptWithin(traits, names)).unlike
+  // Scores, cages and sites are nobody.
+  if (unlike !== null && !isCalled) return null
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
+  const filled = person.reduce((sum, one) => (one < 0 ? sum : sum + 1), 0)
   const counts = countsRows(cells)
-  const found = { column, person, visit: visits, alike: meant.alike, below, named, filled, repeats, proven }
-  return { ...found, exact: isExact, counts, dated }
+  const found = {
+    column,
+    person,
+    visit: visits,
+    alike: meant.alike,
+    below,
+    named,
+    filled,
+    counts,
+    unlike,
+    names,
+  }
+  const exact = named === 0 || meant.exact >= HALF * named
+  return {
+    ...found,
+    exact,
+    called: isCalled ? (counts ? 1 : 2) : 0,
+    dated: !isCalled && areDates(identifiers),
+  }
 }
 
 function countOf(cells: CohortCell[]): number {

@@ -31,6 +31,8 @@ cases <- list(
   list(id("a", "b"), c("x/jacobiano.nii", "y/jacobiano.nii"), by_order = TRUE, expected = "Mais de um arquivo se chama"),
   list(id("a", "b"), c("um.nii", "dois.nii"), expected = "Não achei"),
   list(id("a", "b", "c"), c("um.nii", "dois.nii"), by_order = TRUE, expected = "2 arquivos e 3 linhas"),
+  # What stands in every name is nobody's code, though it is written as one.
+  list(id("P01", "P02", "P03"), paste0("P0", 3:1, "/t1_p2_iso.nii"), expected = 3:1),
   # Numbers of people who have letters in front, beside numbers of visits.
   list(id(3, 1, 2), paste0("P0", c(1, 2, 3), "_v", c(2, 2, 1), "_FA.nii"), expected = c(2, 3, 1)),
   list(id("LMC-003", "LMC-001", "LMC-002"), paste0("smwc1LMC00", 1:3, ".nii"), expected = c(2, 3, 1)),
@@ -55,7 +57,18 @@ for (case in cases) {
   }
 }
 
-# Where numbers name people only together with their centre, nobody is taken for the centre.
+# Numbers that begin anew in each centre name people together with it.
 centres <- c("centro\tnumero\tsexo\tn", paste(rep(1:2, each = 8), 1:8, rep(c("F", "M"), each = 8), 1:16 + 0.5, sep = "\t"))
 files <- sprintf("ABC-%02d-%03d.nii", rep(1:2, each = 8), 1:8)
-stopifnot(pair(centres, files, by_order = TRUE) == 1:16 + 0.5, is.na(tv_participants(by_order = TRUE)$person))
+stopifnot(pair(centres, files) == 1:16 + 0.5, !anyDuplicated(tv_participants()$person))
+
+# Where the names don't tell the groups as the table does, patient 1 and control 1 can't be told apart.
+groups <- c("ID\tdiagnosis\tn", paste(1:8, rep(c("Control", "Depression"), each = 8), 1:16, sep = "\t"))
+for (form in c("%s_%02d_T1.nii", "%s%02d.nii")) {
+  said <- pair(groups, sprintf(form, rep(c("HC", "MDD"), each = 8), 1:8), by_order = TRUE)
+  stopifnot(grepl("“ID” dá o mesmo número a pessoas diferentes, como 1 em “Control” e “Depression”", said))
+}
+
+# The figure after the person is a visit or a series, and no part of the code.
+people <- sprintf("P%02d", 1:20)
+stopifnot(pair(id(people, column = "ID"), sprintf("%s_%d.nii", people, c(1, 1, 3, 4))) == 1:20)

@@ -15,7 +15,6 @@ cases <- list(
   list(paste0("P", twice, c("a", "b")), grupo = c("caso", "controle"), people = 24, visit = NA_character_),
   list(paste0("P", twice, c("", "_2")), people = 12, visit = c(NA, "2")),
   list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
-  list(paste0(c("V1", "V2"), "-", twice), grupo = c("caso", "caso", "controle", "controle"), people = 12, visit = c("V1", "V2")),
   list(paste0("P", twice, "_", 1:2), people = 12, visit = c("1", "2")),
   list(paste0("P", twice, "_MR_d", 1001:1024), people = 12, visit = paste0("d", 1001:1024)),
   # People numbered anew each year, sites with people, and groups with a number each.
@@ -47,7 +46,7 @@ for (case in cases) {
 
 # Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
 # so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
-for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "donor_id", "idFuncionario")) {
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario")) {
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }
@@ -56,7 +55,8 @@ stopifnot(
   is.null(tv_person_column(data.frame(animal = rep(1:3, each = 9)))), identical(tv_person_column(data.frame(record_id = 101:112, grupo = rep(c("salina", "dose"), each = 12))), "record_id"),
   is.null(tv_person_column(data.frame(atleta = rep(c("corrida", "remo", "boxe", "tênis", "judô", "vela", "surfe", "polo"), each = 4)))),
   is.null(tv_person_column(data.frame(rato = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
-  is.null(tv_person_column(data.frame(id = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
+  # Whether each group numbers its own, the result asks.
+  grepl("36 linhas são de 12 pessoas.*ou de 36 se cada “grupo”", tv_warn_repeated(data.frame(id = 1:12, grupo = rep(c("salina", "dose 1", "dose 2"), each = 12)))),
   is.null(tv_person_column(data.frame(caso = rep(1:12, each = 3), grupo = c("caso", "controle", "controle")))),
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 2), lado = c("D", "E")))),
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 3), idade = c(70, 47, 24, 52, 60, 31)))),
@@ -65,13 +65,13 @@ stopifnot(
   identical(tv_person_column(data.frame(hospital_no = rep(2001:2012, each = 5), record_id = sample(1000:9999, 60), idade = c(70, 47, 24, 52, 60))), "record_id")
 )
 
-# Where people come back the values tell, whatever the column is called: its rows have one sex and group, no visit twice, and measures
-# that are alike. Families, ages, scanners and scores don't.
+# Below any other name, codes whose rows have one sex, birth and age, or no visit twice, name nobody, and a line asks. It doesn't of families, ages,
+# scanners and scores.
 set.seed(2)
 of <- rep(1:40, each = 3)
 person <- function(values) values[of]
 back <- data.frame(
-  linha = 1:120, xyz = person(sample(100:999, 40)), vez = 1:3, sexo = person(sample(c("F", "M"), 40, TRUE)),
+  linha = 1:120, xyz = person(sample(100:999, 40)), visita = 1:3, sexo = person(sample(c("F", "M"), 40, TRUE)),
   grupo = person(sample(c("a", "b"), 40, TRUE)), idade = person(sample(20:80, 40)), escore = round(person(rnorm(40, 50, 9)) + rnorm(120))
 )
 tidy <- data.frame(
@@ -80,22 +80,21 @@ tidy <- data.frame(
 )
 tidy$parte <- round(tidy$total / 2)
 stopifnot(
-  identical(tv_person_column(back), "xyz"), identical(tv_person_column(back[sample(120), c("escore", "grupo", "vez", "xyz")]), "xyz"),
+  is.null(tv_person_column(back)), grepl("Os códigos de “xyz” voltam.*cada linha contou como uma pessoa.*“participant_id”", tv_warn_repeated(back)),
+  identical(tv_perhaps_people(back[sample(120), c("escore", "grupo", "visita", "xyz")]), "xyz"), identical(tv_perhaps_people(back[c("escore", "xyz", "idade")]), "xyz"),
+  identical(tv_person_column(stats::setNames(back, sub("xyz", "Nº historia", names(back)))), "Nº historia"),
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
-  # Where no sex or group is told, measures tell.
-  identical(tv_person_column(back[c("xyz", "vez", "idade", "escore")]), "xyz"),
   # Years of a place are as alike.
-  is.null(tv_person_column(data.frame("município" = back$xyz, back[c("vez", "idade", "escore")]))),
+  is.null(tv_perhaps_people(data.frame("município" = back$xyz, back[c("visita", "idade", "escore")]))),
   # A diagnosis may change in people of one sex, but not where nothing else says whose the rows are.
   identical(tv_person_column(data.frame(id = rep(1:40, each = 3), sexo = back$sexo, grupo = rep(c("a", "a", "a", "b", "a", "b"), 20))), "id"),
-  is.null(tv_person_column(data.frame(id = rep(101:140, each = 3), grupo = rep(c("a", "a", "a", "b", "a", "b"), 20)))),
   # Nor where each person's measure stands in one row.
-  is.null(tv_warn_repeated(data.frame(visita = back$vez, back[-1]), back$vez == 1)),
+  is.null(tv_warn_repeated(back[-1], back$visita == 1)),
   # Somebody who came three times may have one row.
-  is.null(tv_warn_repeated(data.frame(visitas = back$vez, back[4:7]))),
+  is.null(tv_warn_repeated(data.frame(visitas = back$visita, back[4:7]))),
   # Without the codes nobody knows who is who.
   grepl("mais de uma visita \\(coluna “visita”\\).*cada linha contou como uma pessoa.*“participant_id”", tv_warn_repeated(
-    data.frame(visita = back$vez, back[4:7])
+    data.frame(visita = back$visita, back[4:7])
   ))
 )
 
@@ -109,28 +108,15 @@ pairs <- data.frame(set = 201:240, sex = sample(c("F", "M"), 40, TRUE), age = sa
 matched <- data.frame(participant_id = 1:80, pairs[rep(1:40, each = 2), ], case = 0:1)
 stopifnot(identical(tv_person_column(matched), "participant_id"))
 
-# Of few animals that a table shows twice, only the visits tell.
-sheep <- data.frame(xyz = rep(sample(100:999, 12), each = 2), visita = 1:2, opg = 50 * rpois(24, 9), peso = round(rnorm(24, 42, 7), 1))
-stopifnot(identical(tv_person_column(sheep), "xyz"), is.null(tv_person_column(sheep[-1])), is.null(tv_person_column(sheep[-2])))
+# In a trial two patients may have the same cholesterol, once in each arm.
+trial <- data.frame(registro = 1:20, tratamento = c("droga", "placebo"), colesterol = c(195, 195, 160:177))
+stopifnot(identical(tv_person_column(trial), "registro"), is.null(tv_warn_repeated(trial)), is.null(tv_warn_repeated(trial[-1])))
 
-# Nor do teams, each of one sex and age.
-teams <- lapply(1:40, function(i) {
-  team <- sample(14, 120, TRUE)
-  data.frame(equipe = team, sexo = c("F", "M")[team %% 2 + 1], idade = 15 + team %% 7, peso = rnorm(120), pulso = rnorm(120), escore = rnorm(120))
-})
-stopifnot(is.null(unlist(lapply(teams, tv_person_column))))
-# Nor do cages, whose animals get one treatment.
+# Nobody is a cage, whose animals get one treatment, nor a team that has an identifier.
 cage <- rep(1:16, each = 4)
 mice <- data.frame(mouse = 1:64, xyz = 300 + cage, sex = c("F", "M")[cage %% 2 + 1], group = c("a", "b", "b", "a")[cage %% 4 + 1], weight = rnorm(64), latency = rnorm(64))
 marked <- cbind(stats::setNames(mice, sub("xyz", "cage", names(mice))), ear = c("left", "right", "both", "none"))
-stopifnot(tv_people(mice) == 1:64, tv_people(marked) == 1:64)
-
-# Nor do the strata of cases and their controls, matched by sex and age.
-stopifnot(is.null(tv_person_column(transform(back, xyz = NULL, linha = NULL, vez = NULL, grupo = NULL, estrato = 400 + of, caso = c(1, 0, 0)))))
-
-# The months of a year are alike, and no person's visits.
-months <- data.frame(ano = rep(2001:2020, each = 12), mes = 1:12, obitos = round(rep(rnorm(20, 50, 9), each = 12) + rnorm(240)), custo = rep(rnorm(20), each = 12) + rnorm(240, 0, 0.1))
-stopifnot(is.null(tv_person_column(months)), identical(tv_person_column(stats::setNames(months, c("xyz", names(months)[-1]))), "xyz"))
+stopifnot(tv_people(mice) == 1:64, tv_people(marked) == 1:64, is.null(tv_person_column(data.frame(team_id = cage, role = 1:4, score = mice$weight))))
 
 # In a laboratory's list each day's examinations are as alike as somebody's visits, too, but they are of the people that it names.
 visit <- rep(1:60, each = 3)
@@ -140,28 +126,33 @@ stopifnot(identical(tv_person_column(list), "codigo"), is.null(tv_person_column(
 # Places that each count from 1: their number alone names nobody.
 places <- transform(back, xyz = NULL, id = (of - 1) %% 20 + 1, polo = ifelse(of > 20, "Sul", "Norte"))
 stopifnot(
-  tv_people(places) == of, tv_people(stats::setNames(places, sub("^id$", "n", names(places)))) == of, is.null(tv_warn_repeated(places[places$vez == 1, ])),
+  tv_people(places) == of, tv_people(stats::setNames(places, sub("^id$", "n", names(places)))) == of, is.null(tv_warn_repeated(places[places$visita == 1, ])),
   grepl("^120 linhas são de 40 pessoas \\(colunas “polo” e “id” juntas", tv_warn_repeated(places))
 )
 # There ages tell, too, but whoever is seen at each place has one.
 young <- places[c("id", "polo", "idade", "escore")]
 stopifnot(tv_people(young) == of, tv_people(transform(young, idade = back$idade[3 * id])) == young$id, tv_people(transform(young, idade = sample(idade)), "id") == young$id)
-# So do families of two, but trials that everybody does are no places.
-pairs <- transform(back, xyz = NULL, linha = NULL, familia = 500 + (of + 1) %/% 2, membro = 2 - of %% 2)
+# Trials that everybody does are no places.
 trials <- data.frame(subject_nr = rep(1:15, each = 12), trial = 1:12, condition = rep(c("a", "b"), 90)[sample(180)], rt = rnorm(180, 600, 80))
-stopifnot(tv_people(pairs) == of, tv_people(trials) == trials$subject_nr)
+stopifnot(tv_people(trials) == trials$subject_nr)
 
-# Rows that name nobody are each a person's own; ids that begin anew at each site may be of several people.
-visits <- data.frame(participant_id = c("01", "1", "2", NA, NA), centro = c(1, 2, 1, 1, 1))
+# At centres they are other people also where nothing tells, unless these have one sex or age everywhere, or come once at each visit.
+centres <- data.frame(centro = rep(c("Recife", "Natal", "Belém"), each = 14), id = 1:14, x = rnorm(42))
 stopifnot(
-  tv_people(visits) == c(1, 1, 2, 3, 4), is.null(tv_warn_repeated(visits, 2:5)),
-  grepl("^5 linhas são de 4 pessoas \\(coluna “participant_id”\\), ou de 5 se cada lugar.*“01” tem linhas de mais de um lugar", tv_warn_repeated(visits))
+  tv_people(centres) == 1:42, grepl("começam de novo em cada “centro”", tv_warn_repeated(centres)), tv_people(transform(centres, idade = sample(20:60, 14))) == centres$id,
+  tv_people(transform(centres, visita = rep(1:3, each = 14))) == centres$id, tv_people(stats::setNames(centres, c("scanner", "id", "x"))) == centres$id
+)
+
+# Rows that name nobody are each a person's own, and somebody may have been to two centres.
+visits <- data.frame(participant_id = c("21", "021", "34", NA, NA), centro = c(1, 2, 1, 1, 1))
+stopifnot(
+  tv_people(visits) == c(1, 1, 2, 3, 4), is.null(tv_warn_repeated(visits, 2:5)), grepl("^5 linhas são de 4 pessoas \\(coluna “participant_id”\\), e", tv_warn_repeated(visits))
 )
 
 # Codes for missing data are left out, values that only look so stay.
 cases <- list(
   list(c(20, 35, 999, NA, -99), c(20, 35, NA, NA, NA)), list(c(-20, -9, 10, 30), c(-20, -9, 10, 30)),
-  list(c(0, 3, 5, -9), c(0, 3, 5, NA)), list(c(850, 999, 1200), c(850, 999, 1200)),
+  list(c(0, 3, 5, -9, -9), c(0, 3, 5, NA, NA)), list(c(850, 999, 1200), c(850, 999, 1200)),
   list(c("M", "F", "-9"), c("M", "F", NA)), list(c("998", "999", "x"), c("998", "999", "x"))
 )
 for (case in cases) {

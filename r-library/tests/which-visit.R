@@ -19,12 +19,26 @@ wrong <- lapply(seq_len(nrow(cases)), function(i) {
 })
 if (length(unlist(wrong))) stop(paste(c("", unlist(wrong)), collapse = "\n"))
 
+rows_of <- function(files, data) {
+  found <- tv_rows_of_files(files, data, tv_row_owners(data, tv_people_in_names(files)))
+  unlist(found$rows[found$group])
+}
+
 # The second scans alone get the same rows as beside the first ones.
 folder <- tempfile()
 dir.create(folder)
 files <- file.path(folder, sprintf("sub-P1%d_ses-0%d_T1w.nii", rep(1:6, each = 2), 1:2))
 invisible(file.create(files))
 data <- data.frame(participante = rep(sprintf("P1%d", 1:6), each = 2), momento = c("pós", "pré"))
-second <- files[c(FALSE, TRUE)]
-found <- tv_rows_of_files(second, data, tv_row_owners(data, tv_people_in_names(second)))
-stopifnot(identical(unlist(found$rows[found$group]), c(1L, 3L, 5L, 7L, 9L, 11L)))
+stopifnot(rows_of(files[c(FALSE, TRUE)], data) == c(1, 3, 5, 7, 9, 11))
+
+# Dates are the nearest sessions of the same person, also where a visit or a scan is missing.
+data <- data.frame(id = rep(sprintf("P1%d", 1:4), each = 3), data = c("05/01/2021", "02/07/2021", "10/01/2022"))
+data <- data[c(12:6, 4:1), ]
+files <- sprintf("/sub-P1%d_ses-%s_T1w.nii", c(1, 1, 1, 2, 3, 3, 4), c("20210105", "20210709", "20220111", "20210112", "20210708", "20220110", "20210710"))
+stopifnot(rownames(data)[rows_of(files, data)] == c(1, 2, 3, 4, 8, 9, 11))
+
+# Where hardly anybody came back, the others' only row is of all their scans.
+data <- data.frame(id = sprintf("P%d", c(11, 11:20)), visita = c("V2", rep("V1", 10)))
+files <- sprintf("/sub-P%d_ses-0%d_T1w.nii", rep(11:20, each = 2), 1:2)
+stopifnot(rows_of(files, data) == c(2, 1, rep(3:11, each = 2)))

@@ -19,7 +19,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
   owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
-  if (!is.null(owners)) owners <- tv_owners_in_groups(owners, files, data)
+  tv_stop_at_controls(files, owners$file)
   stop_at_lost(files, owners, path, column)
   found <- rows_of(files, data, owners, shared, path)
   rows <- found$rows
@@ -144,7 +144,7 @@ tv_rows_of_files <- function(files, data, owners) {
   group <- paste(owners$file, visit)
   of_group <- lapply(which(!duplicated(group)), function(i) {
     of_person <- which(owners$row == owners$file[i])
-    if (is.null(visit) || is.na(visit[i])) of_person else of_person[visits$row[of_person] %in% visit[i]]
+    if (is.null(visit) || is.na(visit[i])) of_person else of_person[visits$row[of_person] %in% c(0, visit[i])]
   })
   list(visits = visits, group = match(group, unique(group)), rows = of_group)
 }

@@ -7,26 +7,23 @@
 #   visit  what each row's identifier itself says of the visit: "1" of "sub-01_ses-1", "a" of "P01a" where there is a "P01b"; else NA
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
 #   unsure the number of those that are people of their own, but may be that person's
-#   place  the column of the places that each number their own people from 1, so that only both together name one; else NULL
+#   place, doubt  the column of centres or groups that number their people anew, as tv_numbered_anew() gives it; else NULL
 tv_named_rows <- function(data, column) {
   text <- trimws(tv_as_text(data[[column]]))
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
-    return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0, place = NULL))
+    return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0))
   }
   text[!nzchar(text)] <- NA
   others <- data[setdiff(names(data), column)]
-  traits <- tv_traits(others)
   merged <- tv_with_merged(text, others)
-  parts <- parts_of(merged$text, traits)
+  parts <- parts_of(merged$text, others)
   person <- tv_person_keys(parts$name)
-  list(
-    person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below,
-    unsure = merged$unsure, place = numbering_place(data, column, person, traits)
-  )
+  named <- list(person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below, unsure = merged$unsure)
+  c(named, tv_numbered_anew(person, others))
 }
 
-# Identifiers parted into the person's name and the visit.
-parts_of <- function(text, traits) {
+# Identifiers parted into the person's name and the visit: what BIDS says, else the end without which people come back.
+parts_of <- function(text, data) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
   # "P012" has no part that may be a visit.
@@ -38,11 +35,8 @@ parts_of <- function(text, traits) {
   }
   # Where visits are in the identifiers, these hardly repeat. "Maria José da Silva" holds none.
   if (length(found) < 0.9 * sum(!is.na(text)) || !any(grepl("[0-9]", found))) return(whole)
-  for (parts in tv_without_visits(text)) if (are_visits(parts, traits)) return(parts)
-  # In front may as well stand the group, as in "C-01" and "P-01": there sex or group have to prove that it is the visit.
-  first <- "^([^-_ ./]+)[-_ ./]+(.+)$"
-  parts <- list(name = sub(first, "\\2", text, perl = TRUE), visit = sub(first, "\\1", text, perl = TRUE))
-  if (are_visits(parts, traits, is_sure = FALSE)) parts else whole
+  for (parts in tv_without_visits(text)) if (are_visits(parts, data)) return(parts)
+  whole
 }
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
@@ -64,51 +58,17 @@ WITH_VISIT <- c(
   "^(.+)[-_ ./]+\\p{L}+[-_ ./]+([^-_ ./]+)$"
 )
 
-# Many people have a few visits each, nobody one twice, and none changes sex or group. In "site-number" a few sites have many people, and
-# mere numbers from 2 on, as in "14/21", are years in which the people were numbered anew, unless sex or group prove otherwise.
-are_visits <- function(parts, traits, is_sure = TRUE) {
-  visits <- length(unique(tolower(parts$visit)))
-  if (visits < 2) return(FALSE)
+# Several people have the same few visits, or dates. Mere numbers from 2 on, as in "14/21", are rather years in which people were numbered
+# anew, and in "site-number" hardly anybody comes back.
+are_visits <- function(parts, data) {
   person <- tv_person_keys(parts$name)
   people <- length(unique(person))
+  visits <- unique(tolower(parts$visit))
   again <- length(unique(person[duplicated(person)]))
-  # Nearly every row may have a date or a day of its own.
-  dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", parts$visit))
-  if (again < max(3, people / 10) || !dated && visits > people / 2) return(FALSE)
-  kept <- tv_kept_within(traits, person)
-  if (all(grepl("^\\d{1,4}$", parts$visit)) && min(as.numeric(parts$visit)) > 1) is_sure <- FALSE
-  !any(kept$differs) && (is_sure || tv_proven(kept$chance))
-}
-
-# Where rows of one number differ in sex, birth, age or group, and each place counts from 1, those of a place and number agree.
-numbering_place <- function(data, column, person, traits) {
-  number <- as.numeric(gsub("\\D", "", person))
-  if (anyNA(number) || !anyDuplicated(number) || min(number) > 1) return(NULL)
-  kept <- tv_kept_within(traits, person)
-  differs <- c(rownames(kept)[kept$differs], if (tv_ages_differ(data, person)) "idade")
-  if (length(differs) == 0) return(NULL)
-  # A group may be another at each visit, which then has all numbers, too: only the others tell of places that aren't called so. Ages are
-  # none.
-  unnamed <- if (!all(tv_names_group(differs))) setdiff(names(data)[!tv_demographic(names(data)) %in% "idade"], c(column, names(traits)))
-  for (name in unique(c(tv_site_column(data), unnamed))) {
-    place <- match(data[[name]], unique(data[[name]]))
-    from_one <- function(numbers) max(numbers) <= 1.5 * length(unique(numbers))
-    # Most columns are told apart by their first value.
-    if (max(place) > nrow(data) / 4 || !from_one(number[place == 1]) || !all(vapply(split(number, place), from_one, NA))) next
-    both <- match(person, person) + place / (max(place) + 1)
-    if (!any(tv_kept_within(traits, both)$differs) && !tv_ages_differ(data, both)) return(name)
-  }
-}
-
-# Whether ages of one key are as unlike as anybody's. From row to row, a person's hardly change, or always grow.
-tv_ages_differ <- function(data, key) {
-  rows <- order(match(key, key, incomparables = NA), na.last = NA)
-  later <- which(duplicated(key[rows]))
-  any(vapply(Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"]), function(age) {
-    change <- diff(age[rows])[later - 1]
-    change <- change[which(change != 0)]
-    length(change) > 7 && abs(mean(change > 0) - 0.5) < 0.3 && mean(change^2) > stats::var(age, na.rm = TRUE)
-  }, NA))
+  dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", visits))
+  if (length(visits) < 2 || again < max(3, people / 10) || !dated && length(visits) > people / 2) return(FALSE)
+  if (!anyNA(visits) && all(grepl("^[0-9]{1,4}$", visits)) && min(as.numeric(visits)) > 1) return(FALSE)
+  !tv_are_others(data, person, by_group = TRUE)
 }
 
 # A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2" don't.

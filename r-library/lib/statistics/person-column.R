@@ -1,170 +1,124 @@
-# Which column of a table names its people. What the columns hold decides, because each source calls them otherwise.
+# Which column of a table names its people: the one that is called so and in which somebody comes back, else the one that is called so and tells
+# all rows apart. Names that may also call a measure or a kind count where their codes come back as people do; below any other name such codes
+# name nobody, and a line asks. Never one whose rows differ in sex, birth or age.
 
-# The column that names people, or NULL. Where people come back, the rows of one value are as alike as only one person's are. What
-# columns are called decides between several such, and where nothing repeats. A table that tv_with_people() gave keeps its answer, also
-# where rows were left out.
+# The column's name, or NULL. A table that tv_with_people() gave keeps its answer, also where rows were left out.
 tv_person_column <- function(data) {
   known <- attr(data, "person")
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
-  # Most tables need no look at what else they hold.
-  delayedAssign("clues", clues_in(data))
-  likeness_of <- function(places) {
-    vapply(stats::setNames(places, names(data)[places]), function(i) {
-      paste(likeness_within(data, names(data)[i], called[i], clues), called[i])
-    }, "")
-  }
-  likeness <- likeness_of(which(called == 3))
-  if (!any(likeness %in% SUREST_FIRST[1:2])) {
-    # A few people may each have an age of their own, and the months of a year, a day's examinations, a cage's animals, a case and its
-    # controls, a country's years or an item's languages are as alike as somebody's visits.
-    tells_else <- names(data) %in% names(clues$traits) | tv_names_site(names(data)) | grepl(TELLS_ELSE, tv_column_key(names(data)))
-    holds_codes <- vapply(data, are_codes, NA, USE.NAMES = FALSE)
-    # Nobody names people behind many other codes, unless the heading says so.
-    others <- utils::head(which(called < 2 & !tells_else & holds_codes), 50)
-    likeness <- c(likeness, likeness_of(sort(c(which(called == 2), others))))
-    # Small numbers may name people together with their family or cage. To try each column as such places takes long: answers to
-    # questionnaires are small numbers, too.
-    if (!any(likeness %in% SUREST_FIRST) && nrow(data) <= 5000) {
-      are_small <- vapply(data, function(values) all(values %in% 1:8), NA)
-      likeness <- likeness_of(utils::head(which(!tells_else & are_small), 10))
+  own <- NULL
+  for (i in order(-called)[seq_len(sum(called > 1))]) {
+    person <- tv_people(data, names(data)[i])
+    if (anyDuplicated(person)) {
+      if (!tv_are_others(data[-i], person)) return(names(data)[i])
+    } else {
+      # Where rows are merely numbered, another column may still tell that they are of few people.
+      if (called[i] == 3 && !tv_counts_rows(data[[i]])) return(names(data)[i])
+      own <- c(own, names(data)[i])
     }
   }
-  surest <- which.min(match(likeness, SUREST_FIRST))
-  if (length(surest)) names(likeness)[surest]
+  may_return <- tv_called(words_in(names(data)), MAY_RETURN)
+  for (i in which(called == 1 | may_return)) {
+    person <- tv_people(data, names(data)[i])
+    # Codes that stand once may be of several rows: in merged cells, or with the visit in them, as in "scan_id".
+    several <- !anyDuplicated(data[[i]], incomparables = NA) && anyDuplicated(person)
+    # People who are numbered anew in each group come back only as numbers.
+    back <- several || come_back(data[[i]], data[-i], may_return[i]) || come_back(data[[i]], data[-i], may_return[i], person)
+    if (back && !tv_are_others(data[-i], person, by_group = TRUE)) return(names(data)[i])
+  }
+  own[1]
 }
 
-TELLS_ELSE <- paste0(
-  "(^|_)(idade|edad|age|(ano|year|mes|mese|month|semana|week|dia|day|hora|hour)s?|tempo|tiempo|time|beep|trial|",
-  "gaiola|jaula|cage|ninhada|camada|litter|ninho|nido|nest|estrato|strat(um|a)|par|pair|item|questao|question|pergunta|pregunta|palavra|palabra|word|",
-  "autor|author|municipio|cidade|ciudad|city|uf|estado|state|pais|country|regiao|region|roi|canal|channel|eletrodo|electrodo|electrode)(_|$)"
-)
+# The column of any other name whose codes may be people's; NULL for none.
+tv_perhaps_people <- function(data) {
+  about <- data[tv_about_people(data) | names(data) %in% moments_in(data)]
+  of_several <- grepl(OF_SEVERAL, tv_column_key(names(data)))
+  # People's codes stand in front of hundreds of measures.
+  for (name in utils::head(setdiff(names(data)[!of_several], names(about)), 100)) {
+    if (come_back(data[[name]], about) && !tv_are_others(about, data[[name]])) return(name)
+  }
+}
 
-SUREST_FIRST <- c(
-  "proven 3", "unique 3", "proven 2", "proven 1", "possible 3", "possible 2", "unique 2", "counted 3", "counted 2", "proven 0"
-)
+# Whether codes come back as people do: most have several rows, which have one sex, birth and age, or stand once at each visit or condition.
+# Where the column "is_called" so they may also have as many rows each, as in experiments. "person" tells whose the codes are.
+come_back <- function(codes, data, is_called = FALSE, person = codes) {
+  known <- !is.na(codes)
+  found <- unique(codes[known])
+  if (length(found) < 5 || is.numeric(found) && any(found != trunc(found))) return(FALSE)
+  # Nobody has the number 0, as doses do.
+  are_numbered <- if (is.numeric(found)) all(found > 0) else all(grepl("[0-9]", found))
+  person <- person[known]
+  rows <- tabulate(match(person, unique(person)))
+  if (!is_called && !are_numbered || mean(rows > 1) <= 0.5) return(FALSE)
+  # By chance far more differ in how many rows they have.
+  are_even <- is_called && are_numbered && stats::pchisq(sum((rows - mean(rows))^2) / mean(rows), length(rows) - 1) < 0.001
+  data <- data[known, , drop = FALSE]
+  are_even || tv_stand_once(person, data[moments_in(data)]) || tv_are_same(data, person)
+}
 
-# How surely each column's name speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of
-# many registers in data/person-columns.txt, 1 where it is an identifier of anything.
+# Whether codes stand once at each of some moments, or in each condition.
+tv_stand_once <- function(codes, moments) {
+  for (moment in moments) {
+    days <- tv_dates(moment)
+    if (!anyNA(days)) moment <- days
+    # At days and ages of which each row has its own, the rows of each code stand in their order.
+    tells <- length(unique(moment)) <= length(moment) / 2 || !is.unsorted(order(match(codes, codes), moment))
+    if (tells && !anyDuplicated(data.frame(codes, moment))) return(TRUE)
+  }
+  FALSE
+}
+
+# The columns that tell when rows were measured, but for ages, or in which condition.
+moments_in <- function(data) {
+  times <- tv_is_heading_of("visits", names(data)) | tv_is_heading_of("times", names(data))
+  are_days <- vapply(data, function(values) is.character(values) && !anyNA(tv_dates(values)), NA)
+  names(data)[(times | are_days) & !tv_demographic(names(data)) %in% c("idade", "nascimento") | tv_names_condition(names(data))]
+}
+
+# How surely each column speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of many registers
+# in data/person-columns.txt or "animal_id", 1 where it is an identifier of anything.
 tv_called_as_people <- function(data) {
-  called <- ifelse(grepl("(^|_)id(_|$)", tv_column_key(names(data))), 1, 0)
-  # A donor's two kidneys are other people's.
-  least <- ifelse(called_by(names(data), DONOR), 3, 2)
-  for (i in which(called_by(names(data), MAY_RETURN))) if (stand_together(data[[i]], least[i])) called[i] <- 2
-  # Hospitals have numbers, too, and count from 1.
-  called[tv_names_people(names(data)) & !(tv_names_site(names(data)) & vapply(data, function(values) 1 %in% values, NA))] <- 2
+  words <- words_in(names(data))
   are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", setdiff(values, NA), TRUE)) >= 0.9)
-  called[called_by(names(data), PEOPLE) | vapply(data, are_subjects, NA)] <- 3
+  called <- ifelse((grepl("(^|_)id(_|$)", tv_column_key(words)) | grepl("^[A-Z]+ID$", names(data))) & !grepl(OF_SEVERAL, tv_column_key(words)), 1, 0)
+  called[tv_names_people(names(data)) | called == 1 & tv_called(words, MAY_RETURN)] <- 2
+  called[tv_called(words, PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
-  for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) == 2) called[i] <- 0
-  called
+  for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
+  replace(called, tv_names_site(names(data)), 0)
 }
 
-# As tv_called(), and also "PatientID", "idpaciente" and "Matrícula do aluno".
-called_by <- function(names, words) {
-  words <- paste0("((registro|matricula|prontuario)_(d[aeo]l?_)?|id|cod)?(", paste(words, collapse = "|"), ")(id|nr)?")
-  tv_called(gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE), words)
-}
+# "PatientID" as "Patient_ID".
+words_in <- function(names) gsub("(\\p{Ll})(\\p{Lu})", "\\1_\\2", names, perl = TRUE)
 
-# Whether columns are called as those that name people are in many sources.
+# Whether columns are called as those that name people are in many sources, also as in "Nº do participante" and "patient number".
 tv_names_people <- function(names) {
-  tv_column_key(names) %in% tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
+  number <- "(n|no|nr|num|numero|number|id|cod|codigo|code)"
+  key <- tv_column_key(names)
+  bare <- gsub(paste0("^", number, "_((d[aeo]|del|of)_)?|_", number, "$"), "", key, perl = TRUE)
+  known <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
+  key %in% known | bare %in% known
 }
 
 PEOPLE <- c(
-  "participante", "participant", "sujeito", "sujeto", "subject", "paciente", "patient", "voluntario", "volunteer", "individuo",
-  "individual", "pessoa", "persona", "person", "prontuario", "nome"
+  "participante", "participant", "sujeito", "sujeto", "(study_)?subject", "subj", "paciente", "patient", "voluntari[oa]", "volunteer", "individu(o|al)",
+  "pessoa", "persona?", "prontuario", "matricula_.*", "nome"
 )
 
-# Who else may have several rows. So are also called measures and kinds, such as PT, PP and "animal".
-DONOR <- c("doador", "donante", "donor")
+# What several people share, or who treats them.
+OF_SEVERAL <- paste0(
+  "(^|_)(famil|mother|mae|father|pai_|pair|par_|twin|don[oa]|doador|cage|gaiola|jaula|litter|ninhada|camada|medic|doctor|terap|therap|avaliador|rater|",
+  "study$|estudo|munic|cidade|ciudad|city|town|estado|state|county|countr|pais)"
+)
+
+# These may also call a measure, a kind or a group.
 MAY_RETURN <- c(
-  DONOR, "pp", "ppn", "ppt", "[ps]_?id", "pt", "pac", "suj", "subj", "volunt", "proband", "usuari[oa]", "user", "cliente?",
+  "[ps]id", "n", "no", "num", "numero", "caso", "case", "atendimento", "(fall|patienten)(nr|nummer)", "historia", "chart", "ficha", "folio", "vpn?", "sbj", "suj", "ss", "ppn?", "ppt",
+  "pt(num)?", "pac", "pat", "volunt", "proband", "usuari[oa]", "user", "cliente?",
   "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
-  "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "respondente?",
-  "entrevistad[oa]", "encuestad[oa]", "examinee", "panell?ist", "taster", "provador[a]?", "member", "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
+  "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "resp(ond(ente?)?)?",
+  "entrevistad[oa]", "encuestad[oa]", "examinee", "consum(er|idora?)", "panell?ist", "taster", "provador[a]?", "member",
+  "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
   "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
 )
-
-# Whether most codes stand in so many rows, which follow each other: animals may count from 1 in each group. Kinds are fewer, or words.
-stand_together <- function(values, least) {
-  values <- values[!is.na(values)]
-  usual <- stats::median(tabulate(match(values, unique(values))))
-  usual >= least && length(unique(values)) >= min(8, usual) && follow_each_other(values) && all(grepl("[0-9]", values))
-}
-
-# Whether the rows of one value do, but for a few that stand elsewhere.
-follow_each_other <- function(values) sum(values[-1] != values[-length(values)]) < 1.2 * length(unique(values))
-
-# Codes and whole numbers, but no dates and moments, and no few categories.
-are_codes <- function(values) {
-  found <- unique(values[!is.na(values)])
-  length(found) > 8 && (if (is.numeric(found)) all(found == trunc(found)) else !tv_names_moments(utils::head(found, 50)))
-}
-
-# Whether the rows of one value are one person's: "refused" where they can't be, "proven" where they surely are, as they are alike in more
-# than one way, far beyond chance, else "possible": ages, scores, sites, families and teams are in one at most. Where no two rows have one
-# value they are "unique", or only "counted".
-likeness_within <- function(data, name, called, clues) {
-  key <- tv_people(data, name)
-  if (!anyDuplicated(key)) return(if (tv_counts_rows(data[[name]])) "counted" else "unique")
-  clues <- lapply(clues, function(columns) columns[setdiff(names(columns), name)])
-  kept <- tv_kept_within(clues$traits, key)
-  # Where each group numbers its own people, the rows of one number don't follow each other.
-  differs <- rownames(kept)[kept$differs & !(kept$in_turn & (follow_each_other(key) | kept$kept < -0.5))]
-  # A column called "paciente" names people even where their group changes, and so does any whose rows agree in sex.
-  may_change <- called == 3 || tv_proven(kept$chance[!kept$differs])
-  if (length(differs) && !(may_change && all(tv_names_group(differs)))) return("refused")
-  # Where a column tells the visits, codes that stand once at most of them name who is visited. A time tells as much of identifiers.
-  visit <- c(clues$visit, if (called > 0) clues$time)
-  if (length(visit) && !anyDuplicated(data.frame(visit, key)) && mean(tabulate(key)[unique(key)] > 1) > 0.5) return("proven")
-  if (called < 3 && tv_ages_differ(data, key)) return("refused")
-  # Where no name tells of sex or group, another column of a few categories may be the same in each person.
-  if (nrow(kept) == 0) kept <- tv_kept_within(clues$categories, key)
-  # Teams and cages are of one sex, treatment and age, which tell only one thing.
-  chances <- c(min(1, kept$chance[kept$kept > 0.8]), tv_visits_apart(clues$categories, key))
-  # So many columns are tried.
-  least <- 1e-3 / ncol(data)
-  # Measures take long to compare, and tell only one thing.
-  if (sum(chances < least) == 1) chances <- c(chances, measures_alike(data, name, key, clues$traits))
-  if (sum(chances < least) > 1) "proven" else "possible"
-}
-
-# What may tell whether rows are alike: sex, birth and group, and the first columns that hold a few categories, as numbers from 1 on.
-clues_in <- function(data) {
-  traits <- tv_traits(data)
-  categories <- lapply(data[setdiff(names(data), names(traits))], function(values) match(values, unique(values[!is.na(values)])))
-  categories <- Filter(function(values) max(values, 0, na.rm = TRUE) %in% 2:20, categories)
-  list(
-    traits = traits, visit = as.list(data[tv_visit_column(data)]), time = as.list(data[tv_visit_column(data, TIMES)]),
-    categories = utils::head(categories, 40)
-  )
-}
-
-TIMES <- c("tempo", "tiempo", "time", "dia", "day", "semana", "week", "mes", "month")
-
-# How probable it were by chance that measures lie so close together: half of all pairs of rows lie closer than 0.293 of the ranks. Of
-# many measures one of the closer tells, because others say more of a visit. Ranks within sex and group leave out what these explain.
-# What goes with the code itself, as one score with another, tells nothing.
-measures_alike <- function(data, name, key, traits) {
-  # Of many people the first ones tell.
-  rows <- which(key %in% utils::head(unique(key), 300))
-  data <- data[rows, ]
-  traits <- lapply(traits, `[`, rows)
-  key <- match(key[rows], key[rows])
-  code <- data[[name]]
-  measures <- Filter(function(values) {
-    is.numeric(values) && length(unique(values)) > 6 && (anyDuplicated(values) || any(values %% 1 > 0, na.rm = TRUE))
-  }, as.list(data[names(data) != name]))
-  measures <- utils::head(measures, 20)
-  later <- which(key != seq_along(key))
-  few <- Filter(function(trait) max(trait, 0, na.rm = TRUE) < 6, traits)
-  group <- do.call(paste, c(list(rep("", length(key))), unname(few)))
-  if (is.numeric(code)) measures <- Filter(function(values) abs(stats::cor(rank(values), rank(code))) < 0.5, measures)
-  close <- vapply(measures, function(values) {
-    rank <- stats::ave(values, group, FUN = function(own) rank(own, na.last = "keep") / sum(!is.na(own)))
-    mean(abs(rank[later] - rank[key[later]]) < 0.293, na.rm = TRUE)
-  }, 0)
-  close <- sort(close)[max(1, 0.75 * sum(!is.na(close)))]
-  if (isTRUE(close > 0.7)) stats::pbinom(close * length(later) - 1, length(later), 0.5, lower.tail = FALSE) else 1
-}

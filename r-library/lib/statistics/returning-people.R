@@ -8,26 +8,19 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   everybody <- length(unique(person))
   person <- person[used]
   people <- length(unique(person))
-  if (people == length(person)) return(if (everybody == nrow(data)) warn_of_strangers(data, column))
+  if (people == length(person)) return(if (everybody == nrow(data)) warn_of_strangers(data[used, , drop = FALSE], column, named))
   codes <- data[[column]]
   data <- data[used, , drop = FALSE]
-  site <- if (is.null(named$place)) setdiff(tv_site_column(data), column)
-  again <- if (length(site)) {
-    places <- unique(data.frame(person, site = tv_labels(data[[site]]))[!is.na(data[[site]]), ])
-    places$person[duplicated(places$person)]
-  }
-  several <- length(again) > 0
-  repeated$told <- paste0("linhas, de ", if (several) paste(people, "a "), tv_counted(people + length(again), "pessoa", "pessoas"))
+  # Each group may number its own people.
+  group <- if (is.null(named$place)) named$doubt
+  most <- if (!is.null(group)) length(unique(paste(person, tv_labels(data[[group]]))))
+  again <- !is.null(group) && most > people
+  repeated$told <- paste0("linhas, de ", if (again) paste(people, "a "), tv_counted(max(people, most), "pessoa", "pessoas"))
   if (people < everybody) repeated$told <- paste(repeated$told, "das", everybody, "da tabela")
   tv_warn_first(
     nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (", told_column(named, column, codes), ")",
-    if (several) paste0(", ou de ", people + length(again), " se cada lugar (coluna “", site, "”) numera as suas"), c(then, ONE_ROW)[1],
-    if (several) {
-      paste0(
-        " “", tv_as_text(data[[column]])[match(again[1], person)], "” tem linhas de mais de um lugar: se são pessoas diferentes, dê a ",
-        "cada uma um identificador próprio."
-      )
-    }
+    if (again) paste0(", ou de ", most, " se cada “", group, "” numera as suas"), c(then, ONE_ROW)[1],
+    if (again) " Se são pessoas diferentes, dê a cada uma um identificador próprio."
   )
 }
 
@@ -41,21 +34,30 @@ told_column <- function(named, column, codes) {
   paste0("coluna “", column, "”, cujos códigos parecem trazer a pessoa e a visita: ", alike, " seriam a mesma pessoa")
 }
 
-# Where people come back and no column tells who is who.
-warn_of_strangers <- function(data, column) {
+# Where people come back and no column tells who is who, or may do so.
+warn_of_strangers <- function(data, column, named) {
+  if (!is.null(named$doubt)) {
+    return(tv_warn_first(
+      "Em “", column, "”, os números começam de novo em cada “", named$doubt, "”, e cada linha contou como uma pessoa. Se são as mesmas pessoas, ",
+      "inclua uma coluna “visita” que diga a vez de cada linha e execute de novo."
+    ))
+  }
   if (!is.null(column) && tv_called_as_people(data[column]) > 1 && !tv_counts_rows(data[[column]])) return(invisible())
   visit <- tv_visit_column(data)
   refused <- if (is.null(column)) names(data)[tv_called_as_people(data) == 3 & vapply(data, anyDuplicated, 0L) > 0]
-  if (is.null(visit) && length(refused) == 0) return(invisible())
+  perhaps <- if (length(refused) == 0) tv_perhaps_people(data)
+  why <- if (length(refused)) {
+    paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou idade, e essa coluna não diz quem é quem")
+  } else if (!is.null(perhaps)) {
+    paste0("Os códigos de “", perhaps, "” voltam como os de pessoas, mas o nome da coluna não diz se são")
+  } else if (!is.null(visit)) {
+    paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
+  }
+  if (is.null(why)) return(invisible())
   repeated$told <- "linhas: a tabela não diz de que pessoa é cada uma"
+  what <- if (is.null(perhaps)) "Ponha um código próprio de cada pessoa em uma coluna chamada" else "Se são pessoas, mude o nome dessa coluna para"
   tv_warn_first(
-    if (length(refused)) {
-      paste0("Em “", refused[1], "” há linhas iguais que diferem em sexo, nascimento ou grupo, e essa coluna não diz quem é quem")
-    } else {
-      paste0("As pessoas parecem voltar em mais de uma visita (coluna “", visit, "”), e nenhuma coluna diz de que pessoa é cada linha")
-    },
-    ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. Ponha um código próprio de cada pessoa ",
-    "em uma coluna chamada “participant_id” e execute de novo."
+    why, ": cada linha contou como uma pessoa própria, e os intervalos podem sair estreitos demais. ", what, " “participant_id” e execute de novo."
   )
 }
 

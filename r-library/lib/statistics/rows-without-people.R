@@ -1,4 +1,5 @@
-# Which rows of a table of people are nobody: lines of units below the headings, totals, and notes and figures below the people.
+# Which rows of a table of people are nobody's: texts below the headings where all others have numbers; rows that begin with “total” or
+# “média”, and a nameless last one of sums or means; and notes below the people, which leave open what each of these has.
 
 # Marks lines of units or explanations below the headings.
 tv_explaining_rows <- function(data) {
@@ -6,102 +7,53 @@ tv_explaining_rows <- function(data) {
   seq_len(nrow(data)) < Position(function(row) !explains(data, row), first, nomatch = length(first) + 1)
 }
 
-# Whether a row holds a text where the others below have numbers, and nothing as the others have it.
 explains <- function(data, row) {
-  filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
-  if (!all(vapply(data[filled], is.character, NA))) return(FALSE)
-  below <- seq(row + 1, min(nrow(data), row + 1000))
-  strange <- FALSE
-  for (values in data[filled]) {
-    if (tv_said(values[below])$numeric) {
-      if (!tv_said(values[c(row, below)])$other[1]) return(FALSE)
-      strange <- TRUE
-    } else if (gsub("[0-9]", "0", values[row]) %in% gsub("[0-9]", "0", values[below])) {
-      return(FALSE)
-    }
-  }
-  strange
+  filled <- data[!is.na(unlist(data[row, ]))]
+  below <- utils::head(seq_len(nrow(data))[-seq_len(row)], 1000)
+  numeric <- vapply(filled, function(values) is.numeric(values) || tv_said(values[below])$numeric, NA)
+  strange <- vapply(filled[numeric], function(values) is.character(values) && tv_said(values[c(row, below)])$other[1], NA)
+  as_below <- vapply(filled[!numeric], function(values) gsub("[0-9]", "0", values[row]) %in% gsub("[0-9]", "0", values[below]), NA)
+  length(strange) > 0 && all(strange) && !any(as_below)
 }
 
-# Marks empty rows, and notes and further figures below the people, which leave open what each of these has, and write the rest in
-# another shape.
+# Marks empty rows, and last ones that are written unlike the people and leave open what all of these have, or stand below an empty row.
 tv_rows_below <- function(data) {
-  below <- Reduce(`&`, lapply(data, is.na))
-  rows <- which(!below)
-  last <- utils::tail(rows, min(10, length(rows) %/% 3))
-  people <- data[setdiff(rows, last), , drop = FALSE]
+  below <- empty <- Reduce(`&`, lapply(data, is.na))
+  last <- utils::tail(which(!empty), min(10, sum(!empty) %/% 3))
+  people <- data[utils::head(setdiff(which(!empty), last), 1000), , drop = FALSE]
   always <- !vapply(people, anyNA, NA)
-  # Below an empty row, or one of means, other figures may fill every column.
-  parted <- cumsum((below | called_totals(data)) & seq_along(below) >= min(last, Inf)) > 0
-  figures <- logical(nrow(data))
   for (row in rev(last)) {
-    filled <- !vapply(data[row, , drop = FALSE], is.na, NA)
-    if (all(filled[always]) && !parted[row] || is_somebody(data[row, filled, drop = FALSE], utils::head(people, 1000), parted[row])) break
+    filled <- !is.na(unlist(data[row, ]))
+    texts <- names(data)[filled & vapply(data, is.character, NA)]
+    parted <- any(empty[min(last):row])
+    if (all(filled[always]) && !parted || length(texts) == 0 || any(vapply(texts, function(name) shape(data[row, name]) %in% shape(people[[name]]), NA))) break
     below[row] <- TRUE
-    figures[row] <- sum(filled) > 1
   }
-  tell_totals(data, figures)
+  tell_totals(data, below & rowSums(!is.na(data)) > 1)
   below
 }
 
-# Whether a text of a row is written as people have it, or its first cell, which numbers them or names the figures.
-is_somebody <- function(row, people, parted) {
-  # Words with digits are codes, or measures.
-  shape <- function(text) {
-    text <- gsub("[\\p{L}0-9]*[0-9][\\p{L}0-9]*", "0", text, perl = TRUE)
-    gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", text, perl = TRUE)
-  }
-  for (name in names(row)) {
-    cell <- row[[name]]
-    others <- people[[name]]
-    if (name != names(row)[1] && (is.numeric(cell) || tv_said(others)$numeric)) next
-    if (is.numeric(cell) || shape(cell) %in% shape(others) && !(parted && grepl(FIGURE, tv_without_accents(cell)))) return(TRUE)
-  }
-  FALSE
+# How a text is written: "a1" as "b22", and "Ana Sá" as "Rui Lima".
+shape <- function(text) gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", gsub("[\\p{L}0-9]*[0-9][\\p{L}0-9]*", "0", text, perl = TRUE), perl = TRUE)
+
+# Marks rows that begin with a word for totals or means, and deviations below these, and says so first.
+tv_total_rows <- function(data) {
+  begins <- rep(NA_character_, nrow(data))
+  for (values in data) begins <- ifelse(is.na(begins), as.character(values), begins)
+  text <- tv_without_accents(begins)
+  total <- grepl(TOTAL, text, perl = TRUE)
+  # What follows may be a group, as in "Total controle" and "Média dos casos". Surgeons write "Total hip replacement".
+  groups <- tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique)))
+  rest <- trimws(sub(TOTAL, "", text[total], perl = TRUE))
+  total[total] <- grepl(ALONE, rest, perl = TRUE) | rest %in% groups | grepl("^(d[aeo]l?s?|of) ", rest)
+  # A word that comes back among few kinds is one of them: "total" beside "parcial", "média" beside "baixa".
+  if (anyDuplicated(begins[total]) && length(unique(begins)) <= nrow(data) / 2) total[] <- FALSE
+  for (row in which(grepl("^(n|d[eps]|e[ep]|s[de]|(min|max|desv|std)[a-z]*)\\b", text))) total[row] <- total[row] || row > 1 && total[row - 1]
+  tell_totals(data, total)
 }
 
-# What stands below means, and might be somebody's initials elsewhere.
-FIGURE <- "^(n|d[eps]|e[ep]|s[de]|(min|max|desv|std)[a-z]*)\\b"
-
-# Marks rows that are called totals or means, and says so first.
-tv_total_rows <- function(data) tell_totals(data, called_totals(data))
-
-called_totals <- function(data) {
-  total <- named <- logical(nrow(data))
-  for (values in data) {
-    before <- named
-    named <- named | !is.na(values)
-    if (!is.character(values)) next
-    found <- unique(values)
-    found <- found[grepl(TOTAL, tv_without_accents(found), perl = TRUE)]
-    if (length(found) == 0) next
-    # Behind somebody's code "total" and "média" are said of them.
-    rows <- which(values %in% found & !before)
-    rest <- trimws(sub(TOTAL, "", tv_without_accents(values[rows]), perl = TRUE))
-    rows <- rows[grepl(ALONE, rest, perl = TRUE) | are_of_group(data, rows, rest)]
-    # Among few kinds "total" is one of them, as beside "parcial", unless it stands once, in a row with a gap.
-    once <- length(rows) == 1 && anyNA(data[rows, ])
-    if (once || length(unique(values)) > length(found) + nrow(data) / 4) total[rows] <- TRUE
-  }
-  total
-}
-
-# What follows in "Média geral ± DP", but not in "Total hip replacement".
-ALONE <- "^(\\P{L}|(?<!\\p{L})(e|y|and|geral|general|gral|global|overall|n|d[ep]|s[de]|e[ep]|desvio|padrao|estandar|standard|deviation)(?!\\p{L}))*$"
-
-# "Total Controle", where "Controle" is a group, in the last rows or where a cell is empty that (nearly) everybody has, and there also
-# "Média dos casos".
-are_of_group <- function(data, rows, rest) {
-  always <- which(colMeans(is.na(data[-rows, , drop = FALSE])) < 0.1)
-  open <- rowSums(is.na(data[rows, always, drop = FALSE])) > 0
-  last <- rows > nrow(data) - rev(seq_along(rows))
-  rest %in% tv_without_accents(unlist(lapply(data[vapply(data, is.character, NA)], unique))) & (open | last) | grepl("^(d[aeo]l?s?|of) ", rest) & open
-}
-
-TOTAL <- paste0(
-  "^([Σσ∑]|((sub-? ?)?total|totais|totales|gesamt|insgesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|durchschnitt|mediana|",
-  "median|desvio[ -]padrao|moyenne|ecart[ -]type)\\b)"
-)
+TOTAL <- "^([Σσ∑]|((sub-? ?|grand )?total|totais|totales|gesamt|summe|soma|suma|medias?|mean|average|promedio|mittelwert|mediana|median|moyenne)\\b)"
+ALONE <- "^(\\P{L}|\\b(e|and|geral|general|gral|global|overall|d[ep]|s[de]|desvio|padrao)\\b)*$"
 
 tell_totals <- function(data, total) {
   what <- if (sum(total) == 1) "Ficou de fora 1 linha de total" else paste("Ficaram de fora", sum(total), "linhas de totais")
@@ -109,20 +61,14 @@ tell_totals <- function(data, total) {
   total
 }
 
-# Marks the last row where its numbers are the sums of those above, or where it is nameless and they are means, and says so first.
+# Marks the last row where it is nameless and its numbers are the sums or the means of those above, and says so first.
 tv_sum_row <- function(data) {
   last <- nrow(data)
-  if (last < 6) return(logical(last))
-  filled <- !vapply(data, function(values) is.na(values[last]), NA)
-  numbers <- data[filled & vapply(data, is.numeric, NA)]
-  nameless <- !all(filled) && length(numbers) == sum(filled)
-  # A single number may be somebody's by chance.
-  if (length(numbers) < 2 - nameless) return(logical(last))
-  own <- unlist(numbers[last, ])
-  above <- numbers[-last, , drop = FALSE]
-  are <- function(figures) own != 0 & abs(figures - own) <= 1e-6 * abs(own)
-  # A lone 1 above makes no sum of the 1 below.
-  sums <- all(are(colSums(above, na.rm = TRUE))) && any(own > vapply(above, max, 0, na.rm = TRUE))
-  means <- nameless && length(own) > 1 && any(own %% 1 != 0) && all(rowSums(are(outer(colMeans(above, na.rm = TRUE), 0:4, round))) > 0)
-  tell_totals(data, seq_len(last) == last & isTRUE(sums || means))
+  own <- unlist(data[last, ][!is.na(unlist(data[last, ]))])
+  if (last < 6 || !is.numeric(own) || length(own) < 2 && length(own) == length(data)) return(logical(last))
+  above <- data[-last, names(own), drop = FALSE]
+  # Means may be rounded.
+  are <- function(figures) all(own != 0 & abs(figures - own) <= 1e-6 * abs(own))
+  means <- length(own) > 1 && any(own %% 1 != 0) && any(vapply(0:4, function(digits) are(round(colMeans(above, na.rm = TRUE), digits)), NA))
+  tell_totals(data, seq_len(last) == last & (means || are(colSums(above, na.rm = TRUE)) && any(own > vapply(above, max, 0, na.rm = TRUE))))
 }

@@ -14,6 +14,12 @@ tv_traits <- function(data) {
   Filter(function(trait) max(trait, 0, na.rm = TRUE) > 1, traits)
 }
 
+# Marks the columns that tell of people and their visits, so that each other one needn't be held against a thousand.
+tv_about_people <- function(data) {
+  names <- names(data)
+  tv_names_site(names) | tv_names_group(names) | tv_is_heading_of("visits", names) | !is.na(tv_demographic(names)) | names %in% names(tv_traits(data))
+}
+
 # How well the rows of one key agree in each trait, a row for each that several rows of a key have. "kept" is 0 where they agree as by
 # chance and 1 where (nearly) all rows of each key are the same, and "chance" how probable so much agreement were among rows that fall
 # together by chance. "differs" says that no single people can have so many values, and "in_turn" that everybody has one group after the
@@ -61,3 +67,34 @@ tv_visits_apart <- function(columns, key) {
 # Whether the rows of one key are surely one person's, by how probable each kind of likeness between them were by chance, where something
 # else speaks for the key, too, such as people who are known already.
 tv_proven <- function(chances) prod(chances) < 0.01
+
+# Whether the rows of one key are of several people: they differ in sex or birth, or their ages go up and down as anybody's do, unless each
+# stands once at each visit. With "by_group" people don't change their group or diagnosis either, though they may get each treatment.
+tv_are_others <- function(data, key, by_group = FALSE) {
+  traits <- tv_traits(data)
+  is_group <- tv_names_group(names(traits))
+  stays <- !is_group | by_group & !tv_names_condition(names(traits))
+  if (any(tv_kept_within(traits[stays], key)$differs)) return(TRUE)
+  differ <- vapply(changes_of_age(data, key), function(change) {
+    sum(change != 0) > 7 && abs(mean(change[change != 0] > 0) - 0.5) < 0.3 && mean(change^2) > 1
+  }, NA)
+  any(differ) && !tv_stand_once(key, data[tv_is_heading_of("visits", names(data))])
+}
+
+# Whether they are surely one person's: sex, birth or age stays as it hardly would by chance.
+tv_are_same <- function(data, key) {
+  traits <- tv_traits(data)
+  near <- vapply(changes_of_age(data, key), function(change) stats::pchisq(sum(change^2) / 2, length(change)), 0)
+  any(c(tv_kept_within(traits[!tv_names_group(names(traits))], key)$chance, near) < 0.01)
+}
+
+# For each column of ages how far the last one of each key is from the first, in standard deviations of all.
+changes_of_age <- function(data, key) {
+  first <- match(key, key, incomparables = NA)
+  last <- which(duplicated(key) & !duplicated(key, fromLast = TRUE) & !is.na(key))
+  ages <- Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"])
+  lapply(ages, function(age) stats::na.omit(age[last] - age[first[last]]) / stats::sd(age, na.rm = TRUE))
+}
+
+# Whether columns are called as what each person may get in turn.
+tv_names_condition <- function(names) tv_names_any(names, c("condition", "task"))

@@ -1,67 +1,56 @@
 # Which visit each row of a table is of, where the people are known already, and with them their sessions, by the names of their files.
-# The application's cohorts know it by the same rule (main/cohorts/which-visit.ts), and both are tried with the same cases.
+# The application's cohorts know it by the same rules (main/cohorts/which-visit.ts), and both are tried with the same cases.
 
-# The column that tells the visits is the one whose values are the sessions, however they are written. "owners" is what
-# tv_row_owners() gives, and "session" what each file says of its session, NA for nothing; "others" are sessions of which no file was
-# chosen. Gives NULL when none does, or
+# Visits stand in "session_id", or else in the column that tells each person's rows apart (REDCap's events needn't) and is called as visits
+# or times are, says when something was, or names the sessions. They are the sessions called alike; else as many in the order of time;
+# else each person's dates, by the nearest day where sessions are called by theirs, or else in turn. What doesn't pair is no session. Where
+# hardly anybody has two rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
+# "owners" is what tv_row_owners() gives, and "session" what each file says of its session, NA for nothing; "others" are sessions of which
+# no file was chosen. Gives NULL when no column tells visits, or
 #
 #   column   its name
-#   row      for each row the number of its session in "sessions", NA for a visit without one
+#   row      for each row the number of its session in "sessions", 0 for all of a person's, NA for a visit without one
 #   sessions the files' sessions
 #   doubt    how visits and sessions were paired, in words, where more than their names decided; else NULL
 tv_row_visits <- function(data, owners, session, others = NULL) {
   sessions <- unique(c(session[!is.na(session)], others))
-  known <- !is.na(owners$row)
-  if (length(sessions) == 0 || !any(known)) return(NULL)
-  back <- unique(owners$row[known & duplicated(owners$row)])
-  often_back <- length(back) > 0.1 * length(unique(owners$row[known]))
-  # Whoever has one row can't show what tells visits apart.
-  told <- if (often_back) back else unique(owners$row[known])
-  scans <- unique(data.frame(person = owners$file, session = match(session, sessions)))
-  of_told <- scans[!is.na(scans$session) & scans$person %in% told, ]
-  needed <- max(if (often_back) 2 else 1, min(nrow(of_told), sum(owners$row %in% told)) / 2)
-  found <- unknown <- list()
-  for (column in names(data)) {
-    is_identifier <- column == owners$column
-    if (is_identifier && all(is.na(owners$visit))) next
-    cells <- if (is_identifier) owners$visit else data[[column]]
-    is_time <- tv_is_heading_of("times", column)
-    # Of numbers with decimals only ages and the like tell visits.
-    if (is.numeric(cells) && !is_time && any(cells != trunc(cells), na.rm = TRUE)) next
-    labels <- trimws(tv_as_text(replace(cells, !known, NA)))
-    labels[nchar(labels) > LONGEST] <- NA
-    # What is told once of each person, such as their sex as 1 or 2, is no visit.
-    if (!is_identifier && mean(!is.na(labels[owners$row %in% told])) <= 0.5) next
-    # Where nobody comes back, the sessions' own names tell a visit, and numbers may be anything.
-    only_names <- !often_back && !is_identifier && tv_column_key(column) != SUREST
-    # Whether the heading speaks of times or of visits, or of treatments, which people get in turn.
-    heading <- list(time = is_time, called = is_identifier || tv_is_heading_of("visits", column), group = tv_names_group(column))
-    readings <- as_sessions(labels, sessions, owners$row, scans, heading, only_names)
-    placed <- vapply(readings, function(reading) placed_by(reading$row, owners$row, of_told), 0)
-    # Each label is one session, unless each person's own order places far more.
-    best <- which.max(placed * c(1, 0.9)[seq_along(placed)])
-    if (length(best) == 0) next
-    reading <- c(readings[[best]], list(column = column, sessions = sessions, placed = placed[best]))
-    if (placed[best] >= needed) {
-      found <- c(found, list(reading))
-    } else if (often_back && tells_apart(labels[known], owners$row[known])) {
-      unknown <- c(unknown, list(reading))
-    }
+  if (length(sessions) == 0 || all(is.na(owners$row))) return(NULL)
+  place <- tv_places_in_time(sessions)
+  if (!is.null(place)) sessions <- sessions[order(place)]
+  scans <- stats::na.omit(unique(data.frame(person = owners$file, session = match(session, sessions))))
+  found <- lapply(telling_columns(data, owners), read_sessions, sessions, owners$row, scans)
+  if (length(found) == 0) return(NULL)
+  way <- match(vapply(found, `[[`, "", "by"), WAYS)
+  best <- found[way == min(way)]
+  is_surest <- vapply(best, function(one) tv_column_key(one$column) == SUREST, NA)
+  is_called <- vapply(best, `[[`, NA, "is_called")
+  rivals <- if (any(is_surest)) best[is_surest] else if (any(is_called)) best[is_called] else best
+  if (min(way) <= match("number", WAYS)) refuse_disagreement(rivals)
+  found <- rivals[[1]]
+  rows <- table(owners$row)
+  only <- names(rows)[rows == 1]
+  if (!found$is_sure && length(only) >= 0.9 * length(rows)) {
+    found$row[owners$row %in% only] <- 0
+    if (!any(found$row > 0, na.rm = TRUE)) return(NULL)
   }
-  if (length(found)) return(choose_visits(found))
-  # Where most visits are no sessions that anybody could tell, those scans have no row rather than any, but for somebody's only one.
-  if (length(unknown) == 0) return(NULL)
-  if (!all(seq_along(sessions) %in% scans$session)) return(unknown[[1]])
-  once <- function(person) setdiff(person, c(NA, person[duplicated(person)]))
-  only <- which(owners$row %in% intersect(once(owners$row), once(scans$person)))
-  unknown[[1]]$row[only] <- scans$session[match(owners$row[only], scans$person)]
-  unknown[[1]]
+  c(found[c("column", "row", "doubt")], list(sessions = sessions))
 }
 
-# Whether these labels are visits, whatever they mean: each person has each of them once, and there are no more than somebody has rows.
-tells_apart <- function(labels, person) {
-  !anyNA(labels) && (length(unique(labels)) <= max(table(person)) || tv_names_moments(unique(labels))) &&
-    !anyDuplicated(data.frame(person, labels))
+SUREST <- "session_id"
+# REDCap repeats an event for each form that was filled in several times.
+EVENTS <- "redcap_event_name"
+# How visits are told, the surest way first.
+WAYS <- c("name", "number", "order", "day", "turn", "nothing")
+
+refuse_disagreement <- function(rivals) {
+  for (other in rivals[-1]) {
+    apart <- which(rivals[[1]]$row != other$row)
+    if (length(apart) == 0) next
+    tv_fail(
+      "As colunas “", rivals[[1]]$column, "” e “", other$column, "” da tabela levam a sessões diferentes, como na linha ", apart[1],
+      ". Dê o nome session_id à que diz de que sessão é cada linha."
+    )
+  }
 }
 
 # The sessions in the folders of these files, also those of which no file was chosen: "ses-02" alone doesn't tell that it is the last one.
@@ -71,221 +60,193 @@ tv_sessions_beside <- function(files) {
   unique(session[!is.na(session)])
 }
 
-SUREST <- "session_id"
-# Longer texts are reports.
-LONGEST <- 80
-
-# The surest reading of the column that gives most scans a row. Others that do as well have to agree, unless only the former is called as
-# visits are.
-choose_visits <- function(found) {
-  by_order <- vapply(found, `[[`, 0, "step") >= ORDER
-  if (!all(by_order)) found <- found[!by_order]
-  placed <- vapply(found, `[[`, 0, "placed")
-  found <- found[placed >= 0.9 * max(placed)]
-  surest <- which(tv_column_key(vapply(found, `[[`, "", "column")) == SUREST)
-  if (length(surest)) return(found[[surest[1]]])
-  step <- vapply(found, `[[`, 0, "step")
-  rivals <- found[step == min(step)]
-  called <- tv_is_heading_of("visits", vapply(rivals, `[[`, "", "column"))
-  if (any(called)) rivals <- rivals[called]
-  first <- rivals[[1]]
-  for (other in rivals[-1]) {
-    apart <- which(first$row != other$row)
-    if (length(apart) == 0) next
-    tv_fail(
-      "As colunas “", first$column, "” e “", other$column, "” da tabela levam a sessões diferentes, como na linha ", apart[1],
-      ". Dê o nome session_id à que diz de que sessão é cada linha."
-    )
-  }
-  first
-}
-
-# How the labels of a column may mean sessions: each label one, or for each person the first date the first session.
-as_sessions <- function(labels, sessions, person, scans, heading, only_names) {
-  if (length(unique(labels)) <= MANY) labels <- tv_one_moment(labels)
-  visits <- unique(labels[!is.na(labels)])
-  if (length(visits) == 0) return(NULL)
-  if (only_names) {
-    session <- match(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions)), incomparables = NA)
-    return(list(list(row = session[match(labels, visits)], step = 1)))
-  }
-  is_count <- sum(!is.na(labels)) == length(visits) && length(unique(person[!is.na(person)])) > 1
-  is_code <- is_count || heading$group && !tv_names_moments(visits)
-  paired <- pair_visits(visits, sessions, heading, is_code)
-  by_label <- list(row = paired$session[match(labels, visits)], step = paired$step, doubt = paired$doubt)
-  c(list(by_label), in_own_order(labels, visits, sessions, person, scans, heading))
-}
-
-# Nobody plans so many visits: more labels than these are dates, or each person's own.
-MANY <- 200
-
-# From this step of pair_visits() on, mere numbers tell, and from the next one on the order.
-NUMBERS <- 5
-ORDER <- 6
-
-# For each visit the number of its "session". "step" is the first of these below that found any, and "doubt" says how they were paired
-# where that is no matter of course. "V3 - 12 meses" has two names, and the one that tells more sessions counts, or tells them more surely.
-pair_visits <- function(visits, sessions, heading, is_code) {
-  named <- if (length(visits) <= MANY) two_names_of(visits)
-  found <- lapply(if (is.null(named)) list(visits) else named, pair_names, sessions, heading, is_code)
-  met <- vapply(found, function(one) sum(!is.na(one$session)), 0)
-  best <- found[[order(-met, vapply(found, `[[`, 0, "step"))[1]]]
-  list(session = best$session, step = best$step, doubt = if (best$doubtful) told_pairs(visits, sessions, best$session))
-}
-
-# "V3" and "12 meses" of "V3 - 12 meses", "T1" and "pré" of "T1 (pré)", where each tells all visits apart; else NULL.
-two_names_of <- function(visits) {
-  pattern <- "^(\\p{L}*\\d+)(?: +[-–] | *\\(|: )(.*?)\\)?$"
-  names <- lapply(c("\\1", "\\2"), function(part) sub(pattern, part, visits, perl = TRUE))
-  if (all(grepl(pattern, visits, perl = TRUE)) && !any(vapply(names, anyDuplicated, 0L))) names
-}
-
-# What is written alike meets first, then what means the same, then equal numbers, and what is left meets in the order of time.
-pair_names <- function(visits, sessions, heading, is_code) {
-  are_many <- length(visits) > MANY
-  visit <- if (!are_many) read_visits(visits, heading$time)
-  scan <- read_visits(sessions)
-  last_word <- function(labels) names_of_sessions(sub("^.*[-_ ./]", "", labels))
-  steps <- list(
-    list(names_of_sessions(visits), names_of_sessions(paste0("ses-", sessions))), list(last_word(visits), last_word(sessions)),
-    list(tv_dates(visits), scan$date), if (!are_many) list(meaning_of(visit), meaning_of(scan)),
-    if (!are_many && !is_code) equal_numbers(visit, scan)
-  )
-  session <- rep(NA_integer_, length(visits))
-  found <- NULL
-  for (step in which(lengths(steps) > 0)) {
-    theirs <- steps[[step]][[2]]
-    theirs[theirs %in% theirs[duplicated(theirs)] | seq_along(sessions) %in% session] <- NA
-    met <- match(steps[[step]][[1]], theirs, incomparables = NA)
-    if (any(is.na(session) & !is.na(met))) found <- c(found, step)
-    session <- ifelse(is.na(session), met, session)
-  }
-  first <- c(found, ORDER)[1]
-  if (are_many) return(list(session = session, step = first, doubtful = FALSE))
-  known <- session
-  if (!is_code) session <- with_rest_in_order(known, visits, sessions, visit, scan)
-  guessed <- is.na(known) & !is.na(session) & !(visit$number == scan$number[session]) %in% TRUE
-  # Of four visits two scans needn't be the first two, and T3 needn't be after 3 months.
-  may_count <- is_counted(scan) || any(visit$time) && !any(scan$time | scan$number >= length(visits), na.rm = TRUE)
-  picked <- NUMBERS %in% found && may_count && length(visits) > length(sessions) && !all(scan$number %in% 1)
-  # Doses and drugs may have been given in any order.
-  anything <- first == NUMBERS && !heading$called && !heading$time
-  list(session = session, step = first, doubtful = any(guessed) || picked || anything || !all(seq_along(sessions) %in% session))
-}
-
-# As tv_read_moments() does, with what is a "time" since something. Under a heading such as "meses" mere numbers are.
-read_visits <- function(labels, is_time = FALSE) {
-  moment <- tv_read_moments(labels)
-  # The 12 of "12/03/2024" counts nothing.
-  moment$number[!is.na(moment$date)] <- NA
-  c(moment, list(time = is_time & grepl("^[0-9]+$", labels) | !moment$span %in% c(NA, 0)))
-}
-
-# Words, but no mere numbers: "ses-01" and "baseline".
-names_of_sessions <- function(labels) {
-  words <- gsub("(?<![0-9])0+(?=[0-9])", "", tv_spelling(labels), perl = TRUE)
-  ifelse(grepl("^[0-9]*$", words), NA, paste0("ses", sub("^ses(?=.)", "", words, perl = TRUE)))
-}
-
-# Times since the baseline, or what was before, during and after.
-meaning_of <- function(moment) {
-  span <- ifelse(is.na(moment$span) & moment$number %in% 0, 0, moment$span)
-  number <- ifelse(is.na(moment$number), 0, moment$number)
-  ifelse(is.na(span), ifelse(is.na(moment$phase), NA, paste("phase", moment$phase, number)), paste("span", signif(span, 6)))
-}
-
-# The numbers of visits and of sessions, where they may meet. Sessions that are only counted do so where the visits are counted from the
-# same number on. Others, such as 0, 6 and 12, are months or the like, which "1 ano" tells, too.
-equal_numbers <- function(visit, scan) {
-  count <- length(visit$number)
-  if (is_counted(scan) && (min(scan$number) <= 1 || max(scan$number) <= count)) {
-    from <- min(1, scan$number)
-    number <- ifelse(visit$time, NA, visit$number)
-    are_all <- setequal(number, from - 1 + seq_len(count))
-    are_some <- count < length(scan$number) && all(number >= from) %in% TRUE
-    # The first follow-up is no first session.
-    is_first <- from == 0 || all(is.na(visit$phase))
-    return(if (is_first && (are_all || are_some)) list(number, scan$number))
-  }
-  has_entry <- 0 %in% visit$number
-  apart <- has_entry != 0 %in% scan$number
-  # The first, second and third visits may have been after any months.
-  if (is_counted(visit) && (apart || any(scan$time))) return(NULL)
-  # Beside an entry, ses-01 is no first follow-up.
-  if (has_entry && apart && any(scan$number %in% 1 & !scan$time)) return(NULL)
-  ways <- lapply(DAYS, function(days) {
-    lapply(list(visit, scan), function(all) ifelse(all$span %in% c(NA, 0), all$number, round(all$span / days, 2)))
+# The columns that tell each person's rows apart, each with its "labels" in the rows; whether it "is_sure" to tell visits, or at least
+# "is_called" as visits or times are, or says when something was; and whether these may have been planned for everybody ("is_plan"): they
+# are few.
+telling_columns <- function(data, owners) {
+  known <- !is.na(owners$row)
+  rows <- table(owners$row)
+  several <- sum(rows > 1)
+  found <- lapply(names(data), function(column) {
+    is_identifier <- column == owners$column
+    cells <- if (is_identifier) owners$visit else data[[column]]
+    is_sure <- if (is_identifier) !all(is.na(cells)) else tv_column_key(column) == SUREST
+    if (!is_sure && (is_identifier || several == 0)) return(NULL)
+    kinds <- unique(cells[known])
+    # A column that is called otherwise tells visits where everybody may have had each of a few.
+    is_few <- !anyNA(kinds) && length(kinds) %in% 2:max(rows)
+    is_called <- is_sure || tv_is_heading_of("visits", column) || tv_is_heading_of("times", column) || says_when(kinds, is_few)
+    if (!is_called && !is_few) return(NULL)
+    labels <- trimws(tv_as_text(replace(cells, !known, NA)))
+    # Longer texts are reports.
+    labels <- tv_one_moment(replace(labels, which(nchar(labels) > 80), NA))
+    again <- owners$row[known][duplicated(data.frame(owners$row, labels)[known, ])]
+    are_apart <- is_sure || tv_column_key(column) == EVENTS || length(unique(again)) <= 0.1 * several
+    if (all(is.na(labels)) || !are_apart) return(NULL)
+    list(column = column, labels = labels, is_sure = is_sure, is_called = is_called, is_plan = length(unique(labels)) <= 2 * max(rows))
   })
-  meeting <- vapply(ways, function(numbers) sum(numbers[[2]] %in% setdiff(numbers[[1]], NA)), 0)
-  # One may be equal by chance, such as a third follow-up beside the months 0, 3, 6 and 12.
-  if (2 * max(meeting) > min(count, length(scan$number))) ways[[which.max(meeting)]]
+  found[lengths(found) > 0]
+}
+
+# Whether these cells tell of moments; of a few, one does.
+says_when <- function(cells, are_few) {
+  if (!is.character(cells)) return(FALSE)
+  if (are_few) any(vapply(cells, tv_names_moments, NA)) else tv_names_moments(cells[!is.na(cells)])
+}
+
+# Adds to a column the session in each "row", "by" which way it was found, and the "doubt" in words.
+read_sessions <- function(column, sessions, person, scans) {
+  labels <- column$labels
+  visits <- unique(labels[!is.na(labels)])
+  near <- meet_nearest(tv_dates(visits)[match(labels, visits)], tv_dates(sessions), person, scans)
+  if (!is.null(near)) return(c(column, near))
+  pairs <- if (column$is_called && column$is_plan) pair_planned(visits, sessions) else pair_names(visits, sessions)
+  in_turn <- if (pairs$by == "nothing" && column$is_called) read_in_turn(labels, visits, sessions, person, scans)
+  if (!is.null(in_turn)) {
+    return(c(column, list(row = in_turn, by = "turn", doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão")))
+  }
+  is_clear <- pairs$is_clear || pairs$by == "name" && !column$is_plan
+  doubt <- if (!is_clear) told_pairs(visits, sessions, pairs$session)
+  c(column, list(row = pairs$session[match(labels, visits)], by = pairs$by, doubt = doubt))
+}
+
+# Dates beside sessions that are called by their days: the visit and the session of a person that are nearest to each other, unless the
+# next visit would usually lie nearer. NULL where there are none.
+meet_nearest <- function(day, scan_day, person, scans) {
+  if (anyNA(scan_day)) return(NULL)
+  rows <- split(which(!is.na(day)), person[!is.na(day)])
+  between <- sort(unlist(lapply(rows, function(own) diff(sort(day[own])))))
+  farthest <- between[length(between) %/% 2 + 1] / 2
+  row <- rep(NA_integer_, length(day))
+  for (one in intersect(names(rows), scans$person)) {
+    own <- rows[[one]]
+    scanned <- scans$session[scans$person %in% one]
+    apart <- abs(outer(day[own], scan_day[scanned], "-"))
+    is_near <- apart == apply(apart, 1, min) & t(t(apart) == apply(apart, 2, min)) & apart <= farthest
+    at <- which(is_near, arr.ind = TRUE)
+    row[own[at[, 1]]] <- scanned[at[, 2]]
+  }
+  if (all(is.na(row))) return(NULL)
+  is_same <- all(day == scan_day[row], na.rm = TRUE)
+  doubt <- if (!is_same) "cada sessão ficou com a visita da mesma pessoa que está mais próxima no tempo"
+  list(row = row, by = if (is_same) "name" else "day", doubt = doubt)
+}
+
+# Each person's dates, ages or days in turn, where they have as many as there are sessions, or as they were scanned. So it is with any
+# visits where the sessions are called by their days. NULL where these labels are no such times.
+read_in_turn <- function(labels, visits, sessions, person, scans) {
+  are_times <- !anyNA(tv_dates(visits)) || !anyNA(tv_dates(sessions)) || !anyNA(suppressWarnings(as.numeric(visits)))
+  # Of placebo and drug nobody knows which came first.
+  place <- if (are_times && !is.null(tv_places_in_time(sessions))) tv_places_in_time(visits)
+  if (is.null(place)) return(NULL)
+  time <- place[match(labels, visits)]
+  row <- rep(NA_integer_, length(labels))
+  scanned <- split(scans$session, scans$person)
+  for (own in split(seq_along(time), replace(person, is.na(time), NA))) {
+    of <- if (length(own) == length(sessions)) seq_along(sessions) else sort(scanned[[paste(person[own[1]])]])
+    if (length(of) == length(own) && !anyDuplicated(time[own])) row[own[order(time[own])]] <- of
+  }
+  row
+}
+
+# For each visit the number of its "session", "by" which way, and whether that "is_clear", so that nobody needs to be told. A visit is
+# the session that is called alike, or as the visit's last word.
+pair_names <- function(visits, sessions) {
+  names <- names_of(paste0("ses-", sessions))
+  last_word <- names_of(sub("^.*[-_ ./]", "", visits))
+  named(meet(meet(rep(NA_integer_, length(visits)), names_of(visits), names), last_word, names), sessions)
+}
+
+named <- function(session, sessions) {
+  list(session = session, by = if (all(is.na(session))) "nothing" else "name", is_clear = all(seq_along(sessions) %in% session))
+}
+
+# The same of visits that were planned for everybody, which may also be a session in other words: "pré" is "baseline", and "1 ano" M12.
+# Where that finds nothing but the first visit, equal numbers meet, or else as many visits as sessions in the order of time.
+pair_planned <- function(visits, sessions) {
+  visit <- tv_read_moments(visits)
+  scan <- tv_read_moments(sessions)
+  session <- meet(pair_names(visits, sessions)$session, meanings_of(visit), meanings_of(scan))
+  # "Follow-up 3 meses" may be the only follow-up.
+  session <- meet(session, only_once(visit$phase), scan$phase)
+  if (any(!is.na(session) & !counts_of(visit) %in% 0)) return(named(session, sessions))
+  numbered <- meet_by_number(visit, scan)
+  if (!is.null(numbered)) return(numbered)
+  ordered <- meet_in_order(visits, sessions, scan)
+  if (is.null(ordered)) named(session, sessions) else list(session = ordered, by = "order", is_clear = FALSE)
+}
+
+# Gives visits without a session the free one that has their key alone.
+meet <- function(session, visits, sessions) {
+  found <- match(visits, only_once(sessions), incomparables = NA)
+  ifelse(is.na(session) & !found %in% session, found, session)
+}
+
+only_once <- function(keys) replace(keys, keys %in% keys[duplicated(keys)], NA)
+
+# "ses-V01" and "v1" are called alike, but mere numbers may count anything.
+names_of <- function(labels) {
+  name <- gsub("(?<![0-9])0+(?=[0-9])", "", tv_spelling(labels), perl = TRUE)
+  ifelse(grepl("^[0-9]*$", name), NA, paste0("ses", sub("^ses(?=.)", "", name, perl = TRUE)))
+}
+
+# The first visit is counted 0 where it has no number.
+counts_of <- function(moment) {
+  is_first <- ifelse(is.na(moment$span), moment$phase %in% 2, moment$span == 0)
+  ifelse(is.na(moment$number) & is_first, 0, moment$number)
+}
+
+# When each was, or the word that it alone has.
+meanings_of <- function(moment) {
+  word <- only_once(replace(moment$phase, !is.na(moment$span), NA))
+  named <- ifelse(word %in% 2 | counts_of(moment) %in% 0, "time 0", ifelse(is.na(word), NA, paste("word", word)))
+  ifelse(is.na(moment$span), named, paste("time", signif(moment$span, 6)))
+}
+
+# Equal numbers, where all visits or all sessions have one; else NULL. The months 0, 6 and 12 may also be "basal", "6 meses" and "1 ano".
+# What is counted from 0 on is nothing that is counted from 1 on.
+meet_by_number <- function(visit, scan) {
+  if ((is_counted(visit) || is_counted(scan)) && start_of(visit) != start_of(scan)) return(NULL)
+  in_unit <- function(moment, days) ifelse(is.na(moment$span), counts_of(moment), round(moment$span / days, 2))
+  none <- rep(NA_integer_, length(visit$number))
+  found <- c(
+    list(meet(none, only_once(counts_of(visit)), counts_of(scan))),
+    lapply(DAYS, function(days) meet(none, only_once(in_unit(visit, days)), in_unit(scan, days)))
+  )
+  count <- length(scan$number)
+  way <- which(vapply(found, function(session) !anyNA(session) || all(seq_len(count) %in% session), NA))[1]
+  if (is.na(way)) return(NULL)
+  # Two scans of four visits needn't be of the first two, and T3 may be the fourth of these or after three months.
+  may_count <- (is_counted(scan) || way > 1) && all(counts_of(scan) <= length(none), na.rm = TRUE)
+  is_picked <- length(none) > count && count > 1 && may_count
+  list(session = found[[way]], by = "number", is_clear = all(seq_len(count) %in% found[[way]]) && !is_picked)
 }
 
 # Of a month, a week, a day and a year.
 DAYS <- c(30.4375, 7, 1, 365.25)
 
-# 1, 2 and 3, but neither 0, 6 and 12 nor months.
-is_counted <- function(moment) {
-  !anyNA(moment$number) && !any(moment$time) && setequal(moment$number, min(moment$number) - 1 + seq_along(moment$number))
-}
+# Whether they are 1, 2 and 3 or the like, but neither 0, 6 and 12 nor months.
+is_counted <- function(moment) all((start_of(moment) - 1 + seq_along(moment$number)) %in% counts_of(moment))
 
-# As many visits as sessions are left: one belongs to the other, and several meet in the order of time, unless their numbers tell otherwise.
-with_rest_in_order <- function(session, visits, sessions, visit, scan) {
-  left <- is.na(session)
-  free <- !seq_along(sessions) %in% session
-  # Who was scanned once was so at the first visit, unless the session is a later one by its name.
-  if (all(left) && length(sessions) == 1 && scan$number %in% c(NA, 0, 1) && scan$phase %in% c(NA, 1, 2) && !scan$time) {
-    return(replace(session, tv_places_in_time(visits) == 1, 1))
+# Follow-ups are counted from an entry on, also where it is missing.
+start_of <- function(moment) if (any(counts_of(moment) %in% 0 | moment$phase %in% 7)) 0 else 1
+
+# As many visits as sessions; else NULL. Who was scanned once was so at the first visit, unless the session is called as a later one.
+meet_in_order <- function(visits, sessions, scan) {
+  order <- tv_places_in_time(visits)
+  if (length(sessions) == 1 && scan$span %in% c(NA, 0) && scan$phase %in% c(NA, 1, 2) && scan$number %in% c(NA, 0, 1)) {
+    return(if (!is.null(order)) ifelse(order == 1, 1L, NA))
   }
-  if (!any(left) || sum(left) != sum(free)) return(session)
-  numbers_tell <- any(visit$number == scan$number[session] & visit$number > 0, na.rm = TRUE) || any(visit$time[left]) && !is_counted(scan)
-  if (numbers_tell && any(visit$number[left] > 0, na.rm = TRUE) && any(scan$number[free] > 0, na.rm = TRUE)) return(session)
   place <- tv_places_in_time(sessions)
-  found <- match(tv_places_in_time(visits), place)
-  if (length(place) && length(found)) return(if (isTRUE(all(found[!left] == session[!left]))) found else session)
-  if (sum(left) == 1 && length(visits) > 1) replace(session, left, which(free)) else session
+  if (length(visits) == length(sessions) && !is.null(order) && !is.null(place)) match(order, place)
 }
 
 told_pairs <- function(visits, sessions, session) {
   met <- !is.na(session)
   left <- sessions[!seq_along(sessions) %in% session]
-  paste0(
-    tv_listed(paste0("“", visits[met], "” é a sessão ", sessions[session[met]])[order(sessions[session[met]])]),
-    if (!all(met)) paste0("; sem imagem: ", tv_listed(paste0("“", visits[!met], "”"))),
-    if (length(left)) paste0("; sem linha: ", tv_listed(paste("sessão", left)))
-  )
-}
-
-# For each person as many dates, ages or days as there are sessions, or as the person has: the first is the first. Where sessions are
-# called by their days, any visits in time do.
-in_own_order <- function(labels, visits, sessions, person, scans, heading) {
-  place <- tv_places_in_time(sessions)
-  time <- if (heading$time) suppressWarnings(as.numeric(visits))
-  if (is.null(time) || anyNA(time)) time <- tv_dates(visits)
-  only_ordered <- anyNA(time) && heading$called && !anyNA(tv_dates(sessions))
-  if (only_ordered) time <- tv_places_in_time(visits)
-  if (length(sessions) < 2 || is.null(place) || is.null(time) || anyNA(time)) return(NULL)
-  rows <- data.frame(row = seq_along(labels), person, time = time[match(labels, visits)])
-  rows <- rows[!is.na(rows$person) & !is.na(rows$time), ]
-  # A day of birth tells no visits apart.
-  rows <- rows[!rows$person %in% rows$person[duplicated(rows[-1])], ]
-  rows <- rows[order(rows$person, rows$time), ]
-  scans <- unique(scans[!is.na(scans$session), ])
-  scans <- scans[order(scans$person, place[scans$session]), ]
-  nth <- function(person) sequence(rle(person)$lengths)
-  count <- tabulate(rows$person)[rows$person]
-  own <- scans$session[match(paste(rows$person, nth(rows$person)), paste(scans$person, nth(scans$person)))]
-  row <- rep(NA_integer_, length(labels))
-  is_own <- all(seq_along(sessions) %in% scans$session) & count == tabulate(scans$person, max(rows$person, 0))[rows$person]
-  # Who missed the second visit needn't have missed the second scan.
-  if (only_ordered) is_own <- is_own & count %in% c(1, length(visits))
-  row[rows$row] <- ifelse(count == length(sessions), match(nth(rows$person), place), ifelse(is_own, own, NA))
-  list(list(row = row, step = ORDER, doubt = "em cada pessoa, a primeira visita no tempo é a primeira sessão"))
-}
-
-# How many scans have exactly one row; 0 where many have several, as by a column that doesn't tell a person's visits apart.
-placed_by <- function(session, person, scans) {
-  told <- !is.na(session) & !is.na(person)
-  rows <- table(factor(paste(person, session)[told], unique(paste(scans$person, scans$session))))
-  if (sum(rows > 1) > 0.1 * sum(rows == 1)) 0 else sum(rows == 1)
+  paste(c(
+    if (any(met)) tv_listed(paste0("“", visits[met], "” é a sessão ", sessions[session[met]])[order(session[met])]),
+    if (!all(met)) paste0("sem imagem: ", tv_listed(paste0("“", visits[!met], "”"))),
+    if (length(left)) paste0("sem linha: ", tv_listed(paste("sessão", left)))
+  ), collapse = "; ")
 }

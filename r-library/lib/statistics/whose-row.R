@@ -1,8 +1,12 @@
 # Whose each row of a table is, where the people are known already, by the names of their files. The application's cohorts know it
 # by the same rule (main/cohorts/whose-row.ts), and both are tried with the cases of tests/whose-row.tsv.
 
-# The column that names the people is the one whose values fit most of them, whatever it is called. "find" tells for some identifiers
-# whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose. Gives NULL when none fits, or
+# The column that names the people is the one whose identifiers fit most of them. Of several it is participant_id, else one that is written
+# as the files are, then one that is called as people are; others that are as good have to agree. What is neither written nor called so,
+# such as an order, a score or an age, has to fit (nearly) everybody.
+#
+# "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose. Gives
+# NULL when none fits, or
 #
 #   column its name
 #   row    for each row the number of its person's first file, NA for nobody of them
@@ -11,66 +15,46 @@
 #   visit  what the identifiers themselves say of the rows' visits, NA for nothing
 #   below  so many rows without an identifier are of the person above them, as merged cells leave it
 #   alike  identifiers of which several may mean one person, by that person
+#   unlike a column that shows that rows of one identifier are of several people; else NULL
 #   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
 tv_row_owners <- function(data, find, column = NULL) {
-  traits <- tv_traits(data)
-  if (!is.null(column)) return(candidate_in(column, data, traits, find, is_chosen = TRUE))
-  found <- Filter(Negate(is.null), lapply(names(data), candidate_in, data, traits, find))
-  is_surest <- names(data)[tv_column_key(names(data)) == SUREST]
-  if (length(is_surest)) found <- Filter(function(one) !one$counts || one$column %in% is_surest, found)
+  names <- names(data)
+  about <- data[tv_about_people(data)]
+  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, about, find, !is.null(column)))
+  if (is.null(column)) found <- those_of_people(found, data)
   if (length(found) == 0) return(NULL)
-  chosen <- choose_owners(found)
-  fitting <- vapply(found, function(one) if (one$named > 0) one$column else "", "")
-  others <- setdiff(names(data)[tv_names_people(names(data)) & tv_called_as_people(data) > 0], fitting)
-  may_count <- chosen$counts || !chosen$exact && !called_as_people(chosen$column)
-  if (may_count && !chosen$column %in% is_surest && length(others)) chosen$doubted <- others[1]
-  with_people(chosen, found)
+  first <- surest_of(found)
+  if (!is.null(first$unlike)) stop_at_numbers(first, data)
+  if (is.null(column) && !first$exact && !first$surest && first$called < 2) {
+    called <- names(data)[tv_names_people(names(data)) & tv_called_as_people(data) > 0]
+    first$doubted <- c(setdiff(called, columns_of(found)), list(NULL))[[1]]
+  }
+  with_people(first, found)
 }
 
-# Where the number of an exam or image finds the rows, another column may say whose they are.
-with_people <- function(chosen, found) {
-  people <- function(one) length(unique(one$name))
-  of_people <- Filter(function(one) {
-    called_as_people(one$column) && people(one) < people(chosen) && all(same(one$file[chosen$row], one$row) | is.na(chosen$row))
-  }, found)
-  if (length(of_people)) chosen[c("column", "name")] <- of_people[[1]][c("column", "name")]
-  chosen
+# What is neither called as people are nor written as the files are has to fit nearly everybody, and gives way to numbers that surely are
+# several people's. Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
+those_of_people <- function(found, data) {
+  is <- function(what) vapply(found, function(one) isTRUE(one[[what]] > 0), NA)
+  is_unlike <- is("called") & !vapply(found, function(one) is.null(one$unlike), NA)
+  fits <- vapply(found, function(one) one$fits >= 0.9, NA) & !any(is_unlike)
+  of_rows <- grepl(NUMBERS_OF_ROWS, columns_of(found), ignore.case = TRUE)
+  mere <- if (SUREST %in% tv_column_key(names(data))) is("surest") else !of_rows & (is("called") | fits)
+  found[is("exact") & (!is("dated") | fits) | mere]
 }
 
-same <- function(one, other) !is.na(one) & !is.na(other) & one == other
+columns_of <- function(found) vapply(found, `[[`, "", "column")
 
-SUREST <- "participant_id"
-
-# Dates name exams, and give way to any column of people, and mere numbers to what is written as the files are. Of columns that name
-# about as many people, a number of each exam gives way to one of people who have several, a count of the rows to one that is called as
-# people are or names them several times, whatever isn't called so to what is, such as the order of the scans, then what only some rows
-# hold, such as somebody's brother. Those that are left have to agree.
-choose_owners <- function(found) {
-  of <- function(what, some = found) vapply(some, `[[`, found[[1]][[what]], what)
-  dated <- of("dated")
-  if (!all(dated)) found <- found[!dated]
-  most <- max(of("named"))
-  found <- found[of("named") >= 0.5 * most]
-  surest <- which(tv_column_key(of("column")) == SUREST)
-  if (length(surest)) return(found[[surest[1]]])
-  # The folders "antes" and "depois" of three people are exact, too.
-  exact <- of("exact") & !of("counts") & of("named") > 0.75 * most & of("filled") >= 0.9 * max(of("filled"))
-  if (any(exact)) found <- found[exact]
-  rivals <- found[of("named") >= 0.9 * max(of("named"))]
-  prefer <- function(test) if (any(test)) rivals[test] else rivals
-  rivals <- prefer(of("proven", rivals))
-  called <- called_as_people(of("column", rivals))
-  counts <- of("counts", rivals)
-  if (any((called | of("repeats", rivals)) & !counts)) rivals <- prefer(!counts)
-  rivals <- prefer(called_as_people(of("column", rivals)))
-  sure <- of("proven", rivals) | !of("repeats", rivals)
-  filled <- of("filled", rivals)
-  rivals <- prefer(filled >= 0.9 * max(filled[sure], -Inf))
-  first <- rivals[[which.max(of("named", rivals))]]
-  for (other in rivals) {
-    # An image's number and its person's agree.
-    within <- same(first$file[other$row], first$row) | same(other$file[first$row], other$row)
-    apart <- which(first$row != other$row & !within)
+# The best of several columns. Others that are as good have to agree.
+surest_of <- function(found) {
+  of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
+  fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
+  rank <- data.frame(of("dated"), fewer("people", 0.5), -of("surest"), fewer("people"), -of("exact"), -of("called"), fewer("rows"))
+  key <- do.call(paste, rank)
+  best <- found[key == key[do.call(order, rank)[1]]]
+  first <- best[[1]]
+  for (other in best[-1]) {
+    apart <- which(first$row != other$row)
     if (length(apart) == 0) next
     tv_fail(
       "As colunas “", first$column, "” e “", other$column, "” da tabela levam a pessoas diferentes, como na linha ", apart[1], " (“",
@@ -80,45 +64,71 @@ choose_owners <- function(found) {
   first
 }
 
-# Also as in "Nº do participante" and "patient number".
-called_as_people <- function(names) {
-  number <- "n|no|nr|num|numero|number|id|cod|codigo|code"
-  number_of <- paste0("^(", number, ")_((d[aeo]|del|of)_)?|_(", number, ")$")
-  tv_names_people(names) | tv_names_people(gsub(number_of, "", tv_column_key(names), perl = TRUE))
+SUREST <- "participant_id"
+NUMBERS_OF_ROWS <- "^(coluna_\\d+|unnamed.*|linha|row|index|[ií]ndice)$"
+
+# Where the number of an exam or image finds the rows, another column may say whose they are.
+with_people <- function(first, found) {
+  for (other in found) {
+    is_coarser <- other$called && other$people < first$people && !any(other$file[first$row] != other$row, na.rm = TRUE)
+    if (is_coarser) return(replace(first, c("column", "name"), other[c("column", "name")]))
+  }
+  first
 }
 
-# A column that may name the people, with what choose_owners() asks of it. NULL for one that names nobody, or that fits people as
-# ages, scores and sites may.
-candidate_in <- function(column, data, traits, find, is_chosen = FALSE) {
+# Whom the identifiers of one column name, and how well. NULL for nobody.
+named_by <- function(column, data, about, find, is_chosen) {
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
-  # "ABC-01-002" holds its centre, too.
-  if (!is_chosen && tv_names_site(column)) return(NULL)
-  if (!is_chosen && numbers_rows(column) && all(grepl("^[0-9]+$", identifiers[!is.na(identifiers)]))) return(NULL)
-  traits <- traits[setdiff(names(traits), column)]
   merged <- tv_with_merged(identifiers, data[names(data) != column])
+  called <- tv_names_people(column)
   read <- best_reading(merged$text, find)
-  is_called <- tv_names_people(column)
-  dated <- are_dates(identifiers)
-  if (read$named == 0 && !(is_called && length(read$alike))) return(NULL)
-
-  known <- read$name[!is.na(read$name)]
-  fitting <- max(mean(!is.na(read$file)), if (is_called) read$named / length(unique(known)))
-  is_exact <- read$exact || read$named == 0
-  # Ages, scores and dates fit a few people by chance.
-  if (!is_chosen && fitting < 0.5 && (is.numeric(cells) && !is_exact || dated)) return(NULL)
-  repeats <- length(unique(known)) < 0.9 * length(known)
-  kept <- tv_kept_within(traits, read$name)
-  if (!is_chosen && repeats && any(kept$differs & !kept$in_turn)) return(NULL)
-  proven <- repeats && tv_proven(c(kept$chance, tv_visits_apart(data, read$name)))
-  # Codes of sites and visits, such as S1 and V2, fit many.
-  if (!is_chosen && !is_exact && fitting < 0.9 && repeats && !proven && !is_called) return(NULL)
-  read$exact <- is_exact
+  fits <- function(read) mean(!is.na(read$file)) >= 0.9
+  others <- about[names(about) != column]
+  # "sub-01" is one person.
+  anew <- if (!(read$sure && fits(read))) unlist(tv_numbered_anew(tv_person_keys(merged$text), others))[1]
+  for (way in if (!is.null(anew)) with_groups(merged$text, data[[anew]], tv_names_site(anew))) {
+    both <- best_reading(way, find, may_hold_visits = FALSE)
+    if (!fits(both)) next
+    read <- both
+    read$name <- ifelse(is.na(read$name), NA, paste0(merged$text, " (", tv_labels(data[[anew]]), ")"))
+    anew <- NULL
+    break
+  }
+  if (read$people == 0 && !(called && (length(read$alike) || !is.null(anew)))) return(NULL)
+  if (!is_chosen && !called && !read$exact && !fits(read)) return(NULL)
+  kept <- tv_kept_within(tv_traits(others), read$name)
+  unlike <- c(anew, rownames(kept)[kept$differs & !kept$in_turn])
+  # Scores, cages and sites are nobody.
+  if (!called && length(unlike) && is.null(anew)) return(NULL)
   c(read, list(
-    column = column, below = merged$below, filled = length(known), repeats = repeats, proven = proven, counts = counts_rows(cells),
-    dated = dated
+    column = column, below = merged$below, rows = sum(!is.na(read$row)), fits = mean(!is.na(read$file)),
+    # A mere count of the rows gives way to what else is called so.
+    called = called * (2 - counts_rows(cells)), surest = tv_column_key(column) == SUREST,
+    dated = !called && !anyNA(tv_read_moments(unique(identifiers[!is.na(identifiers)]))$date),
+    unlike = if (length(unlike)) unlike[1]
   ))
+}
+
+# Identifiers together with groups or sites, in each way in which names may have both.
+with_groups <- function(identifiers, groups, are_sites) {
+  groups <- tv_as_text(groups)
+  # "Controle" is in "controles/01.nii". In "HC_01_1" the 1 is no diagnosis, but in "01-001" the first 01 is the centre.
+  in_front <- lapply(list(groups, paste0(groups, "s"), sub("s$", "", groups)), paste, identifiers)
+  are_words <- all(grepl("\\D", groups[!is.na(groups)]))
+  ways <- if (are_words) c(in_front, list(paste(identifiers, groups))) else if (are_sites) in_front[1]
+  lapply(ways, replace, is.na(identifiers) | is.na(groups), NA)
+}
+
+stop_at_numbers <- function(found, data) {
+  kinds <- split(tv_as_text(data[[found$unlike]]), found$name)
+  again <- Filter(function(own) length(unique(own[!is.na(own)])) > 1, kinds)[1]
+  tv_fail(
+    "Na tabela, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
+    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Dê a cada pessoa um código que ",
+    "seja só dela, na tabela e nos nomes dos arquivos."
+  )
 }
 
 # As texts; NA for what is no identifier, such as 1.5 and a whole report.
@@ -128,22 +138,20 @@ identifiers_in <- function(cells) {
   replace(text, which(!nzchar(text) | nchar(text) > 128), NA)
 }
 
-are_dates <- function(identifiers) !anyNA(tv_read_moments(unique(identifiers[!is.na(identifiers)]))$date)
-
 # The identifiers as they are, or without the visits that they hold, whichever fits more people.
-best_reading <- function(identifiers, find) {
+best_reading <- function(identifiers, find, may_hold_visits = !all(grepl("^[0-9]+$", identifiers[!is.na(identifiers)]))) {
   texts <- unique(identifiers[!is.na(identifiers)])
   best <- whom_named(texts, find)
-  for (parts in if (!all(grepl("^[0-9]+$", texts))) tv_without_visits(texts)) {
-    if (all(is.na(parts$visit)) || best$named > 0 && !anyDuplicated(parts$name)) next
+  for (parts in if (may_hold_visits) tv_without_visits(texts)) {
+    if (all(is.na(parts$visit)) || best$people > 0 && !anyDuplicated(parts$name)) next
     read <- whom_named(parts$name, find, parts$visit)
-    if (read$named > best$named) best <- read
+    if (read$people > best$people) best <- read
   }
   of_rows <- c("name", "visit", "row")
   replace(best, of_rows, lapply(best[of_rows], `[`, match(identifiers, texts)))
 }
 
-# Whom some names mean, and how many people are "named" by them.
+# Whom some names mean, and how many people these are.
 whom_named <- function(names, find, visit = rep(NA_character_, length(names))) {
   texts <- unique(names)
   found <- find(texts)
@@ -152,8 +160,8 @@ whom_named <- function(names, find, visit = rep(NA_character_, length(names))) {
   first_file <- function(text) match(text, found$file, incomparables = NA)
   file <- first_file(found$file)
   list(
-    name = texts[text], visit = visit, row = first_file(text), file = file, named = length(unique(file[!is.na(file)])),
-    exact = found$exact, alike = found$alike
+    name = texts[text], visit = visit, row = first_file(text), file = file, people = length(unique(file[!is.na(file)])),
+    exact = found$exact, alike = found$alike, sure = found$sure
   )
 }
 
@@ -162,6 +170,3 @@ counts_rows <- function(cells) {
   numbers <- suppressWarnings(as.numeric(cells[!is.na(cells)]))
   !anyNA(numbers) && all(numbers == trunc(numbers)) && all(diff(numbers) == 1)
 }
-
-# Whether a column is called as one of numbers of rows is, by people or by programs that leave it without a name.
-numbers_rows <- function(column) grepl("^(coluna_\\d+|unnamed.*|linha|row|index|[ií]ndice)$", column, ignore.case = TRUE)

@@ -105,6 +105,11 @@ export default textos({
     "each person's first visit in time is the first session; those with more visits than sessions, or fewer, have no values",
     'en cada persona, la primera visita en el tiempo es la primera sesión; quien tiene más visitas que sesiones, o menos, quedó sin valores',
   ],
+  'aviso.coorte.visitas_mais_proximas': [
+    'cada sessão ficou com a visita da mesma pessoa que está mais próxima no tempo; as que não têm nenhuma por perto ficaram sem valores',
+    'each session has the visit of the same person that is nearest in time; those without one close by have no values',
+    'cada sesión quedó con la visita de la misma persona más cercana en el tiempo; las que no tienen ninguna cerca quedaron sin valores',
+  ],
   'aviso.coorte.visitas_pareadas': [
     'Em "{arquivo}", as visitas da coluna "{coluna}" e as sessões do projeto não têm todas os mesmos nomes, e ficaram assim: {pares}. Se não é isso, inclua uma coluna session_id com as sessões do projeto, como ses-01, e monte a coorte de novo.',
     'In "{arquivo}", the visits of the column "{coluna}" and the project\'s sessions don\'t all have the same names, and were paired like this: {pares}. If that is wrong, add a session_id column with the project\'s sessions, such as ses-01, and build the cohort again.',

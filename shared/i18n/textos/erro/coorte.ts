@@ -49,6 +49,11 @@ export default textos({
     'This cohort no longer exists.',
     'Esta cohorte ya no existe.',
   ],
+  'erro.coorte.numeros_de_varios': [
+    'Na tabela "{arquivo}", a coluna "{a}" dá o mesmo número a pessoas diferentes, como mostra a coluna "{b}" ({linhas}). Inclua uma coluna participant_id com os participantes como no projeto e monte a coorte de novo.',
+    'In the table "{arquivo}", the column "{a}" gives different people the same number, as the column "{b}" shows ({linhas}). Add a participant_id column with the participants as the project writes them and build the cohort again.',
+    'En la tabla "{arquivo}", la columna "{a}" da el mismo número a personas diferentes, como muestra la columna "{b}" ({linhas}). Añada una columna participant_id con los participantes como en el proyecto y arme la cohorte de nuevo.',
+  ],
   'erro.coorte.participante_desconhecido': [
     'Este participante não faz parte da coorte.',
     'This participant is not in the cohort.',
