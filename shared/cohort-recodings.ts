@@ -1,5 +1,6 @@
 import { attributesOf, missingTest } from './cohort-tables'
 import type { Cohort, CohortCell, CohortRecoding, RecodingPreview } from './cohorts'
+import { isMissing } from './missing'
 
 type CodeMap = CohortRecoding['mapa']
 type Value = string | null
@@ -38,18 +39,16 @@ function asText(value: CohortCell): Value {
   return value === null ? null : String(value)
 }
 
-/** Cells that hold no more than this are empty once a table is read. */
-const EMPTY = /^(n\/a|na|nan|null|nil|\.)$/i
-
 /** Makes of each value what the map says. One that it doesn't name stays, unless it stands for a missing one. */
 export function recoder(mapa: CodeMap, codigosAusencia: string[] = []): (value: CohortCell) => Value {
-  const isMissing = missingTest(codigosAusencia)
-  const forEmpty = Object.keys(mapa).find((code) => EMPTY.test(code))
+  const isCode = missingTest(codigosAusencia)
+  // Such cells are empty once a table is read.
+  const forEmpty = Object.keys(mapa).find((code) => code && isMissing(code))
   return (value) => {
     const text = asText(value)
     if (value === null || text === null) return forEmpty === undefined ? null : mapa[forEmpty]!
     if (Object.hasOwn(mapa, text)) return mapa[text]!
-    return isMissing(value) ? null : text
+    return isCode(value) ? null : text
   }
 }
 

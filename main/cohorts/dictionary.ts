@@ -1,5 +1,6 @@
 import { attributesOf } from '../../shared/cohort-tables'
 import type { CohortParticipant, DataDictionaryEntry, DictionaryType } from '../../shared/cohorts'
+import { isMissing, MISSING } from '../../shared/missing'
 import { pause } from '../app'
 
 /** What a dataset says of the columns of its participants table. */
@@ -17,7 +18,6 @@ interface VariableSource {
   descriptions?: ParticipantsSidecar
 }
 
-const AUSENTES_TEXTUAIS = ['n/a', 'na', 'nan', 'null', 'nil', '.', '']
 const AUSENTES_SUSPEITOS = ['-999', '-99', '-9', '999', '9999', '-1']
 const UNIDADES_NO_NOME = new Set(
   (
@@ -61,9 +61,7 @@ export function descreverVariavel(
   { Description, Units, Levels }: ColumnDescription = {},
   colunaSitio: string | null = null,
 ): DataDictionaryEntry {
-  const filled = values
-    .map((value) => value?.trim() ?? '')
-    .filter((value) => !AUSENTES_TEXTUAIS.includes(value.toLowerCase()))
+  const filled = values.map((value) => value?.trim() ?? '').filter((value) => !isMissing(value))
   const distinct = new Set(filled)
   const tipo = columnType(filled, distinct)
   const niveis = Levels ?? (tipo === 'categorica' || tipo === 'binaria' ? levelsOf(distinct) : null)
@@ -73,7 +71,7 @@ export function descreverVariavel(
     tipo,
     unidade: Units || unidadeDoNome(nome),
     origem,
-    codigosAusencia: AUSENTES_TEXTUAIS,
+    codigosAusencia: MISSING,
     codigosSuspeitos: AUSENTES_SUSPEITOS.map((codigo) => ({
       codigo,
       n: distinct.has(codigo) ? filled.filter((value) => value === codigo).length : 0,

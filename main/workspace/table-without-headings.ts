@@ -1,7 +1,6 @@
-import { isMissing } from './written-numbers'
+import { isMissing } from '../../shared/missing'
+import { isSomeNumber } from './written-numbers'
 
-/** Whatever its decimal mark. */
-const NUMBER = /^[+-]?(\d{1,3}([.,]\d{3})+[.,]?\d+|\d+([.,]\d+)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Those that tell whether the first line is a row as well. */
 export const ROWS_BELOW = 1000
 
@@ -21,10 +20,10 @@ export function findTable(lines: string[], marks: string): { above: number; sepa
     const headings = rows[at]!
     const filled = headings.filter(Boolean).length
     if (filled < 2) continue
-    if (rows[above]!.filter(Boolean).length >= filled || headings.some((cell) => NUMBER.test(cell))) break
+    if (rows[above]!.filter(Boolean).length >= filled || headings.some(isSomeNumber)) break
     const below = rows.slice(at + 1).map((row) => row.slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
-    if (below.some((row) => row.some((cell) => NUMBER.test(cell))) && !below.some(areAlike)) above = at
+    if (below.some((row) => row.some(isSomeNumber)) && !below.some(areAlike)) above = at
   }
   return { above, separator: separatorOf(lines.slice(above), marks) }
 }
@@ -67,7 +66,7 @@ export function partedByBlanks(lines: string[][]): string[][] {
   const parted = [withRowNames(first!, below, ' '), ...below]
   const width = parted[0]!.length
   const isTable = first!.length > 1 && parted.every((cells) => cells.length === width)
-  return isTable && parted.at(-1)!.some((cell) => NUMBER.test(cell)) ? parted : lines
+  return isTable && parted.at(-1)!.some(isSomeNumber) ? parted : lines
 }
 
 /**
@@ -77,9 +76,9 @@ export function partedByBlanks(lines: string[][]): string[][] {
 export function isRow(first: string[], below: string[][]): boolean {
   const cells = first.map((cell) => cell.trim())
   const isWritten = (cell: string, i: number) => below.some((row) => shapeOf(row[i]) === shapeOf(cell))
-  if (!cells.every((cell, i) => NUMBER.test(cell) || isMissing(cell) || isWritten(cell, i))) return false
+  if (!cells.every((cell, i) => isSomeNumber(cell) || isMissing(cell) || isWritten(cell, i))) return false
   const mayBeHeading = (cell: string) => isMissing(cell) || /^[+-]?\d+$/.test(cell)
-  return cells.some((cell) => NUMBER.test(cell)) && !cells.every(mayBeHeading)
+  return cells.some(isSomeNumber) && !cells.every(mayBeHeading)
 }
 
 /**

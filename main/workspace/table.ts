@@ -1,12 +1,13 @@
 import { isUtf8 } from 'node:buffer'
 import { open, stat } from 'node:fs/promises'
+import { isMissing } from '../../shared/missing'
 import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
 import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { cellsOf, findTable, isRow, partedByBlanks, ROWS_BELOW, withRowNames } from './table-without-headings'
 import { utf8Of } from './utf16'
-import { decimalMark, isMissing, type Mark, pointWriter, textWriter, withoutGaps } from './written-numbers'
+import { decimalMark, type Mark, pointWriter, textWriter, withoutGaps, withZero } from './written-numbers'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 
@@ -209,7 +210,7 @@ async function typedRows(lines: string[][], width: number, separator: string, po
   for (const line of lines) {
     const row: (typeof rows)[number] = new Array(width)
     for (let column = 0; column < width; column++) {
-      const text = line[column]?.trim() ?? ''
+      const text = withZero(line[column] ?? '').trim()
       row[column] = text
       if (!isMissing(text)) present[column]!.push(withoutGaps(text))
     }

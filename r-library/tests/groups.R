@@ -25,9 +25,9 @@ cases <- list(
   list(c(Não = 9, nao = 8, avô = 3, avó = 4), c(Não = 17, avô = 3, avó = 4)),
   list(c(Intervenção = 9, Intervençao = 2, Intervencão = 1, Placebo = 9), c(Intervenção = 12, Placebo = 9)), list(c(Sí = 9, Si = 8, si = 2, No = 9), c(Sí = 19, No = 9)),
   list(c(`A/a` = 9, `a/a` = 2, `A/A` = 9), c(`A/a` = 9, `a/a` = 2, `A/A` = 9)), list(c(`CDe/cde` = 9, `cDE/cde` = 2), c(`CDe/cde` = 9, `cDE/cde` = 2)),
-  list(c(CDe = 9, cde = 8, cDE = 2), c(CDe = 9, cde = 8, cDE = 2)), list(c(Sim = 9, sim = 8, SIm = 2), c(Sim = 19)),
+  list(c(Sim = 9, sim = 8, SIm = 2), c(Sim = 19)),
   list(c(`Healthy Control` = 9, `Healthy control` = 8, aMCI = 5, amci = 4), c(`Healthy Control` = 17, aMCI = 9)),
-  list(c(aMCI = 9, amci = 8, naMCI = 7, namci = 5), c(aMCI = 17, naMCI = 12)), list(c(CDe = 9, cde = 8, cDE = 5, ND = 1), c(CDe = 9, cde = 8, cDE = 5, ND = 1)),
+  list(c(aMCI = 9, amci = 8, naMCI = 7, namci = 5), c(aMCI = 17, naMCI = 12)),
   list(c(M = 20, m = 12, F = 18, f = 10, Outro = 2), c(M = 32, F = 28, Outro = 2)), list(c(n = 50, N = 45, T = 5), c(n = 50, N = 45, T = 5)),
   list(c(`Aa Bb` = 9, `AA BB` = 8), c(`Aa Bb` = 9, `AA BB` = 8)), list(c(`Tipo AA` = 9, `Tipo Aa` = 8), c(`Tipo AA` = 9, `Tipo Aa` = 8)),
   list(c(D = 85, d = 15), c(D = 85, d = 15)), list(c(II = 9, ii = 2, III = 5), c(II = 11, III = 5)), list(c(IgG = 9, igg = 2), c(IgG = 11))

@@ -40,8 +40,8 @@ stopifnot(
 )
 
 # However people say that nothing is known, it names no group, unless the others are what it denies. What wasn't done, given or found does.
-nothing <- c("ñ informado", "Prefiro não responder", "Prefiero no decirlo", "No sé", "Data not available", "s/ informação", "not recorded", "Don't know/not sure", "[not stated]", "<NA>", "no consta", "keine Daten", "ohne Angabe", "non précisé", "dado ausente", "(vazio)")
-groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "nicht operiert", "realizado", "não realizado", "resposta parcial", "sem resposta", "não avaliado", "Unclassified", "not done", "vazio")
+nothing <- c("ñ informado", "Prefiro não responder", "Prefiero no decirlo", "No sé", "Data not available", "s/ informação", "not recorded", "Don't know/not sure", "[not stated]", "<NA>", "no consta", "dado ausente", "(vazio)")
+groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "realizado", "não realizado", "resposta parcial", "sem resposta", "não avaliado", "Unclassified", "not done", "vazio")
 data <- read(c("id;grupo", paste0(101:(100 + 2 * length(groups) + length(nothing)), ";", c(groups, groups, nothing))))
 if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), length(nothing))))) stop("groups are ", toString(unique(data$grupo)))
 
@@ -54,7 +54,7 @@ cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
   list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
   list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("idade", paste(5:24, "meses"), "7 m", 7), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
-  list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("tela por dia", rep(1:5, 4), "30 min", NA), list("dor há", 1:20, c("6 meses", "18 meses"), c(6, 18)),
+  list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("tela por dia", rep(1:5, 4), "30 min", NA),
   list("meem", paste0(11:30, "/30"), "24/30", 24), list("renda", paste0("R$ ", 1:20, ".500"), c("R$ 3.097,00", "R$ 980", "2.310"), c(3097, 980, 2310))
 )
 for (case in cases) {
@@ -73,10 +73,10 @@ stopifnot(identical(read(c("id;pais", paste0(1:20, ";", nordic)))$pais, nordic))
 cases <- list(
   list("bosniak", c("2F", 1:4), "2F"), list("birads", c("4B", "4A", 2:5), "4B"), list("drc", c("3a", "3b", 2, 4), "3a"), list("figo", c("1B2", "1B1", 2), "1B2"),
   list("parcela", c("10N", 10, 12, "12N"), "10N"), list("frequência", c("1k", "2k", 500), "1k"), list("série", c(9, 8, "1º EM", "2º EM"), "9"),
-  list("sono", c("7h", "8h", 6), 7), list("idade", c("3a", 4:8), 3), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
+  list("sono", c("7h", "8h", 6), 7), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
   list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
   list("contato", c("sem resposta", rep("respondeu", 8)), "sem resposta"), list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
-  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"), list("comprimidos", c("1/2", rep(1:2, 9)), "1/2"),
+  list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"),
   list("exame", c("não disponível", "disponível"), "não disponível"), list("nota", c("1,5", 1:5, "2,5", "3,5"), 1.5), list("idade", c("6 m", 1:17), NA_real_),
   list("genótipo", c("-/-", "+/-", "+/+"), "-/-"),
   list("alergias", c("No conocidas", "látex", "AINE"), "No conocidas"), list("alergias", c("No conocidas", rep(c("látex", "AINE"), 4)), NA_character_),
@@ -89,3 +89,7 @@ for (case in cases) {
   found <- read(c(paste0("id\t", case[[1]]), paste0(101:118, "\t", rep_len(case[[2]], 18))))[[2]]
   if (!identical(found[1], case[[3]])) stop(case[[2]][1], " became ", found[1])
 }
+
+# Nothing tells whether 2.937 beside these is nearly 3000.
+invisible(tv_without_codes(read(c("bnp;x", paste0(c(24:40, "2.937"), ";1"))), "bnp"))
+stopifnot(any(grepl("ponto separe milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)))

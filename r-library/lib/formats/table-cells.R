@@ -73,10 +73,10 @@ cells_of <- function(line, separator) tv_trim(shown(strsplit(paste0(line, separa
 tv_is_missing <- function(texts) {
   # Most cells are longer.
   short <- nchar(texts, "bytes") <= 4
-  replace(short, short, grepl("^(n/?a|nan|null|nil|[.])?$", texts[short], ignore.case = TRUE, perl = TRUE))
+  replace(short, short, tolower(texts[short]) %in% MISSING)
 }
 
-NUMBER <- "^[+-]?([0-9]{1,3}([.,][0-9]{3})+|[0-9]*)[.,]?[0-9]+([eE][+-]?[0-9]+)?$"
+MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt")), "")
 
 # How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
 # rows that are written in another way and hold numbers.
@@ -91,9 +91,9 @@ lines_above <- function(lines, marks) {
     headings <- rows[[line]]
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(rows[[first]])) >= filled || any(grepl(NUMBER, headings))) break
+    if (sum(nzchar(rows[[first]])) >= filled || any(tv_is_some_number(headings))) break
     below <- in_columns(rows[-seq_len(line)], length(headings))
-    if (any(grepl(NUMBER, below)) && !any(are_alike(headings, below, nzchar(headings)))) first <- line
+    if (any(tv_is_some_number(below)) && !any(are_alike(headings, below, nzchar(headings)))) first <- line
   }
   first - 1
 }
@@ -123,7 +123,7 @@ parted_by_blanks <- function(lines, separator) {
   parted <- gsub("[ \u00a0]+", separator, tv_trim(lines))
   widths <- lengths(strsplit(parted, separator, fixed = TRUE))
   usual <- widths[length(widths)]
-  numbers <- grepl(NUMBER, cells_of(parted[length(parted)], separator))
+  numbers <- tv_is_some_number(cells_of(parted[length(parted)], separator))
   if (widths[1] > 1 && widths[1] %in% (usual - 0:1) && all(widths[-1] == usual) && any(numbers)) parted else lines
 }
 
@@ -148,7 +148,7 @@ tell_cut_numbers <- function(rows, headings, name) {
 # Whether the first line is one of the rows: it has numbers, and all else in it is written as in the rows below. Whole numbers alone may
 # be headings, such as years.
 is_row <- function(first, below, whole) {
-  number <- grepl(NUMBER, first)
+  number <- tv_is_some_number(first)
   words <- !number & !tv_is_missing(first)
   any(number) && all(are_alike(first, below, words)) && (whole || any(words) || any(grepl("[^0-9+-]", first[number])))
 }

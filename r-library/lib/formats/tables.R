@@ -26,19 +26,25 @@ tv_read_measures <- function(path) tv_uncompiled({
   person <- tv_person_column(data)
   if (!is.null(person)) data[[person]][names_nobody(data[[person]])] <- NA
   unread <- list()
-  for (name in setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))) {
-    said <- tv_said(data[[name]], name)
-    numbers <- if (said$numeric) tv_with_point(said$number[!is.na(said$number)], table$separator, read$mark())
+  unsure <- read$unsure
+  worded <- setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))
+  all_said <- lapply(stats::setNames(nm = worded), function(name) tv_said(data[[name]], name))
+  measures <- lapply(Filter(function(said) said$numeric, all_said), function(said) said$number[!is.na(said$number)])
+  delayedAssign("mark", read$mark(measures))
+  for (name in worded) {
+    said <- all_said[[name]]
+    numbers <- if (said$numeric) tv_with_point(measures[[name]], table$separator, mark)
     if (is.null(numbers)) {
       texts <- replace(data[[name]], said$nothing, NA)
       data[[name]] <- if (length(unique(texts)) <= length(texts) / 2) tv_labels(texts, whole = TRUE) else texts
     } else {
       unread[[name]] <- stats::setNames(data[[name]], rownames(data))[said$other]
       data[[name]] <- replace(rep(NA_real_, nrow(data)), which(!is.na(said$number)), as.numeric(numbers))
+      unsure[[name]] <- attr(numbers, "unsure")
     }
   }
   sum <- tv_sum_row(data)
-  structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread)
+  structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread, unsure = unlist(unsure))
 })
 
 # R compiles what it runs twice, which takes longer than looking at most tables.
@@ -96,25 +102,30 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
   chosen
 }
 
-# The data frame of a table's cells, and what tells the decimal "mark" of all its columns: few tables need it.
+# The data frame of a table's cells, and what tells the decimal "mark" of all its columns and of "measures" without their units: few tables need it.
 written <- function(table) {
   # Long tables repeat themselves: each value is looked at once.
   columns <- lapply(seq_along(table$header), function(j) {
     cells <- table$cells[, j]
     values <- unique(cells)
-    text <- tv_trim(values)
+    # Excel's thousands button writes 0 as " -   ".
+    text <- replace(tv_trim(values), grepl("^ ([A-Z]*\\p{Sc} ?)?- {2,}$", values, perl = TRUE), "0")
     present <- !tv_is_missing(text)
     list(text = text, present = present, number = tv_join_thousands(text[present]), place = match(cells, values))
   })
-  delayedAssign("mark", tv_decimal_mark(lapply(columns, `[[`, "number"), table$separator))
-  data <- lapply(columns, function(column) {
+  mark_with <- function(measures = NULL) tv_decimal_mark(c(lapply(columns, `[[`, "number"), measures), table$separator)
+  delayedAssign("mark", mark_with())
+  numbers <- lapply(columns, function(column) if (any(column$present)) tv_with_point(column$number, table$separator, mark))
+  data <- Map(function(column, numbers) {
     present <- column$present
-    numbers <- if (any(present)) tv_with_point(column$number, table$separator, mark)
     # Laboratories call a test "Na", beside "K" and "TSH", and a gene "Null". Clinicians write "nil" for none.
     if (any(present) && is.null(numbers)) present <- present | column$text %in% c("Na", "Null", "nil", "Nil", "NIL")
     values <- replace(column$text, !present, NA)
     if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
     values[column$place]
-  })
-  list(data = structure(data, names = table$header, row.names = table$rows, class = "data.frame"), mark = function() mark)
+  }, columns, numbers)
+  list(
+    data = structure(data, names = table$header, row.names = table$rows, class = "data.frame"), mark = mark_with,
+    unsure = stats::setNames(lapply(numbers, attr, "unsure"), table$header)
+  )
 }

@@ -1,5 +1,4 @@
-# Numbers as people and programs write them, with decimal commas and with thousands parted. The application's table view reads them
-# alike, in main/workspace/written-numbers.ts.
+# Numbers as people and programs write them. The application's table view reads them alike, in main/workspace/written-numbers.ts.
 
 # "1 485" and "8'158" without what parts their thousands.
 tv_join_thousands <- function(cells) {
@@ -8,19 +7,62 @@ tv_join_thousands <- function(cells) {
   cells
 }
 
-# A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or
-# 1.480,58. "mark" is the decimal mark of the table, if known.
+# What has leading zeros is a code, such as a participant's 007, and so is a whole number that R can't hold exactly: rounding would merge
+# people.
+tv_is_number <- function(cells) {
+  numbers <- grepl("^[+-]?(?!0[0-9])([0-9]+([.][0-9]+)?|[.][0-9]+)([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
+  long <- which(numbers & nchar(cells, "bytes") > 15)
+  long <- long[!grepl("[.eE]", cells[long])]
+  replace(numbers, long, abs(as.numeric(cells[long])) < 2^53)
+}
+
+# A column's numbers with a decimal point, or NULL when it holds texts. The decimal mark is the one with which all cells are numbers, or each
+# cell's own where people typed "2,5" beside "2.5". Where both will do, as for "1.480", parts_thousands() tells. What nothing tells stands as
+# it is written, with an attribute "unsure" that holds an example; but where commas part the columns, "1,480" stays a text.
 tv_with_point <- function(cells, separator, mark) {
-  if (are_thousands(cells, mark)) return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
-  numbers <- tv_is_number(cells)
-  if (all(numbers)) return(cells)
-  if (tv_holds_lists(cells)) return(NULL)
-  # English programs write 1,480.58.
-  if (are_thousands(swap_marks(cells), swap_marks(mark))) return(gsub(",", "", cells, fixed = TRUE))
-  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where commas part the columns: better a text than a number a thousand
-  # times too small.
-  if (!all(numbers | has_comma(cells)) || any(has_thousands(cells))) return(NULL)
-  if (separator != "," || any(shows_comma(cells)) || mark == ",") sub(",", ".", cells, fixed = TRUE)
+  # Most columns end here, and long ones would take a while.
+  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
+  if (all(tv_is_number(cells)) && (length(pointed) == 0 || !all(with_comma(pointed)))) return(cells)
+  point <- with_point(cells)
+  comma <- with_comma(cells)
+  if (!all(point | comma) || tv_holds_lists(cells)) return(NULL)
+  unclear <- cells[point & comma & grepl("[.,]", cells)]
+  before <- unique(gsub("[^.,]", "", unclear))
+  # Beside "1,512", "2.310" may be either.
+  if (length(before) > 1 || length(before) && !all(point) && !all(comma)) return(NULL)
+  unsure <- FALSE
+  if (all(point) && all(comma)) {
+    thousands <- parts_thousands(before, cells, mark)
+    if (!isTRUE(thousands) && before == "," && separator == "," && mark != ",") return(NULL)
+    unsure <- is.na(thousands) && before == "." && separator != ","
+    point[] <- (before == ",") == isTRUE(thousands)
+  } else if (all(comma)) {
+    point[] <- FALSE
+  }
+  cells[point] <- gsub(",", "", cells[point], fixed = TRUE)
+  cells[!point] <- sub(",", ".", gsub(".", "", cells[!point], fixed = TRUE), fixed = TRUE)
+  if (unsure) structure(cells, unsure = unclear[1]) else cells
+}
+
+# Whatever its decimal mark.
+tv_is_some_number <- function(cells) with_point(cells) | with_comma(cells)
+
+# 1480.58 and 1,480.58, and the same as others write it.
+with_point <- function(cells) tv_is_number(cells) | grepl("^[+-]?[1-9][0-9]{0,2}(,[0-9]{3})+([.][0-9]+)?$", cells)
+with_comma <- function(cells) with_point(chartr(".,", ",.", cells))
+
+# Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, and doesn't where they lie among
+# these as they stand. Else it does if the table has the other decimal mark, and NA if that is unknown.
+parts_thousands <- function(before, cells, mark) {
+  size <- abs(as.numeric(sub(before, "", cells, fixed = TRUE)))
+  parted <- grepl(before, cells, fixed = TRUE)
+  # 999 may stand for a missing value.
+  whole <- size[!parted & !grepl("^[+-]?([0789])\\1*$", cells)]
+  if (length(whole)) {
+    if (min(size[parted]) <= 3 * max(whole)) return(TRUE)
+    if (min(size[parted]) >= 1000 * min(size[!parted]) && max(size[parted]) <= 1000 * max(whole)) return(FALSE)
+  }
+  if (mark == "") NA else mark != before
 }
 
 # Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
@@ -34,60 +76,12 @@ tv_holds_lists <- function(cells, least = 3) {
   length(pairs) >= least && any(second != "5") && all(first < second & first %in% cells & second %in% cells)
 }
 
-# SPSS writes 0,47 as ",47".
-has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]*,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
-
-has_thousands <- function(cells) grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells, perl = TRUE)
-
-swap_marks <- function(texts) chartr(".,", ",.", texts)
-
-# Whether the points of a column part thousands, of which people leave out some. They do where a number has two marks, or the table has
-# decimal commas, unless the numbers lie among the column's other whole numbers as they stand. Elsewhere they do only if that brings them
-# near to most of these: to 812, but not to 12, nor to the 290 of another test in a laboratory's list.
-are_thousands <- function(cells, mark) {
-  # Most columns end here.
-  pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
-  if (length(pointed) == 0 || !all(has_thousands(pointed))) return(FALSE)
-  thousands <- has_thousands(cells)
-  two <- any(grepl("[.].*[.,]", cells[thousands]))
-  whole <- grepl("^[+-]?([1-9][0-9]*|0)$", cells)
-  if (!all(thousands | whole | has_comma(cells) & (two | !grepl(",[0-9]{3}$", cells)))) return(FALSE)
-  if (two) return(TRUE)
-  # 0 is near to all numbers, and 999 may stand for a missing value.
-  others <- abs(as.numeric(cells[whole & !grepl("^(0|-[0-9]+|7+|8+|9+[5-8]?)$", cells)]))
-  standing <- abs(as.numeric(cells[thousands]))
-  if (length(others) == 0) return(mark == ",")
-  # Thousands begin where the numbers below 1000 end. Where none is, programs have left out each last 0 behind a decimal point.
-  below <- others[others < 1000]
-  go_on <- if (length(below)) 1000 * min(standing) <= 4 * max(below) else any(grepl("0$", cells[thousands]))
-  if (mark == ",") return(go_on || min(standing) < min(others) || max(standing) > max(others))
-  go_on && 1000 * min(standing) <= 4 * stats::median(others)
-}
-
-# The decimal mark that most columns show, "" where none does. Where as many show either, it is the comma, unless commas part the
-# columns. Measures with a unit show it, too, but texts of a few kinds don't: "1,5T" and "2,5 mg" are names, and so are lists such as
-# "1,2,4".
+# The decimal mark that most columns show, "" where none does. Where as many show either, it is the comma, unless commas part the columns.
 tv_decimal_mark <- function(columns, separator) {
   votes <- vapply(columns, function(cells) {
-    plain <- gsub("^[A-Z]{0,3}\\p{Sc}\\s*|(?<=[0-9])[^0-9]+$", "", cells, perl = TRUE)
-    numbers <- tv_is_number(plain) | has_comma(plain) | has_thousands(plain) | has_thousands(swap_marks(plain))
-    names <- length(cells) <= 5 && all(plain != cells) || tv_holds_lists(cells, 1)
-    if (names || sum(numbers) <= length(plain) / 2) return(0)
-    sign(sum(shows_comma(plain)) - sum(shows_comma(swap_marks(plain))))
+    point <- with_point(cells)
+    comma <- with_comma(cells)
+    if (sum(point | comma) <= length(cells) / 2 || tv_holds_lists(cells, 1)) 0 else sign(sum(point) - sum(comma))
   }, 0)
-  if (all(votes == 0)) "" else if (sum(votes) >= (separator == ",")) "," else "."
-}
-
-# Whether numbers can only have a decimal comma. "1,512" may be a thousand and a half, but "1148,231" and "1.246.529" show it.
-shows_comma <- function(cells) {
-  has_comma(cells) & !has_thousands(swap_marks(cells)) | has_thousands(cells) & grepl("[.].*[.,]", cells)
-}
-
-# A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
-# rounding would merge people.
-tv_is_number <- function(cells) {
-  numbers <- grepl("^[+-]?(?!0[0-9])([0-9]+(\\.[0-9]+)?|\\.[0-9]+)([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
-  long <- which(numbers & nchar(cells, "bytes") > 15)
-  long <- long[!grepl("[.eE]", cells[long])]
-  replace(numbers, long, abs(as.numeric(cells[long])) < 2^53)
+  if (all(votes == 0)) "" else if (sum(votes) <= -(separator == ",")) "," else "."
 }

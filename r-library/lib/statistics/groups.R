@@ -59,10 +59,9 @@ tv_split_groups <- function(values, label, column) {
   groups[order(codes)]
 }
 
-# The labels of groups as texts, those that differ only in case, or in accents that were left out, as one, in the spelling that most rows
-# have: "Controle" and "controle", "Sí" and "si", but not "avô" and "avó". Labels of one or two letters that differ in case are one where a
-# spelling is rare beside the other, or where all labels of the column come in both, a few rows aside: n and N may be two groups. So are
-# D and d where each row has one of them, and all labels beside genotypes, such as "AA" and "Aa".
+# The labels of groups as texts. Those that differ only in case, or in accents that were left out, are one, in the spelling that most rows
+# have: "Controle" and "controle", "Sí" and "si". But "avô" and "avó" are two, and so are "n" and "N" where neither is rare, and genotypes such
+# as "AA" and "Aa".
 #
 # A "whole" column tells this once, since the rows that are left of it later may not.
 tv_labels <- function(values, whole = FALSE) {
@@ -74,7 +73,7 @@ tv_labels <- function(values, whole = FALSE) {
   if (!are_genotypes(found)) {
     count <- tabulate(match(label, found), length(found))
     found <- found[order(-count)]
-    label <- found[same_label(found, sort(count, decreasing = TRUE), anyNA(label))][match(label, found)]
+    label <- found[same_label(found, sort(count, decreasing = TRUE))][match(label, found)]
   }
   left <- unique(label)
   if (whole && anyDuplicated(tolower(left))) told$apart <- c(told$apart, list(left))
@@ -85,30 +84,23 @@ tv_labels <- function(values, whole = FALSE) {
 told <- new.env()
 
 # For each label the first that is the same. The most frequent come first.
-same_label <- function(found, count, gaps) {
+same_label <- function(found, count) {
   lower <- tolower(found)
   plain <- tv_without_accents(found)
   differ <- Filter(function(word) differ_in_accents(lower[plain == word]), unique(plain[duplicated(plain)]))
   key <- ifelse(plain %in% differ, lower, plain)
-
-  letters <- nchar(gsub("\\P{L}", "", found, perl = TRUE))
   first <- match(key, key)
+  short <- nchar(found) <= 2
   several <- length(unique(key)) > 1
-  in_both <- letters == 0 | key %in% key[duplicated(key)]
-  at_will <- length(unique(key[in_both])) > 1 && sum(count[!in_both]) <= sum(count) / 10
-  slip <- lower == "x" | lower != lower[first] | (several || gaps) & count <= count[first] / 3 | at_will
-  # Nobody writes both "CDe" and "cDE" by a slip, unless hardly a row has it; "aMCI" and "amci" are one.
-  odd <- key[grepl("\\p{Ll}\\p{Lu}|\\p{Lu}{2}\\p{Ll}", found, perl = TRUE) & count > count[first] / 5]
-  meant <- letters > 2 & key %in% odd[duplicated(odd)]
-  ifelse((letters > 2 | slip) & !meant, first, seq_along(found))
+  # Where all have both, people write capitals at will.
+  at_will <- several && all(key[short] %in% key[duplicated(key)])
+  ifelse(!short | at_will | lower == "x" | lower != lower[first] | several & count <= count[first] / 3, first, seq_along(found))
 }
 
-# Whether spellings of a word have different accents on one letter, as "avô" and "avó" do, but not "Intervençao" and "Intervenção".
+# Whether spellings of a word have different accents on a letter, as "avô" and "avó" do, but not "Intervençao" and "Intervenção".
 differ_in_accents <- function(words) {
-  # Copied texts may have the accent behind the letter.
-  words <- words[nchar(words) == min(nchar(words))]
-  letters <- do.call(rbind, strsplit(words, ""))
-  any(apply(letters, 2, function(one) length(unique(one[one != tv_without_accents(one)])) > 1))
+  letters <- unique(unlist(strsplit(words, "")))
+  anyDuplicated(tv_without_accents(letters[letters != tv_without_accents(letters)])) > 0
 }
 
 # Whether a column has labels such as "Aa", "A/a", "AaBb" and "CcDee", most of whose letters stand in pairs, one of them in both cases,

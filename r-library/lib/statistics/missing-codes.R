@@ -25,6 +25,14 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   unread <- Filter(length, attr(data, "unread")[columns])
   told <- vapply(unread, function(texts) tv_listed(paste0("“", unique(texts), "”"), 5), "")
   tell(lengths(unread), told, "Contaram como dados ausentes, por não serem números")
+  unsure <- attr(data, "unsure")[columns]
+  unsure <- unsure[!is.na(unsure)]
+  if (length(unsure)) {
+    tv_warn_first(
+      "Contaram com casas decimais, mas talvez o ponto separe milhares: ", tv_enumeration(paste0("“", unsure, "” em “", names(unsure), "”")),
+      ". Se for assim, tire esses pontos da tabela e execute de novo."
+    )
+  }
   data
 }
 
