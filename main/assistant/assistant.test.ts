@@ -44,7 +44,10 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   write('sub-02/ses-1/anat/a..b.txt', 'x')
   copyFileSync(join(examples, 'formatos/lh.white'), join(folder, 'lh.white'))
   // As Excel saves it in Brazil.
-  write('clinica.csv', latin('nome;idade;região;nota\r\n"Silva; Ana";34;São Paulo;1,5\r\nJosé;;Rio;NA\r\n'))
+  write(
+    'clinica.csv',
+    latin('nome;idade;região;nota\r\n"Silva; Ana";34;"Sul; São Paulo";1,5\r\nJosé;;"Sul; São Paulo";NA\r\n'),
+  )
   write('medidas.txt', '1,2,3\n4,5,6\n')
   const context = await scan()
   expect(context).toMatchObject({ nivel: 'estrutura', folderPath: folder, amostrado: true })
@@ -64,118 +67,62 @@ test('a folder is described by its files, tables and BIDS names', async () => {
       relPath: 'clinica.csv',
       linhas: 2,
       colunas: [
-        { nome: 'nome', tipo: 'fator', niveis: ['José', 'Silva; Ana'], ausentes: 0 },
+        // One name is enough for the check of what leaves.
+        { nome: 'nome', tipo: 'fator', niveis: ['Silva; Ana'], ausentes: 0 },
         { nome: 'idade', tipo: 'numero', faixa: { min: 34, max: 34 }, niveis: ['34'], ausentes: 1 },
-        { nome: 'região', tipo: 'fator', niveis: ['Rio', 'São Paulo'], ausentes: 0 },
+        { nome: 'região', tipo: 'fator', niveis: ['Sul; São Paulo'], ausentes: 0 },
         { nome: 'nota', tipo: 'numero', faixa: { min: 1.5, max: 1.5 }, niveis: ['1,5'], ausentes: 1 },
       ],
-      amostra: ['nome;idade;região;nota', '"Silva; Ana";34;São Paulo;1,5', 'José;;Rio;NA'],
+      amostra: ['nome;idade;região;nota', '…;34;"Sul; São Paulo";1,5', '…;;"Sul; São Paulo";NA'],
     },
   ])
 })
 
-test('nothing is told of what stands below a heading that stays here, nor who is named elsewhere in the table', async () => {
-  write('a.csv', 'dia;Yorrana Prado;turno\n1;2;manhã\n2;3;tarde\n')
-  write('b.csv', 'dia;Yorrana Prado;maior;carteira\n1;2;Yorrana Prado;K11\n2;3;Uéslei Wolff;K12\n')
+test('what may tell who somebody is stays here, and so do all values of theirs', async () => {
+  write(
+    'casos.csv',
+    'paciente;Vacina até 01/03/2021?;turno;notas\nP1;1;A;dormiu\nP2;0;A;avisar Yorrana\nP3;0;B;\nP4;0;B;\n',
+  )
   const context = await scan('completo')
   expect(context.files[0]!.resumo).toContain('1 nome de coluna não foi enviado')
-  const withheld = { nome: 'coluna 2 (título não enviado)', tipo: 'numero', ausentes: 0 }
-  const dia = { nome: 'dia', tipo: 'numero', faixa: { min: 1, max: 2 }, ausentes: 0 }
-  expect(context.tabelas!.map(({ colunas }) => colunas)).toEqual([
-    [
-      { ...dia, niveis: ['1', '2'] },
-      withheld,
-      { nome: 'turno', tipo: 'fator', niveis: ['manhã', 'tarde'], ausentes: 0 },
-    ],
-    [
-      dia,
-      withheld,
-      { nome: 'maior', tipo: 'fator', ausentes: 0 },
-      { nome: 'carteira', tipo: 'fator', ausentes: 0 },
-    ],
+  const { colunas, amostra } = context.tabelas![0]!
+  expect(colunas).toEqual([
+    { nome: 'paciente', tipo: 'fator', ausentes: 0 },
+    { nome: 'coluna 2 (título não enviado)', tipo: 'numero', ausentes: 0 },
+    { nome: 'turno', tipo: 'fator', niveis: ['A', 'B'], ausentes: 0 },
+    { nome: 'notas', tipo: 'fator', ausentes: 2 },
   ])
-  expect(context.tabelas!.map(({ amostra }) => amostra)).toEqual([
-    ['dia;…;turno', '1;…;manhã', '2;…;tarde'],
-    undefined,
+  expect(amostra).toEqual(['paciente;…;turno;notas', '…;…;A;…', '…;…;A;…', '…;…;B;', '…;…;B;'])
+})
+
+test('code that is written for the levels has to know that there are more', async () => {
+  write('turnos.csv', 'turno;Rh\nA;+\nB;-\nMason;+\nA;-\n')
+  const { tabelas } = await scan('completo')
+  expect(tabelas![0]!.colunas.map(({ niveis }) => niveis)).toEqual([
+    ['A', 'B', '…'],
+    ['-', '+'],
   ])
 })
 
-test('below a heading that asks who somebody is, codes and animals stay here without a word, and names are refused', async () => {
-  write('bichos.csv', 'nome;sono\nOnça;10\nTatu;17\n')
-  write('escolas.csv', 'escola;alunos\nColégio Joaquim Prado;90\nDom Hélder;80\n')
-  write(
-    'casos.csv',
-    'paciente;aparelho;notas\nP001;Skyra;dormiu\nP002;Vida;avisar Yorrana\nP003;Vida;\nP004;Skyra;saiu\n',
-  )
-  write('moradas.csv', 'residência;idade\nRua da Aurora, 120;34\nRua Direita, 45;40\n')
-  write('turnos.csv', 'turno;Rh\nA;+\nB;-\nMason;+\nA;-\n')
-  const told = { tipo: 'fator', ausentes: 0 }
-  const { tabelas } = await scan('completo')
-  expect(tabelas!.map(({ colunas, amostra }) => [...colunas, amostra])).toEqual([
-    [
-      { nome: 'nome', ...told },
-      expect.objectContaining({ niveis: ['10', '17'] }),
-      ['nome;sono', '…;10', '…;17'],
-    ],
-    [
-      { nome: 'paciente', ...told },
-      { nome: 'aparelho', ...told, niveis: ['Skyra', 'Vida'] },
-      { nome: 'notas', ...told, ausentes: 1 },
-      ['paciente;aparelho;notas', '…;Skyra;…', '…;Vida;…', '…;Vida;', '…;Skyra;…'],
-    ],
-    [
-      { nome: 'escola', ...told },
-      expect.objectContaining({ niveis: ['80', '90'] }),
-      ['escola;alunos', '…;90', '…;80'],
-    ],
-    [
-      { nome: 'residência', ...told },
-      expect.objectContaining({ niveis: ['34', '40'] }),
-      ['residência;idade', '…;34', '…;40'],
-    ],
-    // Code that is written for the levels has to know that there are more.
-    [
-      { nome: 'turno', ...told, niveis: ['A', 'B', '…'] },
-      { nome: 'Rh', ...told, niveis: ['-', '+'] },
-      ['turno;Rh', 'A;+', 'B;-', '…;+', 'A;-'],
-    ],
-  ])
-  write('pessoas.csv', 'caso;idade\nJussara Prado;34\nOtávio Lins;40\n')
+test('a list of people is refused, and it is said where it is', async () => {
+  write('pessoas.csv', 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
   const contexto = await scan('completo')
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect(refused).toMatchObject({ ok: false, code: 'identificador-encontrado' })
-  expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “caso”: coluna que')
+  expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “paciente”: coluna que')
 })
 
-test('a title above the headings stays here, and so do remarks below none', async () => {
+test('titles above the headings, remarks beside the last column and long headings stay here', async () => {
+  const consent = `Aceito participar desta pesquisa. ${'As respostas são anônimas. '.repeat(7)}Dúvidas: Jussara Prado`
   write('exame.csv', 'Paciente: Jussara Prado;;\nhora;FC;SpO2\n1;70;97\n2;72;98\n')
+  write('formulario.csv', `${consent},idade\nSim,20\nSim,22\n`)
   write('notas.csv', 'dia;FC\n1;70\n2;72;avisar Jussara Prado\n3;71\n')
   const { tabelas } = await scan('completo')
   expect(tabelas!.map(({ amostra }) => amostra)).toEqual([
     ['hora;FC;SpO2', '1;70;97', '2;72;98'],
-    ['dia;FC', '1;70', '2;72;…', '3;71'],
-  ])
-})
-
-test('of a heading no more leaves than was looked at, and nothing of a file as it is written', async () => {
-  const consent = `Aceito participar desta pesquisa. ${'As respostas são anônimas. '.repeat(7)}Dúvidas: Jussara Prado`
-  write('formulario.csv', `${consent},idade\nSim,20\nSim,22\n`)
-  write('antigo.csv', 'dia;FC\r1;70\r2;72\r3;71\r4;70\r5;72\r6;72;avisar Jussara Prado\r')
-  write('linhas.csv', 'id|grupo|resp\n1|A|Ackermann\n2|B|Dittrich\n3|B|Lengauer\n')
-  const { tabelas } = await scan('completo')
-  expect(tabelas!.map(({ amostra }) => amostra)).toEqual([
-    ['dia;FC', '1;70', '2;72', '3;71', '4;70', '5;72'],
     [`${consent.slice(0, 120)},idade`, 'Sim,20', 'Sim,22'],
-    ['id|grupo|resp', '…', '…', '…'],
+    ['dia;FC', '1;70', '2;72', '3;71'],
   ])
-})
-
-test('numbers of somebody stay here also where they stand too far to the right to be described', async () => {
-  const line = (...last: string[]) => [...Array.from({ length: 60 }, (_, i) => `${i}`), ...last].join(';')
-  const headings = line('prontuário', 'peso').replace(/\d+/g, 'v$&')
-  write('larga.csv', [headings, line('480731', '70'), line('481462', '80')].join('\r\n'))
-  const { tabelas } = await scan('completo')
-  expect(tabelas![0]!.amostra).toEqual([headings, line('…', '70'), line('…', '80')])
 })
 
 test('the reason for telling no headings is the true one', async () => {

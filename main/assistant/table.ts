@@ -1,6 +1,7 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
+import { MISSING } from '../../shared/missing'
 import { numero, pause, t, tn } from '../app'
-import { cellsThatStay, HELD_BACK, identifiesPeople, namePeople } from '../privacy'
+import { cellsThatStay, HELD_BACK, namesPeople, saysWhose } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
 import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
 
@@ -25,14 +26,12 @@ const MAX_NIVEIS = 40
 const MAX_NIVEL_LEN = 80
 const MAX_NIVEIS_NUMERICOS = 12
 
-const AUSENTES = new Set(['', 'n/a', 'na', 'nan', 'null', 'nil', '.', '-', '#n/a'])
+const AUSENTES = new Set([...MISSING, '-', '#n/a'])
 const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
 /** Of both. */
 const LONGEST_WORD = 5
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const DATA = /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d(:\d\d)?)?$/
-/** Headings of what tells whose a row is. */
-const WHOSE = /^(id|record_id|c[óo]digo|code|cas[eo])$|particip|pa[ct]ient|subject|suje/i
 const byText = new Intl.Collator('pt-BR')
 
 /** What a table is made of; at the whole level also what its columns hold. */
@@ -70,62 +69,49 @@ function placeOf(column: number): string {
 }
 
 async function analisarTabela(
-  { header, rows, separator, isWhole }: TableStart,
+  { rows, separator, isWhole }: TableStart,
   headings: (string | null)[],
   names: string[],
   linhas: number | null,
 ): Promise<Omit<AssistantContextTable, 'relPath'>> {
   const colunas: AssistantContextColumn[] = []
-  const whose = names.findIndex((nome) => WHOSE.test(nome))
+  const whose = names.flatMap((nome, i) => (saysWhose(nome) ? i : []))
   const firstRows = rows.slice(0, MAX_AMOSTRA_LINHAS - 1)
-  /** Of each column, the cells that stay here. */
-  const held: Set<string>[] = []
+  const lines = [
+    names.map((nome, i) => (headings[i] === null ? HELD_BACK : nome)),
+    ...firstRows.map(() => ['']),
+  ]
   for (const [i, nome] of names.entries()) {
-    if (!nome) continue
     // "-" is an answer beside "+".
     const areSigns = rows.some((row) => row[i]?.trim() === '+')
-    const isMissing = (text: string) => AUSENTES.has(text) && !(areSigns && text === '-')
+    const isMissing = (text: string) => AUSENTES.has(text.toLowerCase()) && !(areSigns && text === '-')
     const column = new ColumnStatistics(isMissing)
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const filled = rows.filter((row) => !isMissing(cellOf(row, i).toLowerCase()))
+    const filled = rows.filter((row) => !isMissing(cellOf(row, i)))
     const cells = filled.map((row) => cellOf(row, i))
-    const people = filled.map((row, n) => row[whose] ?? n)
-    const first = firstRows.map((row) => cellOf(row, i))
+    const people = whose.map((k) => filled.map((row, n) => (isMissing(cellOf(row, k)) ? n : cellOf(row, k))))
     // Below a heading that stays here may be birthdays.
-    const stay =
-      headings[i] === null
-        ? new Set(cells)
-        : cellsThatStay({ nome, tipo, faixa, niveis }, names, linhas, cells, first, people)
-    held[i] = stay
+    const stay = headings[i] === null ? new Set(cells) : cellsThatStay(nome, cells, people)
+    for (const [n, row] of firstRows.entries()) {
+      lines[n + 1]![i] = stay.has(cellOf(row, i)) ? HELD_BACK : cellOf(row, i)
+    }
     const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
-    const told = niveis?.filter((level) => !notTold.has(level)) ?? []
+    let told = niveis?.filter((level) => !notTold.has(level)) ?? []
     if (told.length > 0 && told.length < niveis!.length) told.push(HELD_BACK)
-    colunas.push({
-      nome,
-      tipo,
-      ...(stay.size === 0 && faixa && { faixa }),
-      ...(told.length > 0 && { niveis: told }),
-      ...(isWhole && { ausentes }),
-    })
+    // The check of what leaves finds it, refuses the whole, and says where people are.
+    if (namesPeople(nome, cells)) told = cells.slice(0, 1)
+    if (nome) {
+      colunas.push({
+        nome,
+        tipo,
+        ...(stay.size === 0 && faixa && { faixa }),
+        ...(told.length > 0 && { niveis: told }),
+        ...(isWhole && { ausentes }),
+      })
+    }
     await pause.ifDue()
   }
-  // Who heads a column may also be the winner in another, or head a row, and then what stands beside is about people.
-  if (headings.includes(null) && colunas.some(({ nome, niveis }) => namePeople(nome, niveis))) {
-    return { linhas, colunas: colunas.map(({ niveis, ...others }) => others) }
-  }
-  const width = Math.max(...firstRows.map(({ length }) => length))
-  for (let i = 0; i < width; i++) {
-    // Below no heading, or too far to the right for one to be told, only numbers leave, and nobody's.
-    const areSomebodys = headings[i] === null || identifiesPeople(header[i] ?? '')
-    const cells = firstRows.map((row) => cellOf(row, i))
-    held[i] ??= new Set(cells.filter((cell) => cell && (areSomebodys || !NUMBER.test(cell))))
-  }
-  // Nothing but what was looked at: forms put a whole consent into a heading, and not every file's lines are parted as they seem.
-  const lines = [
-    header.map((_, i) => headings[i]?.slice(0, MAX_NOME_COLUNA) ?? HELD_BACK),
-    ...firstRows.map((row) => row.map((cell, i) => (held[i]!.has(cellOf(row, i)) ? HELD_BACK : cell))),
-  ]
   // Whoever checks the lines has to find their cells again.
   const mark = /[,;\t]/.test(separator) ? separator : '\t'
   const amostra = lines.map((line) =>

@@ -3,6 +3,7 @@
 export {
   type DicomPerson,
   type DicomText,
+  peopleInDicom,
   readDicomFrame,
   type SourcedSeries,
   scanDicom,

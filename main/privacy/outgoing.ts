@@ -1,7 +1,6 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
-import { HELD_BACK } from './cells'
-import { asksWho, namePeople } from './columns'
+import { asksWho } from './headings'
 import { isPlaceholder } from './placeholders'
 import { readMap } from './pseudonyms'
 
@@ -181,7 +180,7 @@ function mascarar(trecho: string): string {
   })
 }
 
-/** Besides what any value is searched for: values of columns that tell who a row is about. */
+/** Besides what any value is searched for: values below headings that ask who somebody is. */
 export async function varrerEnvioDoAssistente(body: unknown): Promise<PrivacyFinding[]> {
   const contexto = isRecord(body) ? body.contexto : null
   const tabelas = isRecord(contexto) ? lista(contexto.tabelas) : []
@@ -191,52 +190,29 @@ export async function varrerEnvioDoAssistente(body: unknown): Promise<PrivacyFin
 function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   if (!isRecord(tabela)) return []
   const path = `contexto.tabelas[${i}]`
-  const colunas = lista(tabela.colunas).filter(isRecord)
-  const names = colunas.map(({ nome }) => nome)
-  const suspects = colunas.flatMap(({ nome, tipo, niveis, faixa }, j) => {
-    if (typeof nome !== 'string') return []
-    // A range is two of the values.
-    const values = lista(niveis).length > 0 ? 'niveis' : faixa && 'faixa'
-    const tells = asksWho({ nome, tipo, faixa, niveis }, names, tabela.linhas) || namePeople(nome, niveis)
-    return tells ? [{ j, nome, values }] : []
-  })
-  const found = suspects
-    .filter(({ values }) => values)
-    .map(({ j, nome, values }) => columnFinding(`${path}.colunas[${j}].${values}`, [nome]))
   const lines = lista(tabela.amostra).filter((line) => typeof line === 'string')
-  const cells = cellsOf(lines)
-  const shown = suspects.filter(({ nome, j }) => !isHeldBack(nome, j, cells))
-  const inLines = shown.length > 0 ? shown.map(({ nome }) => nome) : columnsOfNames(cells)
-  if (lines.length > 0 && inLines.length > 0) found.push(columnFinding(`${path}.amostra`, inLines))
-  return found
+  const [headings = [], ...rows] = lines.map((line) => cellsOf(line, lines[0]!))
+  const asking = lista(tabela.colunas).flatMap((column, j) =>
+    isRecord(column) && typeof column.nome === 'string' && asksWho(column.nome)
+      ? [{ nome: column.nome.trim(), hasLevels: lista(column.niveis).length > 0, j }]
+      : [],
+  )
+  const found = asking
+    .filter(({ hasLevels }) => hasLevels)
+    .map(({ nome, j }) => columnFinding(`${path}.colunas[${j}].niveis`, [nome]))
+  // What stays here, or is missing, tells nothing.
+  const tells = (cell = '') => !isPlaceholder(cell) && cell.toLowerCase() !== 'nan'
+  const shown = asking.filter(({ nome }) => rows.some((row) => tells(row[headings.indexOf(nome)])))
+  const inLines = shown.map(({ nome }) => nome)
+  return inLines.length > 0 ? [...found, columnFinding(`${path}.amostra`, inLines)] : found
 }
 
-/** Whether nothing but marks and missing values stands below a heading. Long lines are cut, and then its column's number tells the place. */
-function isHeldBack(heading: string, column: number, lines: string[][]): boolean {
-  const found = (lines[0] ?? []).flatMap((one, i) => (one === heading ? [i] : []))
-  const places = found.length > 0 ? found : [column]
-  const isEmpty = (row: string[], i: number) => row[i] === heading || isPlaceholder(row[i] ?? '')
-  const isThere = found.length > 0 || lines.some((row) => row[column] === HELD_BACK)
-  return isThere && lines.every((row) => places.every((i) => isEmpty(row, i)))
-}
-
-function cellsOf(lines: string[]): string[][] {
-  const [header = ''] = lines
+function cellsOf(line: string, first: string): string[] {
   const separator = [';', '\t', ','].reduce((most, one) =>
-    header.split(one).length > header.split(most).length ? one : most,
+    first.split(one).length > first.split(most).length ? one : most,
   )
-  const between = new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`)
-  return lines.map((line) =>
-    line.split(between).map((cell) => cell.trim().replace(/^"|"$/g, '').replaceAll('""', '"')),
-  )
-}
-
-/** The columns in which a table's first lines name people. */
-function columnsOfNames([headings = [], ...rows]: string[][]): string[] {
-  const cellsBelow = headings.map((_, i) => rows.map((row) => row[i] ?? ''))
-  return headings.flatMap((heading, i) =>
-    namePeople(heading, cellsBelow[i]) ? heading || String(i + 1) : [],
-  )
+  const cells = line.split(new RegExp(`${separator}(?=(?:[^"]*"[^"]*")*[^"]*$)`))
+  return cells.map((cell) => cell.trim().replace(/^"|"$/g, '').replaceAll('""', '"'))
 }
 
 function columnFinding(campo: string, colunas: string[]): PrivacyFinding {

@@ -6,11 +6,12 @@ import { createFakeHost } from '../../host/fake'
 import { useHost } from '../app'
 import { cellsThatStay } from './cells'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
-import { identifiesPeople } from './headings'
+import { asksWho, saysWhose, tellsNumbers } from './headings'
 import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
 import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
 import { pseudonimoDe } from './pseudonyms'
+import { isMadeOfNames } from './usual-names'
 
 let userData: string
 let file: string
@@ -126,134 +127,80 @@ describe('what must not leave', () => {
       { nome: 'name recall', niveis: ['y'] },
     ]
     const found = await varrerEnvioDoAssistente({
-      contexto: { tabelas: [{ colunas }, { colunas, amostra: ['1'] }] },
+      contexto: { tabelas: [{ colunas }, { colunas, amostra: ['Nome;cpf', 'KX;1'] }] },
     })
     expect(found.map(({ campo }) => campo)).toEqual([
       'contexto.tabelas[0].colunas[0].niveis',
       'contexto.tabelas[1].colunas[0].niveis',
       'contexto.tabelas[1].amostra',
     ])
-    // Whatever its heading says, and whatever "name" is said of.
-    const asked = async (colunas: object[], amostra: string[]) =>
-      (await varrerEnvioDoAssistente({ contexto: { tabelas: [{ colunas, amostra }] } })).length
-    expect(await asked([{ nome: 'caso' }], ['caso', 'Jussara Prado', 'Otávio Lins'])).toBe(1)
-    // What people write is no column of names.
-    expect(await asked([{ nome: 'motivo', niveis: ['Ana veio tarde', 'ligar para Rui'] }], [])).toBe(0)
-    expect(await asked([{ nome: 'motivo', niveis: ['ana souza', 'rui lima'] }], [])).toBe(1)
-    for (const nome of ['município', 'Lugar de nacimiento']) {
-      expect(await asked([{ nome, niveis: ['Olinda', 'Vitória'] }], [nome, 'Olinda', 'Vitória'])).toBe(0)
-    }
-    const channel = [{ nome: 'name', niveis: ['Cz', 'Fp1'] }, { nome: 'type' }, { nome: 'units' }]
-    expect(await asked(channel, ['Cz\tEEG\tuV'])).toBe(0)
-    // Codes that stay here, beside missing ones, and where the line of headings is cut before theirs.
-    const animals = [{ nome: 'peso' }, { nome: 'nome "x"' }]
-    expect(await asked(animals, ['peso; "nome ""x""" ', '3;…', '4;', '5;NA', '6'])).toBe(0)
-    expect(await asked(animals, ['pes', '3;…', '4;…'])).toBe(0)
-    expect(await asked(animals, ['pes', '3;…', '4;KX'])).toBe(1)
-    expect(await asked(animals, ['peso|nome "x"', '3|KX'])).toBe(1)
-    const record = (max: number) => ({ nome: 'record_id', tipo: 'numero', faixa: { min: 1, max } })
-    const tabelas = [{ linhas: 30, colunas: [record(31)], amostra: ['1'] }]
-    expect(await varrerEnvioDoAssistente({ contexto: { tabelas } })).toEqual([])
-    // Two of the numbers stand in their range.
-    const records = { contexto: { tabelas: [{ linhas: 30, colunas: [record(48213)] }] } }
-    expect(await varrerEnvioDoAssistente(records)).toHaveLength(1)
+    // What stays here is no finding, nor what is missing.
+    const asked = async (amostra: string[]) =>
+      varrerEnvioDoAssistente({
+        contexto: { tabelas: [{ colunas: [{ nome: 'nome "x"' }, { nome: 'paciente' }], amostra }] },
+      })
+    expect(await asked(['peso; "nome ""x""";paciente', '3;…;NA', '4;;NaN'])).toEqual([])
+    expect(await asked(['peso;paciente', '3;…', '4;P1'])).toHaveLength(1)
     expect(descreverAchados(found.slice(2))).toBe(
       'contexto.tabelas[1].amostra: coluna que identifica pessoas (No••, cp•)',
     )
   })
 })
 
-test('headings identify people whatever stands beside the word, unless it is said of something else', () => {
-  const telling = `Nome completo|E-mail|Date of birth|First name|Nº do prontuário|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name
-    |Correo electrónico|Nombre y apellidos|ID do paciente|Celular/WhatsApp|Responsável legal|NHC|Qual é o seu nome?|Nome/Prontuário
-    |Nome do acompanhante|PatientsName|Hospital number|D.N.|Patient name test|Nome no exame|Geburtsdatum|Date de naissance|患者氏名
-    |Дата рождения|record_id|DoB|WhatsApp|nome1|Ф.И.О.|Geb. Datum|Digite seu e-mail|Social security number|Nombre de la madre
-    |Nº celular|Contato|Código postal|Born on|Chart #|Expediente|Usuário|Pacjent|المريض`
-  const plain = `tempo de nomeação|name recall|birth_weight|peso ao nascer|idade do paciente|uso de celular|file name|nome do teste
-    |nome da escala|Indicator Name|expName|birth_rate|dirección de la mirada|participant_id|recording_length|mother_education|d'|id|número de lesões|redcap_event_name
-    |number of hospital admissions|ano_nascimento|NAc_left|830 nm|data do registro|memória por telefone|StructName|hospital_id
-    |nombre de lésions|nom de la tâche|preterm birth|phone_model|país de nascimento|contact time|${'a'.repeat(101)}`
-  const wrong = (headings: string, expected: boolean) =>
+test('headings ask who somebody is, tell numbers of theirs, say whose a row is, or none of it', () => {
+  const asking = `Nome completo|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|E-mail|Date of birth|Nº do prontuário|ID do paciente
+    |Nombre y apellidos|Iniciais|患者氏名|patient_id|record_id|Geburtsdatum`
+  const telling = 'birth_weight|Telefone para recados|Digite seu e-mail|Registro HC|ano_nascimento'
+  const persons = 'participant_id|caso|id|Código do aluno|família'
+  const others = `file name|redcap_event_name|name recall|tempo de nomeação|recording_length|site_id|denom|d'|${'a'.repeat(101)}`
+  const kinds = [asking, telling, persons, others].map((headings) =>
     headings
       .split('|')
-      .map((heading) => heading.trim())
-      .filter((heading) => identifiesPeople(heading) !== expected)
-  expect([...wrong(telling, true), ...wrong(plain, false)]).toEqual([])
-})
-
-test('what people write in their own words and addresses stay here, and so do categories that tell of somebody', () => {
-  const stays = (nome: string, values: string) => [...cellsThatStay({ nome }, [nome], 9, values.split('|'))]
-  expect(stays('queixa', 'dor|dor|veio com a rosa|dor nas costas|dor nas costas|Ana|3')).toEqual([
-    'Ana',
-    'veio com a rosa',
-  ])
-  expect(stays('queixa', 'dor|febre|tosse|K11')).toEqual([])
-  expect(stays('queixa', 'dor|dor|bem|bem|Vitória')).toEqual(['Vitória'])
-  expect(stays('notas', 'dor|dor|Kauã')).toEqual(['dor', 'Kauã'])
-  const telling =
-    "falar com Yorrana|see Dr Ashworth|联系王芳|tel 98877-1234|ligar 81988771234|call 07700 900123|636 38 54 75|a@b.pt|M. Goikoetxea|Tari's data"
-  const plain = 'Usou óculos|Review in March|MS Excel|2021-03-04 10:30|2019-2020|男|なし|ذكر|beta power|Skyra'
-  const again = (value: string) => stays('queixa', `${value}|${value}|x|y|z`).includes(value)
-  expect(`${telling}|${plain}`.split('|').filter(again).join('|')).toBe(telling)
-  // Nothing leaves of a table in which names are found, but not all first lines show them.
-  const people = ['Jussara Prado', 'Otávio Lins', 'Hope Marsh']
-  const left = (first: string[]) => cellsThatStay({ nome: 'caso' }, ['caso'], 90, people, first).size
-  expect([left(people), left(['Hope Marsh'])]).toEqual([0, 3])
-  expect(stays('turno', 'A|B|C|Vanderlei')).toEqual(['Vanderlei'])
-  expect(stays('aparelho', 'Skyra|Vida|Diego|San Diego')).toEqual(['Diego'])
-  expect(stays('centro', 'Porto|Braga|San Diego|casa da Maria')).toEqual(['casa da Maria'])
-  for (const nome of ['turno', 'equipe']) expect(stays(nome, 'Hope|Callum|Violet')).toHaveLength(3)
-  for (const nome of ['examiner', 'scored by']) expect(stays(nome, 'Hill|Rose')).toHaveLength(2)
-  expect(stays('WHO class', 'Astrocytoma|Meningioma')).toEqual([])
-  const told = ['Idade quando adoeceu', 'Sexo que declarou']
-  expect(cellsThatStay({ nome: 'descrição' }, ['variável', 'descrição'], 2, told).size).toBe(0)
-  expect(stays('descrição', told.join('|'))).toEqual(told)
-  expect(stays('local', 'Distrito 12|Olinda')).toEqual([])
-  expect(stays('local', 'Rua Direita, 5|Olinda')).toHaveLength(2)
-  expect(stays('local', '12 Main Street|Olinda')).toHaveLength(2)
+      .map((heading) => [asksWho, tellsNumbers, saysWhose].findIndex((is) => is(heading.trim()))),
+  )
+  expect(kinds.map((found) => [...new Set(found)])).toEqual([[0], [1], [2], [-1]])
 })
 
 test.each([
-  // Towns are called after people, and "estado" is "status", too.
-  ['estado', 'João Pessoa|São José dos Campos|Vitória|Natal', 'Dr. Palacios'],
-  ['estado', 'San Carlos|pendiente|Lima', 'Dr. Palacios|ok - Carlos|Llamar a María García|avisar a ernesto'],
-  [
-    'estado',
-    'Nuevo León|Rio Grande do Norte|são josé dos campos|SANTA CATARINA',
-    'derivado por la dra. medina|ana no vino|HABLAR CON VICENTE',
-  ],
-  ['município', 'são josé dos campos|santa maria|Vitória', ''],
-  ['estado', 'pendiente', 'marina no vino|hija (Flor) respondió'],
-  ['local', '', 'Rui Lima|Ana Prado|Olinda'],
-  ['local', 'Olinda|Recife|Natal', 'UBS Vila Nova 2'],
-  ['site', '', 'Anna|Arthur|Amanda'],
-  ['site', 'Charlotte|Boston|Madison', ''],
-  // Staff who are called by words, and words among others of their kind.
-  ['grupo 2', '', 'Cooper|Baker|Trethewey'],
-  ['grupo 2', 'A|B|C', 'Mason'],
-  ['equipe', '', 'Leite|Rocha|outro'],
-  ['colour', 'Black|White', ''],
-  ['visit', 'Day 0|Day 28', ''],
-  ['evento', 'tosse|perda de apetite', 'veio com a esposa Charan'],
-  ['cirurgião', '', 'Ackermann|Dittrich|rjohnson'],
-  ['neurologista', '', 'Hill|Rose'],
-  ['equipe', '', 'lcastro|rjohnson|xqz'],
-  ['participant_id', '', 'sub-anasouza|sub-pedrolima|sub-03'],
-  ['id', '', 'SOUZAA|LIMAP|REISM'],
-  ['code', '', 'jwilson2|mkim1|alee'],
-  ['turno', 'marina|grupal|ANAL|aberta', ''],
-  ['arquivo', 'rec1.edf|sub-01_T1w.nii.gz|analise.csv', 'joaosouza.edf'],
-])('below %j leaves %j, and %j stays', (nome, leaves, stays) => {
+  ['queixa', 'dor|febre|3 dias|K11', 'veio com a rosa|Ana|tel 98877-1234|(11) 3222-0917'],
+  ['local', 'São Paulo|Santa Catarina|Recife', 'Rua Direita, 5|João Pessoa'],
+  ['data', '2021-03-04 10:30|03/04/2021|#N/D', ''],
+  ['dia', '', '03/04/51|12/11/1998'],
+  ['D.N.', '', '03/04/2012|12/11/2013'],
+  ['código', 'P03|sub-01_ses-2|F', 'sub-anasouza|jwilson2|HC-48213|JPR'],
+  ['Telefone para recados', 'sim|não|12', '3222-0917|48213'],
+  ['contato', '', '81988771234|1133221100'],
+  ['volume', '1423456,5|81988771234', ''],
+  ['nome', '', 'P03|Rex'],
+  ['grupo', 'caso|controle|outro', ''],
+  ['caso', 'caso|controle', ''],
+])('below %j leaves %j, and %j stays', (heading, leaves, stays) => {
   const [told, held] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
-  expect([...cellsThatStay({ nome }, [nome], 9, [...told!, ...held!])]).toEqual(held)
+  // Several have each word that may leave.
+  const cells = [...told!, ...told!, ...held!]
+  expect([...cellsThatStay(heading, cells, [])]).toEqual(held)
 })
 
-test('one remark at each visit, or written twice, is no category', () => {
-  const [remark, category] = ['veio com a esposa Charan', 'suspenso com Bactrim']
-  const cells = [remark, remark, category, category]
-  expect([...cellsThatStay({ nome: 'evento' }, ['evento'], 9, cells, [], [1, 1, 1, 2])]).toEqual([remark])
-  const answers = ['mal', 'teste refeito, luz cansada', 'dor de cabeça']
-  expect([...cellsThatStay({ nome: 'queixa' }, [], 6, [...answers, ...answers])]).toEqual([answers[1]])
+test('what one person has in many rows is no category, and a usual name is none in any case', () => {
+  const cells = 'com a esposa Charan|dor|febre|Souza'.split('|').flatMap((cell) => [cell, cell])
+  expect([...cellsThatStay('evento', cells, [[1, 1, 1, 2, 3, 4, 5, 6]])]).toEqual([
+    'com a esposa Charan',
+    'Souza',
+  ])
+  expect(cellsThatStay('participant', ['Yorrana', 'Yorrana', 'Yorrana'], []).size).toBe(1)
+})
+
+test('rarer names stay beside usual ones, and so do accounts', () => {
+  for (const names of ['Ana Lima|Yorrana Xqrz|Ueslei Xqrz', 'asouza|yxqrz|uxqrz']) {
+    expect(cellsThatStay('residente', `${names}|${names}`.split('|'), []).size).toBe(3)
+  }
+})
+
+test('accounts and files are called by names joined with others and with initials', () => {
+  const found = 'anasouza|mariaclarasouza|jpsouza|Souza|normal|label|oddball|insula|rosa'
+    .split('|')
+    .filter(isMadeOfNames)
+  expect(found).toEqual(['anasouza', 'mariaclarasouza', 'jpsouza', 'Souza'])
 })
 
 test('a consent serves once, and for a time', () => {

@@ -324,18 +324,18 @@ test('beside copies without identities, results keep their numbers and words', a
   const folder = join(root, 'Grupo Controle', 'sub-souza')
   const scan = join(folder, '10001')
   mkdirSync(folder, { recursive: true })
-  writeFileSync(scan, dicomFile({ x00080060: 'MR', x00100010: 'Souza^Ana', x00100020: '77031' }))
+  writeFileSync(scan, dicomFile({ x00080060: 'MR', x00100010: 'Xqrzo^Ana', x00100020: '77031' }))
   const params = { pseudonimo: 'P-01', semente: 's' }
   const first = await run({ scriptId: 'desidentificar-dicom', inputFiles: [scan], params })
-  const others = ['T1.nii', 'FLAIR.nii', 'atlas AAL.nii', 'Left Hippocampus.nii', '37.5', 'ana.csv'].map(
-    (name) => put(join(folder, name), name),
-  )
+  const names = 'T1.nii|FLAIR.nii|atlas AAL.nii|Left Hippocampus.nii|37.5|ana.csv|asouza_T1.nii|axqrzo.csv'
+  const others = names.split('|').map((name) => put(join(folder, name), name))
   const code = `source(Sys.getenv("TV_INPUT")); cat(1, file = file.path(.tv_input$output_dir, "sub-souza_T1.nii"))`
   const copy = join(first.job.jobDir, 'out', 'P-01', '00001.dcm')
   const { job } = await run({ code, inputFiles: [copy, ...others] })
   const hide = await hiderOfSources(job)
   const table = 'Grupo Controle;110001;10001;37.5;semana;FLAIR;atlas AAL;Left Hippocampus'
   expect(hide(table)).toBe(table)
+  expect(hide('ASouza;ana\\nasouza;AXqrzo')).not.toMatch(/souza|ana|xqrzo/i)
   const { manifesto } = dataOf(await montarPacote('job', job.id))
   expect(manifesto.entradas.map(({ arquivo }) => arquivo)).toContain(`saida/${hide('sub-souza_T1.nii')}`)
   expect(hide('sub-souza_T1.nii')).toMatch(/^entradas-\d+_T1.nii$/)

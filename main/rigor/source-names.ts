@@ -6,8 +6,9 @@ import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
 import { isRecord } from '../../shared/values'
 import { pause } from '../app'
+import { peopleInDicom } from '../imaging'
 import { JOB_SCRIPT_FILE, type LeftFile } from '../jobs'
-import { mayNameSomebody } from '../privacy'
+import { hasUsualName, isMadeOfNames, isOwnWord, personOf, spellingsOf } from '../privacy'
 import { toRLiteral } from '../r'
 import { findMeta } from '../scripts'
 import { shortDigest } from './inputs'
@@ -19,7 +20,10 @@ import { type TellingFiles, tellingFiles } from './telling-files'
 
 const LINE_END = 10
 
-/** Beside copies without identities, what leaves names the files that may tell whose they are by a number and a digest. */
+/**
+ * Beside copies without identities, what leaves names files and folders that may tell whose they are by a number and a digest, wherever
+ * their names stand as whole words. Short codes and words that this application's own texts use tell nobody: "sub-01", "T1_scan".
+ */
 export class SourceNames {
   /** For the name of a result: it may be called after what was read. */
   readonly hideInName: (name: string) => string
@@ -37,13 +41,16 @@ export class SourceNames {
   static async of(job: JobRecord, read: InputsRecord, left: LeftFile[] = []): Promise<SourceNames | null> {
     const telling = await tellingFiles(job, read)
     if (!telling) return null
-    const names: Names = { inTexts: new Map(), inNames: new Map() }
     const { files, copies } = telling
-    // These folders, such as the pseudonym's, keep their names.
     const kept = foldersAround([job.jobDir, ...copies])
     const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
-    await nameFiles(files, keptWords, await libraryCode(job), names)
-    await nameFolders(files, kept, keptWords, names)
+    const people = await peopleInDicom([...files.keys()])
+    const words = new Set(people.flatMap((person) => personOf(person).names))
+    // "ana" begins "analysis".
+    const patients = [...words].filter((word) => !/^[a-z]{1,3}$/.test(word))
+    const names: Names = { inTexts: new Map(), inNames: new Map(), keptWords, patients }
+    await nameFiles(files, await libraryCode(job), names)
+    await nameFolders(files, kept, names)
     nameAdded(left, names)
     const reviews = read.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
     const results = [
@@ -52,7 +59,7 @@ export class SourceNames {
     ]
     nameResults([...results, ...reviews], names)
     for (const [found, name] of [...names.inTexts]) {
-      for (const written of spellingsOf(found)) names.inTexts.set(written, name)
+      for (const written of escapedFormsOf(found)) names.inTexts.set(written, name)
       await pause.ifDue()
     }
     return new SourceNames(names)
@@ -102,6 +109,10 @@ export async function hiderOfSources(job: JobRecord): Promise<<T>(value: T) => T
 interface Names {
   inTexts: Map<string, string>
   inNames: Map<string, string>
+  /** What the folders around the copies are called, such as the pseudonym. */
+  keptWords: Set<string>
+  /** The words of their names, as the images that were read tell them. */
+  patients: string[]
 }
 
 /** All folders in which they lie, near and far. */
@@ -113,76 +124,88 @@ function foldersAround(paths: string[]): Set<string> {
   return folders
 }
 
-async function nameFiles(
-  files: TellingFiles['files'],
-  keptWords: Set<string>,
-  code: string,
-  { inTexts, inNames }: Names,
-): Promise<void> {
+async function nameFiles(files: TellingFiles['files'], code: string, names: Names): Promise<void> {
   let count = 0
   for (const [path, digest] of files) {
     const name = [`entrada-${++count}`, ...(digest ? [shortDigest(digest)] : [])].join('-')
     const run = runFolderOf(path)
-    inTexts.set(path, run ? join(run, name) : name)
+    names.inTexts.set(path, run ? join(run, name) : name)
     await pause.ifDue()
     const file = basename(path)
     const stem = withoutEnding(file)
     // The copies are called by their number.
     if (Number(stem) <= files.size) continue
-    // Without an ending it may be any word, and "301.5" any number.
-    const isFileName = file === stem ? tellsOfPeople(file) : Number.isNaN(Number(file))
-    if (isFileName && !code.includes(file)) {
+    // "301.5" may be any number.
+    if (file !== stem && Number.isNaN(Number(file)) && !code.includes(file)) {
       // R's own function makes "a.nii" of "a.nii.gz".
-      for (const written of [file, file.replace(/\.gz$/i, '')]) inTexts.set(written, name)
+      for (const written of [file, file.replace(/\.gz$/i, '')]) names.inTexts.set(written, name)
     }
-    if (keptWords.has(stem)) continue
-    if (/\p{L}{3}|\P{ASCII}|\d{5}/u.test(stem)) inNames.set(stem, name)
-    if (tellsOfPeople(stem)) inTexts.set(stem, name)
+    nameWord(stem, name, names)
   }
 }
 
 /** Folders are called after people, too. */
-async function nameFolders(
-  files: TellingFiles['files'],
-  kept: Set<string>,
-  keptWords: Set<string>,
-  { inTexts, inNames }: Names,
-): Promise<void> {
+async function nameFolders(files: TellingFiles['files'], kept: Set<string>, names: Names): Promise<void> {
   let count = 0
   for (const path of files.keys()) {
     await pause.ifDue()
     // Those of runs are not.
     if (runFolderOf(path)) continue
     let folder = dirname(path)
-    while (!inTexts.has(folder) && !kept.has(folder) && folder !== dirname(folder)) {
+    while (!names.inTexts.has(folder) && !kept.has(folder) && folder !== dirname(folder)) {
       const name = `entradas-${++count}`
-      inTexts.set(folder, name)
+      names.inTexts.set(folder, name)
       // Results of files without a code of their own bear that of the person's folder, without its blanks.
       const called = basename(folder)
-      for (const word of [called, called.replaceAll(' ', '')]) {
-        if (!tellsOfPeople(word) || keptWords.has(word)) continue
-        for (const names of [inTexts, inNames]) names.set(word, name)
-      }
+      for (const word of [called, called.replaceAll(' ', '')]) nameWord(word, name, names)
       folder = dirname(folder)
     }
   }
 }
 
 /** Masks that somebody has drawn beside the results, for example. Their reviews are called after them. */
-function nameAdded(left: LeftFile[], { inNames }: Names): void {
+function nameAdded(left: LeftFile[], names: Names): void {
   let count = 0
   for (const { caminho, state } of left) {
-    const stem = withoutEnding(basename(caminho))
-    if (state === 'later' && !isReview(caminho) && tellsOfPeople(stem)) {
-      inNames.set(stem, `acrescentado-${++count}`)
+    if (state !== 'later' || isReview(caminho)) continue
+    nameWord(withoutEnding(basename(caminho)), `acrescentado-${++count}`, names)
+  }
+}
+
+/** What a file or folder is called. By a word that is like no name texts may mean something else. */
+function nameWord(word: string, name: string, { inTexts, inNames, keptWords, patients }: Names): void {
+  if (keptWords.has(word)) return
+  const people = peopleIn(word, patients)
+  const others = word.match(BEYOND_CODES)?.filter((part) => !isOwnWord(part)) ?? []
+  const isNumbered = /\p{L}/u.test(word) && others.some((part) => /\d/.test(part))
+  if (people.length > 0 || others.length > 0) inNames.set(word, name)
+  if (people.length > 0 || isNumbered) inTexts.set(word, name)
+  for (const person of people) {
+    for (const names of [inTexts, inNames]) {
+      if (!names.has(person) && !keptWords.has(person)) names.set(person, name)
     }
   }
 }
 
-/** By a name, or by a long number beside letters. "ana" alone would be found in "semana". */
-function tellsOfPeople(word: string): boolean {
-  if (!/\p{L}/u.test(word)) return false
-  return /\d{5}/.test(word) || (/.{5}|\p{Lo}/u.test(word) && mayNameSomebody(word.replace(/^sub-/, '')))
+/** Short codes such as "sub-01", "T1w" and "IM00012" tell nobody. */
+const BEYOND_CODES = /\p{L}{4,}|\p{Lo}|[1-9]\d{4}/gu
+
+/**
+ * "Ana_Souza" and "Souza" for "sub-01_Ana_Souza_T1w", with that itself: words that are made of usual names, or begin or end with one of a
+ * patient's. One that our own texts use, too, counts only beside others, as in "campos_1951".
+ */
+function peopleIn(name: string, patients: string[]): string[] {
+  const isPatients = (word: string) =>
+    spellingsOf(word).some((one) => patients.some((own) => one.startsWith(own) || one.endsWith(own)))
+  const found = [...name.matchAll(/[\p{L}\p{M}]+/gu)].filter(
+    ([word]) => isMadeOfNames(word) || isPatients(word),
+  )
+  const [first, last] = [found[0], found.at(-1)]
+  if (!first || !last) return hasUsualName(name.replaceAll('_', ' ')) ? [name] : []
+  const parts = [name.slice(first.index, last.index + last[0].length), ...found.map(([word]) => word)]
+  // "TSE" is a name, and a sequence.
+  const long = [name, ...parts.filter((part) => part.length > 3)]
+  return long.filter((part) => isMadeOfNames(part) || !isOwnWord(part))
 }
 
 /** As the package calls them, also where part of that is what an input is called. */
@@ -192,7 +215,7 @@ function nameResults(paths: string[], { inTexts, inNames }: Names): void {
 }
 
 /** In JSON, as this application writes it, as Python does and as our R library does, and in R's code. */
-function spellingsOf(text: string): string[] {
+function escapedFormsOf(text: string): string[] {
   const escaped = (one: string) => `\\u${one.charCodeAt(0).toString(16).padStart(4, '0')}`
   const json = JSON.stringify(text).slice(1, -1)
   return [

@@ -1,3 +1,3 @@
 export { readDicomFrame } from './frame'
-export { type SourcedSeries, scanDicom, scanDicomSource } from './scan'
+export { peopleInDicom, type SourcedSeries, scanDicom, scanDicomSource } from './scan'
 export type { DicomPerson, DicomText, WantedText } from './source'

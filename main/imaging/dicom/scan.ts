@@ -9,7 +9,7 @@ import { type DicomHeader, ProbeMemory, readHeader } from './header'
 import { sanitizePath } from './path'
 import { cacheGet, cacheSet, signatureOf } from './scan-cache'
 import { compareRecords, compareSeries, type DicomScanRecord, toInstanceRecord, toSeries } from './series'
-import { SeriesSource, type WantedText } from './source'
+import { type DicomPerson, SeriesSource, type WantedText } from './source'
 
 /** Enough that the threads that read never wait for more work. */
 const SCAN_CONCURRENCY = 16
@@ -37,6 +37,17 @@ export function scanDicomSource(
     pathOrDir,
     async () => (await scan(sanitizePath(pathOrDir), limits, wanted)) as SourcedSeries[],
   )
+}
+
+/** Whose images some files hold; those that aren't DICOM tell nobody. */
+export async function peopleInDicom(paths: string[]): Promise<DicomPerson[]> {
+  const source = new SeriesSource(() => false)
+  await mapLimited(paths, async (filePath, _, memory) => {
+    const status = await statusOf(filePath).catch(() => null)
+    const header = status && (await parseCandidateHeader({ filePath, size: status.size }, memory))
+    if (header) await source.add(header.dataSet)
+  })
+  return source.people
 }
 
 function answerOf<T>(pathOrDir: string, work: () => Promise<T>): Promise<IpcResult<T>> {
@@ -135,7 +146,7 @@ async function mapLimited<T>(
 
 /** Null for what isn't DICOM or can't be read. */
 async function parseCandidateHeader(
-  { filePath, size }: DicomCandidate,
+  { filePath, size }: Pick<DicomCandidate, 'filePath' | 'size'>,
   memory: ProbeMemory,
 ): Promise<DicomHeader | null> {
   const headerless = HEADERLESS_EXTENSIONS.has(extname(filePath).toLowerCase())

@@ -1,0 +1,23 @@
+import { IDIOMAS, type Language } from '../../shared/i18n'
+import { catalogueOf } from '../../shared/i18n/catalogue'
+import { spellingsOf } from './names'
+
+const known = new Map<Language, Set<string>>()
+
+/** Whether this application's own texts use a word, in any of its languages: nobody is called "exame" or "scan". */
+export function isOwnWord(word: string): boolean {
+  const [plain = ''] = spellingsOf(word)
+  return IDIOMAS.some((idioma) => wordsOf(idioma).has(plain))
+}
+
+/** Read once, which takes some 50 ms a language. */
+function wordsOf(idioma: Language): Set<string> {
+  let words = known.get(idioma)
+  if (!words) {
+    const texts = Object.values(catalogueOf(idioma) ?? {}).join(' ')
+    const written = new Set(texts.toLowerCase().match(/[a-zà-ÿ]{2,}/g))
+    words = new Set(Array.from(written, (word) => spellingsOf(word)[0]!))
+    known.set(idioma, words)
+  }
+  return words
+}

@@ -1,0 +1,46 @@
+import { spellingsOf } from './names'
+import { isOwnWord } from './own-words'
+import list from './usual-names.txt?raw'
+
+const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
+const plain = (word: string) => spellingsOf(word)[0]!
+/** Both of a plain word. */
+const isName = (word: string) => LISTED.has(word)
+const mayBeName = (word: string) => isName(word) || LISTED.has(`${word}+`)
+
+/** Towns and hospitals are called after saints. */
+const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
+
+/**
+ * Whether a text holds a name that many people bear, as "ligar para Ana" and "score_Souza" do. One that is a word, too, counts only
+ * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill".
+ */
+export function hasUsualName(text: string): boolean {
+  const others = text.replace(SAINT, '')
+  const words = others.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]{2,40}/gu) ?? []
+  const pairs = others.matchAll(/(?<!\p{L})(\p{Lu}\p{L}{2,40})(?=,? (\p{Lu}\p{L}{2,40}))/gu)
+  return (
+    words.some((word) => isName(plain(word))) ||
+    [...pairs].some(([, ...pair]) => pair.every((word) => mayBeName(plain(word))))
+  )
+}
+
+/** Which part of some texts holds usual names. Where many do, the others may be rarer ones. */
+export function shareOfNames(texts: Iterable<string>, isName = hasUsualName): number {
+  const all = [...texts].filter(Boolean)
+  return all.filter((text) => isName(text)).length / all.length
+}
+
+/**
+ * Whether a word is made of usual names, or of initials and one: "anasouza", "jpsouza". What this application's own texts say isn't, as
+ * "normal" and "label".
+ */
+export function isMadeOfNames(word: string): boolean {
+  if (hasUsualName(word)) return true
+  const letters = isOwnWord(word) ? '' : plain(word)
+  return Array.from(letters).some((_, i) => {
+    const [first, rest] = [letters.slice(0, i), letters.slice(i)]
+    if (first.length < 3) return first !== '' && rest.length > 3 && mayBeName(rest)
+    return isName(first) ? mayBeName(rest) || isMadeOfNames(rest) : mayBeName(first) && isName(rest)
+  })
+}
