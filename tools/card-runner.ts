@@ -12,7 +12,7 @@ import {
   scriptCall,
 } from '../main/r/protocol'
 import type { Artifact } from '../shared/jobs'
-import type { Card } from './cards.mjs'
+import { type Card, catalogEntry } from './cards.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 const library = join(root, 'r-library')
@@ -64,6 +64,7 @@ export async function runCard(trial: CardTrial): Promise<CardRun> {
       output_dir: out,
       inputs: files.map((file) => resolve(file)),
       params: formValues(card, params),
+      declared: catalogEntry(card).params,
       lib_dir: libDir,
       user_lib: process.env.R_LIBS_USER ?? '',
       models: {},

@@ -85,6 +85,9 @@ export function scriptCall({ script, input, libDir, secrets = {} }: ScriptCall) 
       // other: on a busy machine with 8 cores, 8 took up to 30 times the processor time of one, and longer.
       // OMP_NUM_THREADS would also bind the networks that run in Python.
       OPENBLAS_NUM_THREADS: '1',
+      // On Linux each new vector of R is new memory, which comes in pages of 4 kB unless one asks for larger ones: in cards on
+      // volumes of 256³ voxels half the processor time went there.
+      GLIBC_TUNABLES: 'glibc.malloc.hugetlb=1',
     },
   }
 }

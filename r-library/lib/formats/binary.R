@@ -18,7 +18,11 @@ tv_read_numbers <- function(from, type, count = 1, endian = "big", name = name_o
     return(c(first, tv_read_numbers(from, type, count - half, endian, name)))
   }
   numbers <- tryCatch(
-    readBin(from, kind$what, count * kind$words, kind$size / kind$words, kind$signed, endian),
+    {
+      # From a file R would take short numbers one by one.
+      if (!is.raw(from) && !type %in% c("raw", "float64")) from <- readBin(from, "raw", size)
+      readBin(from, kind$what, count * kind$words, kind$size / kind$words, kind$signed, endian)
+    },
     warning = function(w) NULL
   )
   if (length(numbers) < count * kind$words) tv_damaged(name)

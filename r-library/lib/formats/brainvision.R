@@ -179,7 +179,7 @@ read_frames <- function(path, format, columns, number, from, count) {
   at_once <- max(1, floor(4e6 / number))
   for (start in seq(0, max(0, count - 1), by = at_once)) {
     frames <- min(at_once, count - start)
-    values <- readBin(file, format$what, frames * number, format$size, format$signed, "little")
+    values <- next_samples(file, format, frames * number)
     dim(values) <- c(number, frames)
     out[start + seq_len(frames), ] <- t(values[columns, , drop = FALSE])
   }
@@ -192,9 +192,14 @@ read_bands <- function(path, format, columns, samples, from, count) {
   on.exit(close(file))
   values <- vapply(columns, function(column) {
     seek(file, ((column - 1) * samples + from) * format$size)
-    as.numeric(readBin(file, format$what, count, format$size, format$signed, "little"))
+    as.numeric(next_samples(file, format, count))
   }, numeric(count))
   matrix(values, count)
+}
+
+# From a file R would take the numbers one by one.
+next_samples <- function(file, format, count) {
+  readBin(readBin(file, "raw", count * format$size), format$what, count, format$size, format$signed, "little")
 }
 
 comma <- function(text) gsub("\\1", ",", text, fixed = TRUE)

@@ -53,11 +53,13 @@ tv_otsu <- function(values, bars = 512) {
 
 # Whether finite values are Hounsfield units, as in CT: much air about -1000, much soft tissue about 0, and little between both.
 tv_in_hounsfield <- function(values) {
+  # No air, as in nearly all other images.
+  if (min(values) >= -900) return(FALSE)
   # Outside a mask there may be nothing but zeros.
   values <- values[values != 0]
   share <- function(from, to) mean(values > from & values < to)
   # Phases are spread over all numbers where there is only noise.
-  length(values) > 0 && min(share(-1100, -900), share(-150, 150)) > max(0.02, 2 * share(-800, -200))
+  min(share(-1100, -900), share(-150, 150)) > max(0.02, 2 * share(-800, -200))
 }
 
 # The intensity below which a voxel counts as background: a tenth of the 98th percentile of what is not empty.
@@ -68,8 +70,8 @@ tv_background_limit <- function(values) {
 # Every whole number from the least to the greatest with its count; NULL for other values.
 whole_counts <- function(values) {
   if (!is.integer(values) || length(values) == 0 || anyNA(values)) return(NULL)
-  limits <- range(values)
-  if (diff(as.numeric(limits)) > 2^20) return(NULL)
+  limits <- as.numeric(c(min(values), max(values))) # range() would copy them
+  if (diff(limits) > 2^20) return(NULL)
   value <- seq(limits[1], limits[2])
-  list(value = as.numeric(value), n = tabulate(values - (limits[1] - 1L), length(value)))
+  list(value = value, n = tabulate(values - as.integer(limits[1] - 1), length(value)))
 }
