@@ -111,6 +111,8 @@ export type RerunVerdict = 'identico' | 'equivalente' | 'diferente' | 'incompara
 /** How a run came out the second time. */
 export interface RerunComparison {
   veredito: RerunVerdict
+  /** Measures and data came out the same, whatever else is different. */
+  sameResults: boolean
   /** Sentences, the grave ones first. */
   diferencas: string[]
   /** How far measures may lie apart. */

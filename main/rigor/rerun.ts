@@ -126,6 +126,7 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
     const key = a.codeEdited ? 'rigor.rerun.edited_code' : 'rigor.rerun.codigo'
     grave.push(t(key, shortDigests(a.scriptSha, b.scriptSha)))
   }
+  const beforeResults = grave.length
   for (const [nome, antes, depois] of differences(a.metricas, b.metricas)) {
     if (antes === undefined) grave.push(t('rigor.rerun.metrica_nova', { nome, valor: String(depois) }))
     else if (depois === undefined) grave.push(t('rigor.rerun.metrica_sumiu', { nome, valor: String(antes) }))
@@ -146,6 +147,7 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
       ;(isFigure(nome) ? light : grave).push(frase)
     }
   }
+  const sameResults = a.estado === b.estado && grave.length === beforeResults && tells(a, b)
   const changing = new Set([...a.alterados, ...b.alterados])
   for (const arquivo of changing) grave.push(t('rigor.entradas.mudou_durante', { arquivo }))
   if (a.entradas && b.entradas) {
@@ -167,6 +169,7 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   }
   return {
     veredito: verdict(),
+    sameResults,
     // What became of the files doesn't tell how the runs came out.
     diferencas: [...grave, ...light, ...a.changedSince],
     tolerancia: t('rigor.rerun.tolerancia', { tolerancia: '1e-6' }),

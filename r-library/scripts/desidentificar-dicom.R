@@ -599,11 +599,21 @@ readings_of <- function(texts, characters) {
   read <- read_in(texts, characters)
   # Of UTF-8 that was cut, or stands among other bytes, the rest can be read.
   if (!all(validUTF8(texts))) read <- c(read, list(iconv(texts, "UTF-8", "UTF-8", sub = " ")))
-  read <- unique(lapply(unique(read), tv_dicom_plain))
+  read <- unique(lapply(unique(read), function(texts) tv_dicom_plain(gsub(NO_LETTER, " ", texts, perl = TRUE, useBytes = TRUE))))
   # "S O U Z A", and two bytes a letter, of which one was zero.
   spaced <- lapply(read, function(texts) gsub("(?<![^ ])([^ ]) (?=[^ ]( |$))", "\\1", texts, perl = TRUE))
   unique(c(read, spaced))
 }
+
+# A long text in stretches that overlap by more than a name takes: the time that R needs for one grows with the square of its length.
+stretches_of <- function(text) {
+  bytes <- charToRaw(text)
+  from <- seq(1, max(1, length(bytes) - 500), 10000)
+  vapply(from, function(i) rawToChar(bytes[i:min(length(bytes), i + 10499)]), "")
+}
+
+# Bytes that R takes for letters until it looks for any in them.
+NO_LETTER <- "\\xef\\xbf[\\xbe\\xbf]|\\xf4[\\x90-\\xbf][\\x80-\\xbf]{2}|[\\xf5-\\xff][\\x80-\\xbf]*"
 
 # Elements in which somebody's name or the person's number stands, and the patterns that found it there.
 naming <- function(set, plan, person) {
@@ -626,7 +636,9 @@ naming <- function(set, plan, person) {
     own <- pattern == one & !binary
     hit[own] <- found_in(one, texts[own], declared)
   }
-  hit[binary] <- Reduce(`|`, lapply(readings_of(texts[binary], declared), stands, pattern = person$long))
+  stretches <- lapply(texts[binary], stretches_of)
+  found <- Reduce(`|`, lapply(readings_of(as.character(unlist(stretches)), declared), stands, pattern = person$long))
+  hit[binary] <- seq_along(stretches) %in% rep(seq_along(stretches), lengths(stretches))[found]
   # The person may be called so too: there one word alone tells of nobody.
   hit[device & hit] <- vapply(texts[device & hit], function(text) {
     several <- function(reading) {

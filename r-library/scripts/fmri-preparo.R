@@ -270,8 +270,8 @@ verdict <- function(marked, censored, treatment, timing, before, after, lost) {
         paste(which(censored), collapse = ", "), ". Restam ", kept, " medidos. ",
         switch(treatment,
           interpolar = "Os censurados foram interpolados no tempo e seguem marcados na tabela: leve-a com a série, para que não contem como dados.",
-          remover = "Eles saíram da série e da tabela; o intervalo entre volumes já não é regular, e nenhum filtro de frequência pode vir depois.",
-          "Eles ficaram como estavam e estão marcados na tabela."
+          remover = "Os censurados saíram da série e da tabela; o intervalo entre volumes já não é regular, e nenhum filtro de frequência pode vir depois.",
+          "Os censurados ficaram como estavam e estão marcados na tabela."
         )
       )
     },

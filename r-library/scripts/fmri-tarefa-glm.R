@@ -10,8 +10,8 @@
 #' inputs: nifti, table, text | 2 | * | A série 4D preparada de cada corrida, o arquivo de eventos
 #'   dela e, se houver, a tabela por volume com os confundidores
 #' param: condicoes | Condições | string |  | help=Valores da coluna trial_type a modelar,
-#'   separados por vírgula. Vazio usa todos, em ordem alfabética. As condições que ficam de fora
-#'   aparecem no resultado.
+#'   separados por vírgula. Vazio usa todos menos o repouso, em ordem alfabética. As condições que
+#'   ficam de fora aparecem no resultado.
 #' param: contrastes | Contrastes | string |  | help=Um nome, o sinal de igual e uma soma de
 #'   condições com pesos, como “mao_visual = mao - visual; media = 0,5*mao + 0,5*visual”. Separe
 #'   vários por ponto e vírgula ou em linhas. Vazio compara cada condição com a linha de base. No
@@ -237,8 +237,8 @@ table_telling <- function(column, volume, chosen, why) {
   beside
 }
 
-# The tables in the order of the series to which they belong: by the parts of their names, by other words that both have, by
-# their folder, and as they were chosen where these don't tell. "what" calls one of them, and several.
+# The tables in the order of the series to which they belong: by the parts of their names, such as "run-2"; else by words, and then by
+# numbers, that give every run a table of its own; else as they were chosen. "what" calls one of them, and several.
 paired <- function(series, tables, what) {
   if (length(tables) != length(series)) {
     tv_fail(
@@ -248,51 +248,45 @@ paired <- function(series, tables, what) {
   }
   # run-1 is run-01.
   parts <- lapply(list(series, tables), function(paths) do.call(cbind, lapply(tv_bids_entities(paths)[names(NAMED)], tv_person_keys)))
-  # What only one of two names says decides nothing.
-  same <- function(i, j) parts[[1]][i, ] == parts[[2]][j, ]
-  all <- seq_along(series)
-  agreeing <- outer(all, all, Vectorize(function(i, j) sum(same(i, j), na.rm = TRUE)))
-  agreeing[outer(all, all, Vectorize(function(i, j) any(!same(i, j), na.rm = TRUE)))] <- -1
-  alike <- shared_words(series, tables)
-  apart <- outer(dirname(series), dirname(tables), "!=")
-  # The surest pairs first. Who is left without a table takes one from a series that can have another.
-  owner <- integer(length(tables))
-  take <- function(i, tried) {
-    for (j in order(-agreeing[i, ], -alike[i, ], apart[i, ], owner > 0, abs(all - i))) {
-      if (agreeing[i, j] < 0 || tried[j]) next
-      tried[j] <- TRUE
-      if (owner[j] == 0 || take(owner[j], tried)) {
-        owner[j] <<- i
-        return(TRUE)
-      }
-    }
-    FALSE
-  }
-  for (i in order(-apply(agreeing, 1, max))) {
-    if (take(i, logical(length(tables)))) next
-    j <- if (i %in% which(owner == 0)) i else which(owner == 0)[1]
-    differ <- which(!same(i, j))[1]
+  told <- colSums(!is.na(parts[[1]])) > 0 & colSums(!is.na(parts[[2]])) > 0
+  keys <- lapply(parts, function(of_files) apply(of_files[, told, drop = FALSE], 1, paste, collapse = " "))
+  once <- lapply(keys, function(key) replace(key, key %in% key[duplicated(key)], NA))
+  found <- match(once[[1]], once[[2]], incomparables = NA)
+  left <- which(is.na(found))
+  free <- setdiff(seq_along(tables), found)
+  found[left] <- free[order_by_words(series[left], tables[free])]
+  for (i in seq_along(series)) {
+    differ <- which(parts[[1]][i, ] != parts[[2]][found[i], ])[1]
+    if (is.na(differ)) next
     tv_fail(
-      "“", basename(series[i]), "” ficaria com “", basename(tables[j]), "”, mas os nomes dizem ", NAMED[differ],
+      "“", basename(series[i]), "” ficaria com “", basename(tables[found[i]]), "”, mas os nomes dizem ", NAMED[differ],
       " diferentes. Escolha o arquivo que pertence a essa série."
     )
   }
-  tables[match(all, owner)]
+  tables[found]
 }
 
-# How many of the words and numbers that tell the series apart each table's name has, too: "run1" is "run_01".
-shared_words <- function(series, tables) {
-  words <- lapply(list(series, tables), function(paths) {
-    names <- tv_without_accents(sub("\\.[^0-9]*$", "", basename(paths)))
-    lapply(regmatches(names, gregexpr("[a-z]*[^a-z0-9]*[0-9]+|[a-z]+", names)), function(found) {
-      numbers <- sub("^[^0-9]*0*(?=[0-9])", "", found, perl = TRUE)
-      unique(c(gsub("[^a-z0-9]+0*|(?<=[a-z])0+(?=[0-9])", "", found, perl = TRUE), numbers))
+# Which table is each series': "run1" is "run_01", and "antes" is "pre". Of words that both have, those count that tell the files of each
+# list apart: what all names of a list share is left out once, such as the 1 of "S01_run1".
+order_by_words <- function(series, tables) {
+  for (pattern in c("[a-z]+[^a-z0-9/]*[0-9]+|[a-z]+", "[0-9]+")) {
+    words <- lapply(list(series, tables), function(paths) {
+      paths <- vapply(strsplit(paths, "[/\\\\]"), function(parts) paste(utils::tail(parts, 4), collapse = "/"), "")
+      names <- tv_without_accents(sub("\\.[^0-9/]*$", "", paths))
+      words <- lapply(regmatches(names, gregexpr(pattern, names)), function(own) {
+        own <- gsub("[^a-z0-9]+0*|(?<![0-9])0+(?=[0-9])", "", own, perl = TRUE)
+        c(own, stats::na.omit(tv_read_moments(own)$phase))
+      })
+      lapply(words, function(own) own[!own %in% Reduce(intersect, words) | duplicated(own)])
     })
-  })
-  telling <- setdiff(unlist(words[[1]]), Reduce(intersect, words[[1]]))
-  matrix(vapply(words[[2]], function(table) {
-    vapply(words[[1]], function(own) sum(own %in% telling & own %in% table), 0L)
-  }, integer(length(series))), length(series))
+    telling <- intersect(unlist(words[[1]]), unlist(words[[2]]))
+    # Run 2 of session 1 has the numbers of run 1 of session 2, but in another order.
+    for (arranged in list(function(own) sort(unique(own)), identity)) {
+      keys <- lapply(words, vapply, function(own) paste(arranged(own[own %in% telling]), collapse = " "), "")
+      if (all(nzchar(keys[[1]])) && !anyDuplicated(keys[[1]]) && setequal(keys[[1]], keys[[2]])) return(match(keys[[1]], keys[[2]]))
+    }
+  }
+  seq_along(series)
 }
 
 # The parts of names by which files belong together.
@@ -300,7 +294,7 @@ NAMED <- c(sub = "participantes", ses = "sessões", task = "tarefas", run = "cor
 
 # The runs with their events. Conditions that differ only in case are one, and an event that a file repeats counts once.
 with_events <- function(runs) {
-  for (i in seq_along(runs)) runs[[i]]$events <- read_conditions(runs[[i]]$events_file)
+  for (i in seq_along(runs)) runs[[i]]$events <- tv_read_events(runs[[i]]$events_file, also = tv_param("modulador"))
   written <- unlist(lapply(runs, function(run) run$events$label))
   conditions <- tv_labels(written)
   lapply(runs, function(run) {
@@ -326,18 +320,6 @@ with_events <- function(runs) {
   })
 }
 
-# Where "trial_type" is missing or empty, a column for the condition tells more than others that could name events.
-read_conditions <- function(path) {
-  events <- tv_read_events(path, also = tv_param("modulador"))
-  table <- tv_read_table(path)
-  names <- tolower(names(table))
-  own <- which(names %in% c("condition", "condicao", "condi\u00e7\u00e3o", "condici\u00f3n"))
-  if (length(own) && all(is.na(table[names == "trial_type"]))) {
-    events$label <- as.character(tv_read_events(path, also = names(table)[own[1]])$value)
-  }
-  events
-}
-
 check_durations <- function(path) {
   table <- tv_read_table(path)
   duration <- c(table[grepl("^(dur|length$)", names(table), ignore.case = TRUE)], list(NULL))[[1]]
@@ -355,10 +337,19 @@ chosen_conditions <- function(runs) {
   found <- unlist(lapply(runs, function(run) run$events$label))
   found <- sort(unique(found[!is.na(found)]))
   # Events without a column that tells them apart are all of one kind.
-  if (identical(found, "")) return(list(used = "evento", left = character(0)))
+  if (identical(found, "")) {
+    warn_of_one_kind(runs[[1]]$events_file)
+    return(list(used = "evento", left = character(0)))
+  }
   found <- found[nzchar(found)]
   asked <- tv_param("condicoes")
-  if (is.null(asked)) return(list(used = found, left = character(0)))
+  if (is.null(asked)) {
+    # All others are compared with rest, unless a contrast names it.
+    named <- vapply(tolower(found), grepl, NA, tolower(c(tv_param("contrastes"), "")[1]), fixed = TRUE)
+    rest <- found[grepl(REST, tv_without_accents(found)) & !named]
+    if (length(rest) == length(found)) rest <- character(0)
+    return(list(used = setdiff(found, rest), left = character(0), rest = rest))
+  }
   asked <- trimws(strsplit(asked, ",", fixed = TRUE)[[1]])
   asked <- unique(as_written(asked[nzchar(asked)], found))
   unknown <- setdiff(asked, found)
@@ -367,6 +358,23 @@ chosen_conditions <- function(runs) {
   }
   list(used = asked, left = setdiff(found, asked))
 }
+
+warn_of_one_kind <- function(path) {
+  table <- tv_read_table(path)
+  kinds <- vapply(table, function(values) if (is.character(values)) length(unique(stats::na.omit(values))) else 0L, 0L)
+  telling <- names(table)[kinds > 1 & kinds <= nrow(table) / 2]
+  if (length(telling)) {
+    tv_warn_first(
+      "Todos os eventos contaram como uma condição só. Se ", paste0("“", telling, "”", collapse = " ou "), " diz qual é a de cada um, ",
+      "chame essa coluna de “trial_type” e execute de novo."
+    )
+  }
+}
+
+REST <- paste0(
+  "^(rest|resting|repouso|reposo|descanso|baseline|linha de base|linea de base|fixation|fixacao|fijacion|fix|iti|isi)",
+  "([ _-]*(block|bloco|bloque|cross|period|periodo))?[ _-]*[0-9]*$"
+)
 
 # Names in the spelling of those "found", where they differ only in case.
 as_written <- function(names, found) {
@@ -778,6 +786,9 @@ verdict <- function(runs, conditions, whole, peaks) {
     if (tv_param("tr") > 0) "informado" else "do cabeçalho", ", em ", length(whole$inside), " voxels. ",
     "Condições: ", tv_enumeration(conditions$used), ". ",
     if (length(conditions$left)) paste0("Ficaram fora do modelo: ", tv_enumeration(conditions$left), ". "),
+    if (length(conditions$rest)) {
+      paste0("A linha de base inclui ", tv_enumeration(paste0("“", conditions$rest, "”")), "; para modelar isso, escreva todas em “Condições”. ")
+    },
     if (is.null(first$table_file)) "Nenhuma tabela de confundidores foi usada. ",
     switch(tv_param("ruido"),
       ar1 = paste0("O ruído de volumes vizinhos tem correlação de ", tv_enumeration(tv_number(rho, 2)), ", e o modelo a desconta. "),

@@ -325,7 +325,9 @@ regress <- function(data, kind) {
   tests <- do.call(rbind, lapply(predictors, function(name) test_of(name, model, design)))
   warn_of_infinite(ratios, model$fit$infinite, kind)
 
-  show_ratio(ratios[1, ], RATIOS[[kind]])
+  # A category of few people may have none.
+  own <- ratios[design$of == predictors[1], ]
+  show_ratio(own[order(is.na(own$estimate))[1], ], RATIOS[[kind]])
   if (!is.na(tests$p[1])) tv_metric("Valor de p", tests$p[1], description = paste0(predictors[1], "; ", tests$Teste[1]))
   if (kind == "poisson") {
     tv_metric("Dispersão de Pearson", model$dispersion, description = "1 é o que a distribuição de Poisson espera")

@@ -133,7 +133,7 @@ read_study <- function(data, logistic) {
   list(
     data = data, outcome = outcome, predictors = predictors, helpers = helpers, method = method, classes = classes,
     incomplete = incomplete, all = length(empty),
-    shift = if (shift != 0) stats::setNames(shift * stats::sd(data[[outcome]], na.rm = TRUE), outcome),
+    shift = if (shift != 0 && gap[[outcome]] > 0) stats::setNames(shift * stats::sd(data[[outcome]], na.rm = TRUE), outcome),
     columns = data.frame(
       Coluna = columns, Papel = rep(c("desfecho", "preditor", "auxiliar"), c(1, length(predictors), length(helpers))),
       Ausentes = gap, `Ausentes (%)` = 100 * gap / nrow(data), Método = ifelse(gap > 0, how, "nada a imputar"),
@@ -193,7 +193,7 @@ warn_of_few <- function(incomplete, all) {
 
 # The coefficients and their variances in a table without gaps; NULL when there are too few people for them.
 fit <- function(data, study, logistic) {
-  x <- tv_design(data, study$predictors)
+  x <- tv_design(data, study$predictors, study$data)
   if (nrow(x) <= ncol(x) + 1) return(NULL)
   y <- if (logistic) data[[study$outcome]] == study$classes$yes else data[[study$outcome]]
   spread <- apply(x, 2, stats::sd)
@@ -235,7 +235,7 @@ pool <- function(versions, study, logistic) {
 
 tell_deciding_row <- function(data, study, logistic) {
   rownames(data) <- rownames(study$data)
-  tv_tell_deciding_case(data, tv_design(data, study$predictors), study$outcome, function(rows) {
+  tv_tell_deciding_case(data, tv_design(data, study$predictors, study$data), study$outcome, function(rows) {
     found <- fit(data[rows, , drop = FALSE], study, logistic)
     list(coefficients = found$estimate[-1], variance = diag(found$variance[-1], length(found$terms)))
   }, if (logistic) "a razão de chances" else "o coeficiente", if (logistic) exp else identity, study$data)

@@ -570,7 +570,8 @@ methods_text <- function(people, model, found) {
     box_cox = paste0(", após a transformação de Box-Cox (expoente ", tv_number(model$fit$exponent), ")")
   )
   paste0(
-    "Os centis de “", people$measure, "” vêm de curvas ajustadas em ", model$controls, " controles deste projeto: ",
+    "Os centis de “", people$measure, "” vêm de curvas ajustadas em ", model$controls,
+    if (is.null(tv_param("col_referencia"))) " pessoas deste projeto, controles ou não: " else " controles deste projeto: ",
     "média por ", tv_enumeration(c(
       if (model$mean_df > 1) paste0("idade (spline cúbica natural, ", model$mean_df, " graus de liberdade)"),
       if (model$mean_df == 1) "idade (reta)", if (length(model$sexes) > 1) "sexo", if (length(model$sites) > 1) "sítio",

@@ -281,7 +281,7 @@ report <- function(table, severe, attention, windows) {
     } else if (number > 0.2 * nrow(table)) {
       "Com tantos canais marcados, a reposição inventaria boa parte do mapa: veja o registro antes de continuar."
     } else if (number) {
-      paste0("Reponha-o", if (number > 1) "s", " no cartão de higiene antes de calcular uma referência média.")
+      paste("Reponha", tv_enumeration(table$canal[severe]), "no cartão de higiene antes de calcular uma referência média.")
     },
     paste0("Foram avaliados ", sum(!is.na(windows$still[, 1])), " s, em janelas de 1 s.")
   )

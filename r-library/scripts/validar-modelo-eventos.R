@@ -33,7 +33,12 @@ analysis <- function() {
     from_start_to_end(events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ])
   })
   stages <- lapply(sides, tv_sleep_stages)
-  summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages) else compare_events(sides)
+  staged <- vapply(stages, nrow, 0L) > 0
+  numbered <- vapply(sides, function(side) nrow(side) > 0 && all(grepl("^[0-9]$", side$label)), NA)
+  if (any(staged) && any(numbered)) {
+    tv_fail("Uma tabela diz os estágios do sono por nome, e a outra, por número. Chame-os W, N1, N2, N3 e R nas duas e execute de novo.")
+  }
+  summary <- if (all(staged)) compare_stages(stages, sides) else compare_events(sides)
   # Night by night, not event by event: one recording is one case.
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
 }
@@ -112,7 +117,10 @@ from_start_to_end <- function(events) {
   has <- function(names) vapply(words, function(own) any(names %in% own), NA)
   of <- vapply(words, function(own) paste(setdiff(own, c(STARTS, ENDS, "da", "de", "del", "do", "la", "of", "the")), collapse = " "), "")
   is_end <- has(ENDS)
-  instants <- events$duration == 0 & !of %in% c("registro", "gravacao", "exame", "recording", "record", "exam", "grabacion", "eeg")
+  # "EEG onset" is a seizure's; "Início do EEG" is so only where it stands several times.
+  whole <- of %in% c("registro", "gravacao", "exame", "recording", "record", "exam", "grabacion", "eeg")
+  whole <- whole & !has(c("onset", "offset")) & stats::ave(seq_along(of), of, is_end, FUN = length) == 1
+  instants <- events$duration == 0 & !whole
   joined <- logical(nrow(events))
   if (!any(is_end)) return(events)
   for (i in which(instants & !is_end & (nzchar(of) | has(STARTS)))) {
@@ -126,9 +134,9 @@ from_start_to_end <- function(events) {
 
 # In plain letters and without a plural's s, as words_of() gives them.
 STARTS <- c(
-  "inicio", "inicia", "comeco", "comeca", "comienzo", "comienza", "empieza", "start", "started", "begin", "beginning", "began", "onset"
+  "inicio", "inicia", "comeco", "comeca", "comienzo", "comienza", "empieza", "start", "started", "begin", "beginning", "began", "onset", "on"
 )
-ENDS <- c("fim", "final", "fin", "termino", "termina", "end", "ending", "ended", "offset", "stop", "stopped")
+ENDS <- c("fim", "final", "fin", "termino", "termina", "end", "ending", "ended", "offset", "off", "stop", "stopped")
 
 # Beside what a model looks for, a reference may hold other marks, such as closed eyes: only the kinds count that name what the
 # model's events name, or seizures. Where neither tells, all do. The person hears first which they are.
@@ -243,7 +251,7 @@ draw_events <- function(events, wrong) {
 
 EPOCH_S <- 30
 
-compare_stages <- function(stages) {
+compare_stages <- function(stages, sides) {
   from <- max(vapply(stages, function(side) min(side$from), 0))
   to <- min(vapply(stages, function(side) max(side$to), 0))
   # In the middle of each epoch, so that rounded times don't matter.
@@ -253,6 +261,8 @@ compare_stages <- function(stages) {
   if (!any(scored)) {
     tv_fail("As duas tabelas não dizem estágios para o mesmo tempo. Confira se são do mesmo registro.")
   }
+  warn_of_unknown("reference", stages, sides, times[!is.na(both$prediction)])
+  warn_of_unknown("prediction", stages, sides, times[!is.na(both$reference)])
   reference <- both$reference[scored]
   prediction <- both$prediction[scored]
   kappa <- tv_kappa(reference, prediction)
@@ -279,6 +289,22 @@ compare_stages <- function(stages) {
   )
   tv_table("Estágios", each)
   summary_of(kappa = kappa)
+}
+
+# Marks that name no known stage at the times that the other table has one: with many the agreement on the rest says little.
+warn_of_unknown <- function(name, stages, sides, times) {
+  marks <- sides[[name]]
+  known <- marks$label[!is.na(tv_stage_at(stages[[name]], marks$onset + 0.01))]
+  label <- marks$label[pmax(1, findInterval(times, marks$onset))]
+  unknown <- label[is.na(tv_stage_at(stages[[name]], times)) & !label %in% known]
+  share <- length(unknown) / length(times)
+  if (share < 0.05) return(invisible())
+  told <- paste0(
+    "Em “", tv_file_names()[match(name, names(sides))], "”, ", tv_number(100 * share, 2), "% do tempo tem marcas que não são um estágio conhecido: ",
+    tv_listed(paste0("“", names(sort(table(unknown), decreasing = TRUE)), "”"), 6)
+  )
+  if (share > 0.25) tv_fail(told, ". A concordância do resto não valeria para a noite. Chame os estágios W, N1, N2, N3 e R e execute de novo.")
+  tv_warn_first(told, ". Esse tempo ficou fora da comparação.")
 }
 
 tv_run(analysis())

@@ -42,14 +42,16 @@ export function ComparisonRow({ id, estado }: { id: string; estado: EstadoDaReex
 
 function Comparison({ comparacao, close }: { comparacao: RerunComparison; close: React.ReactNode }) {
   const { t } = useI18n()
-  const { veredito, diferencas, tolerancia, jobIdReexecucao } = comparacao
+  const { veredito, sameResults, diferencas, tolerancia, jobIdReexecucao } = comparacao
   return (
     <>
       <div className="line">
         <Tag variant={TAGS[veredito]} title={t(`historico.reexecucao.resultado.${veredito}_dica`)}>
           {t(`historico.reexecucao.resultado.${veredito}`)}
         </Tag>
-        {t(`historico.reexecucao.resultado.${veredito}_texto`)}
+        {veredito === 'diferente' && sameResults
+          ? t('historico.reexecucao.resultado.same_results')
+          : t(`historico.reexecucao.resultado.${veredito}_texto`)}
         <span className="spacer" />
         {close}
       </div>

@@ -1,8 +1,8 @@
 import { csvCell } from '../../shared/csv'
 import { withoutEnding } from '../../shared/files'
-import { areOne, areOthers, type Named, namedIn } from '../../shared/people-in-names'
+import { areOthers, type Named, namedIn, visitOf } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
-import { agree, differ, type Telling, tellingWords } from './telling-words'
+import { casesOf } from './case-words'
 
 /** The words at the end of a file's name that say what it is, not whose. */
 const SUFIXOS_DE_PAPEL = [
@@ -54,63 +54,37 @@ export function chaveDeEmparelhamento(path: string): string {
 
 interface CaseFile {
   path: string
-  key: string
+  case: string
   person: Named | null
-  telling: Telling
+  visit: string | undefined
 }
 
 /**
- * Pairs files by their names, then by whom they name, and those whose names don't decide by their order. Files that name
- * different people are never paired.
+ * Pairs the files of one case, as the names and folders of both lists tell it, and the others by their order, unless the names told it of
+ * most: then whoever is left lacks a mask. Files that name different people are never paired.
  */
 export function emparelhar(predictions: string[], references: string[]): PairingResult {
   const partners = new Map<string, ValidationPair>()
-  const telling = tellingWords(predictions, references, chaveDeEmparelhamento)
-  const caseOf = (path: string): CaseFile => ({
-    path,
-    key: chaveDeEmparelhamento(path),
-    person: namedIn(path),
-    telling: telling.get(path)!,
-  })
-  let alone = predictions.map(caseOf)
-  let free = references.map(caseOf)
-  const join = (one: CaseFile, other: CaseFile, porNome: boolean) => {
-    partners.set(one.path, { predicao: one.path, referencia: other.path, porNome })
-    alone = alone.filter((each) => each !== one)
-    free = free.filter((each) => each !== other)
-  }
-  // Once words have told whose some files are, they tell it of all.
-  let isTold = false
-  const mayBelong: Fits = (one, other) =>
-    !areOthers(one.person, other.person) && !(isTold ? sayOthers(one, other) : haveOtherCodes(one, other))
-  /** Pairs files that fit nobody else's. */
-  const joinOnly = (belong: Fits, porNome: Fits) => {
-    const belongs: Fits = (one, other) => belong(one, other) && mayBelong(one, other)
+  const cases = casesOf([predictions, references], chaveDeEmparelhamento)
+  const read = (paths: string[], keys: string[]): CaseFile[] =>
+    paths.map((path, i) => ({ path, case: keys[i]!, person: namedIn(path), visit: visitOf(path) }))
+  let alone = read(predictions, cases[0])
+  let free = read(references, cases[1])
+  const joinInOrder = (belong: (one: CaseFile, other: CaseFile) => boolean) => {
+    const countOf = (files: CaseFile[], one: CaseFile) => files.filter((each) => belong(one, each)).length
+    const isOnly = new Map(alone.map((one) => [one, countOf(free, one) === 1 && countOf(alone, one) === 1]))
     for (const one of alone) {
-      const [other, ...more] = free.filter((each) => belongs(one, each))
-      if (other && more.length === 0 && !alone.some((each) => each !== one && belongs(each, other)))
-        join(one, other, porNome(one, other))
+      const other = free.find((each) => belong(one, each) && !areOthers(one.person, each.person))
+      if (!other) continue
+      const isSameVisit = (one.visit ?? other.visit) === (other.visit ?? one.visit)
+      const porNome = one.case !== '' && one.case === other.case && isSameVisit && isOnly.get(one)!
+      partners.set(one.path, { predicao: one.path, referencia: other.path, porNome })
+      free = free.filter((each) => each !== other)
     }
+    alone = alone.filter(({ path }) => !partners.has(path))
   }
-  const joinInOrder = (belong: Fits) => {
-    for (const one of alone) {
-      const other = free.find((each) => belong(one, each) && mayBelong(one, each))
-      if (other) join(one, other, false)
-    }
-  }
-
-  joinOnly(haveSameWords, () => true)
-  isTold = [...partners.keys()].some((path) => telling.get(path)!.sure.length > 0)
-  joinOnly(sayNoOther, () => true)
-  joinOnly(isSameCase, (one, other) => (one.key !== '' || one.person !== null) && saySame(one, other))
-  joinOnly((one, other) => areOne(one.person, other.person), saySame)
-  joinInOrder(isSameCase)
-  const unnumbered = alone.length
-  joinOnly(haveSameNumber, haveSameNumber)
-  const numbersCount = alone.length < unnumbered
-  // Where names told it of most, whoever is left lacks a mask.
-  if (partners.size < MOST * Math.min(predictions.length, references.length))
-    joinInOrder((one, other) => !(numbersCount && areNumbered(one, other)))
+  joinInOrder((one, other) => one.case !== '' && one.case === other.case)
+  if (partners.size < MOST * Math.min(predictions.length, references.length)) joinInOrder(() => true)
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
     predicoesSozinhas: alone.map(({ path }) => path),
@@ -119,37 +93,6 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 }
 
 const MOST = 0.75
-
-type Fits = (prediction: CaseFile, reference: CaseFile) => boolean
-
-const haveSameWords: Fits = (one, other) =>
-  one.telling.words.length > 0 && one.telling.words.join(' ') === other.telling.words.join(' ')
-
-const tellsCase = ({ telling: { sure, visits } }: CaseFile) => sure.length + visits.length > 0
-const sayNoOther: Fits = (one, other) =>
-  tellsCase(one) && tellsCase(other) && agree(one.telling.words, other.telling.words)
-
-const sayOthers: Fits = (one, other) => differ(one.telling.sure, other.telling.sure)
-const haveOtherNumbers: Fits = (one, other) => differ(one.telling.numbers, other.telling.numbers)
-
-/** A single digit may count anything, and "img07" may be "label19". */
-const haveOtherCodes: Fits = (one, other) =>
-  haveOtherNumbers(one, other) &&
-  one.telling.hasCode &&
-  other.telling.hasCode &&
-  !(areNumbered(one, other) && one.person?.letters !== other.person?.letters)
-
-/** Such as the visit, the side or the kind of scan. */
-const saySame: Fits = ({ telling }, other) =>
-  (['numbers', 'visits', 'inName'] as const).every((what) => !differ(telling[what], other.telling[what]))
-
-const isSameCase: Fits = (one, other) => one.key === other.key
-
-/** "img07" and "label07" have words for what they are, and a number for the case. */
-const areNumbered: Fits = (...both) =>
-  both.every(({ key, person }) => person?.isWord && key.includes(person.code.toLowerCase()))
-const haveSameNumber: Fits = (one, other) =>
-  areNumbered(one, other) && one.person?.forms.at(-1) === other.person?.forms.at(-1)
 
 /** How many pairs only the order of the files made. */
 export function countByOrder(pares: ValidationPair[]): number {

@@ -89,6 +89,10 @@ test('files that name different people are never paired, and one person may be w
     'bia-glioma-mascara-nucleo.nii = bia_gt.nii',
     'ana-synthstrip-mascara.nii',
   ])
+  // Each group numbers its people, and only one list parts the number from the letters.
+  expect(
+    pairsOf(['HC01.nii', 'HC02.nii', 'PAC01.nii'], ['HC_01.nii', 'PAC_01.nii', 'PAC_02.nii']).slice(0, 2),
+  ).toEqual(['HC01.nii = HC_01.nii', 'PAC01.nii = PAC_01.nii'])
   expect(pairsOf(['/p/P05/a.nii'], ['/r/C05/b.nii'])).toEqual(['/p/P05/a.nii ? /r/C05/b.nii'])
   const inFolders = pairsOf(['/p/P05/a.nii', '/p/P06/a.nii'], ['/r/P06/a.nii', '/r/P07/a.nii'])
   expect(inFolders).toEqual(['/p/P06/a.nii = /r/P06/a.nii', '/p/P05/a.nii', '/r/P07/a.nii'])

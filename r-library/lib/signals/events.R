@@ -13,13 +13,14 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   if (extension == "vmrk") return(tv_read_markers(path, recording$rate))
   if (extension %in% c("edf", "bdf")) return(tv_read_edf_notes(path))
   table <- tv_read_table(path)
-  # A column may be there and say nothing.
-  column <- function(names) {
-    found <- stats::na.omit(match(names, tolower(names(table))))
+  # "Trial type" and "trialtype" are "trial_type". A column may be there and say nothing.
+  heading <- gsub("_", "", tv_column_key(names(table)), fixed = TRUE)
+  column <- function(what) {
+    found <- unique(stats::na.omit(match(CALLED[[what]], heading)))
     telling <- Filter(function(i) !all(is.na(table[[i]])), found)
     if (length(found)) table[[c(telling, found)[1]]]
   }
-  onset <- column(ONSET)
+  onset <- column("onset")
   # A table may hold its header alone: nothing was found.
   if (!is.null(onset) && nrow(table) == 0) onset <- numeric(0)
   if (!is.numeric(onset)) {
@@ -28,8 +29,8 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
       "escolha outro arquivo de eventos."
     )
   }
-  duration <- column(DURATION)
-  label <- column(LABEL)
+  duration <- column("duration")
+  label <- column("label")
   events <- data.frame(
     onset = onset,
     duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else rep(0, length(onset)),
@@ -232,14 +233,11 @@ tv_compare_events <- function(found, others, tolerance) {
   )
 }
 
-# The signal viewer knows event tables by the same columns.
-ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
-DURATION <- c("duration", "duracao", "duração", "dur", "length")
-LABEL <- c(
-  "trial_type", "eventtype", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
-  "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor",
-  "stim_type"
-)
+# What the columns are called, the surest name first, without accents, blanks and marks.
+CALLED <- local({
+  lines <- strsplit(tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "event-columns.txt")), " ")
+  stats::setNames(lapply(lines, `[`, -1), vapply(lines, `[`, "", 1))
+})
 
 # Which events have a label, as people write it: "S 1" finds "Stimulus/S  1".
 tv_same_label <- function(labels, label) {

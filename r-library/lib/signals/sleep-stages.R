@@ -8,9 +8,10 @@ tv_sleep_stages <- function(marks) {
   stage <- sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", name)
   written_out <- stage %in% names(WRITTEN_OUT)
   stage[written_out] <- WRITTEN_OUT[stage[written_out]]
-  # Experiments have a "Fase 1", too, but then no "Fase W" or "REM".
+  # Experiments have a "Fase 1" and a "1", too, but then no "Fase W", "W" or "REM".
   named <- any(stage != name & stage %in% tv_stage_names())
-  numbered <- (named | grepl(paste0("^", SLEEP), name)) & stage != name & grepl("^S?[0-4]$", stage)
+  numbered <- (named | grepl(paste0("^", SLEEP), name)) & stage != name | any(stage == "W" | written_out)
+  numbered <- numbered & grepl("^S?[0-4]$", stage)
   stage[numbered] <- c("W", "N1", "N2", "N3", "N3")[1 + as.integer(sub("S", "", stage[numbered]))]
   known <- stage %in% tv_stage_names()
   # What nobody could score ends the stage before it.

@@ -85,8 +85,18 @@ tv_two_classes <- function(data, column) {
   list(is = ifelse(is.na(label), NA, label %in% yes), yes = yes, no = setdiff(levels, yes), sure = sure)
 }
 
-# The category that others are compared with: one that says itself that it is the control, else the first.
-tv_reference_level <- function(levels) c(saying_no(levels), levels)[1]
+# The category that others are compared with: one that says itself that it is the control, else the first. "rows" tells how many each
+# has: of three or more the most frequent takes the place of one that has less than half as many.
+tv_reference_level <- function(levels, rows = rep(1, length(levels))) {
+  control <- saying_no(levels)[1]
+  first <- c(stats::na.omit(control), levels)[1]
+  if (length(levels) < 3 || 2 * rows[match(first, levels)] >= max(rows)) return(first)
+  # "Não fumante" says so beside "Fumante atual", and "Não binário" beside nothing.
+  words <- paste0(" ", plain_word(levels), " ")
+  denies <- denied(plain_word(control))
+  if (!is.na(control) && (is.na(denies) || any(grepl(paste0(" ", denies, " "), words[levels != control], fixed = TRUE)))) return(control)
+  levels[which.max(rows)]
+}
 
 # The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.
 tv_auc <- function(score, case, level = 0.95) {

@@ -24,20 +24,26 @@ tv_with_categories <- function(data, columns) {
   data
 }
 
-# Whether each column is called as those that tell of groups are.
-tv_names_group <- function(names) tv_called(names, GROUP_NAMES)
+# Whether each column is called as those that tell of groups are, which may be conditions that everybody gets in turn.
+tv_names_group <- function(names) tv_names_any(names, c("group", "condition"))
 
-GROUP_NAMES <- c(
-  "grupos?", "groups?", "grupo_.*", "diagnostico", "diagnosis", "dx", "braco", "arm", "brazo", "tratamento", "treatment",
-  "tratamiento", "coorte", "cohort", "cohorte", "condicao", "condition", "condicion"
-)
+# Whether each column is called as those of these kinds in data/group-columns.tsv.
+tv_names_any <- function(names, kinds) tv_called(names, CALLED$pattern[CALLED$kind %in% kinds])
 
-# A matrix with a row for each row of the table. A number stays as it is; a category has a column of 0 and 1 for each of
-# its levels but the reference, named "sexo: M contra F". What is missing stays NA.
-tv_design <- function(data, columns) {
+CALLED <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "group-columns.tsv"), quote = "")
+
+# A matrix with a row for each row of the table. A number stays as it is, or is the step between the only two, named "sexo: 3 contra
+# 1"; a category has a column of 0 and 1 for each of its levels but the reference, named "sexo: M contra F". What is missing stays
+# NA. Where several tables are compared, "whole" is the one that tells the steps and references of all.
+tv_design <- function(data, columns, whole = data) {
   parts <- lapply(columns, function(name) {
     values <- data[[name]]
-    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
+    if (is.numeric(values)) {
+      two <- sort(unique(whole[[name]]))
+      if (length(two) != 2 || diff(two) == 1) return(matrix(values, dimnames = list(NULL, name)))
+      step <- sprintf("%s: %s contra %s", name, tv_number(two[2], 6), tv_number(two[1], 6))
+      return(matrix((values - two[1]) / diff(two), dimnames = list(NULL, step)))
+    }
     values <- tv_labels(values)
     levels <- sort(unique(values))
     if (length(levels) > 30) {
@@ -46,7 +52,7 @@ tv_design <- function(data, columns) {
         "coluna."
       )
     }
-    reference <- tv_reference_level(levels)
+    reference <- tv_reference_level(levels, tabulate(match(tv_labels(whole[[name]]), levels), length(levels)))
     others <- setdiff(levels, reference)
     matrix(
       outer(values, others, "==") + 0, length(values),

@@ -174,7 +174,9 @@ cases <- list(
   list("sub-01_bold.nii", "sub-02_events.tsv", "participantes diferentes"),
   list("sub-01_ses-1_bold.nii", "sub-1_ses-01_task-mao_events.tsv", 1),
   list(paste0("S01_run", 1:2, ".nii.gz"), c("S01_run2_log.tsv", "S01_run_01_log.tsv"), 2:1),
+  list(paste0("S01_run", 3:1, ".nii.gz"), paste0("log_S01_r", 1:3, ".csv"), 3:1),
   list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1),
+  list(paste0("S01_", c("antes", "depois"), ".nii"), paste0("log_", c("post", "pre"), ".csv"), 2:1),
   list(c("run1/bold.nii", "run2/bold.nii"), c("run2/log.tsv", "run1/log.tsv"), 2:1)
 )
 for (case in cases) {

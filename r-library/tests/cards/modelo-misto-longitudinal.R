@@ -68,7 +68,7 @@ expect_near(table_named(model(as_csv(chicks)), "Testes")$`Qui-quadrado`, 2 * (ju
 # Only those seen again tell of change; "1" and "001" are one person, and at two places at one moment perhaps two.
 again <- visits[visits$t == 0 | (visits$t == 12 & visits$id %% 2), ]
 again$id <- ifelse(again$t == 0, again$id, sprintf("%03d", again$id))
-again$centro <- rep(c("x", "y"), length.out = nrow(again))
+again$centro <- c("x", "y")[as.numeric(again$id) %% 2 + 1]
 missed <- model(as_csv(rbind(again, transform(again[1, ], centro = "z"))))
 stopifnot(
   missed$metrics$Participantes == people, any(grepl("Com 20 participantes vistos em mais de um momento", tv_warnings())),

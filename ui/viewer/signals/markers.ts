@@ -1,3 +1,4 @@
+import names from '../../../r-library/lib/data/event-columns.txt?raw'
 import type { SignalAnnotation } from '../../../shared/signals'
 import { numberIn } from '../../../shared/values'
 import type { TableData } from '../../../shared/workspace'
@@ -10,39 +11,17 @@ export interface TableMarkers {
   descartadas: number
 }
 
-const COLUNAS_INICIO = ['onset', 'inicio', 'início', 'start', 'time', 'tempo', 'begin']
-const COLUNAS_DURACAO = ['duration', 'duracao', 'duração', 'dur', 'length']
-const COLUNAS_ROTULO = [
-  'trial_type',
-  'eventtype',
-  'label',
-  'rotulo',
-  'rótulo',
-  'stage',
-  'estagio',
-  'estágio',
-  'event',
-  'evento',
-  'annotation',
-  'anotacao',
-  'anotação',
-  'description',
-  'descricao',
-  'descrição',
-  'type',
-  'tipo',
-  'value',
-  'valor',
-]
+/** What the columns of event tables are called, which cards know, too. */
+const CALLED = names.split('\n').map((line) => line.split(' '))
 
 /** Null for a table without a column that says when. */
 export function marcadoresDaTabela({
   columns,
   rows,
 }: Pick<TableData, 'columns' | 'rows'>): TableMarkers | null {
-  const onsetColumn = acharColuna(columns, COLUNAS_INICIO)
-  const durationColumn = acharColuna(columns, COLUNAS_DURACAO)
-  const labelColumn = acharColuna(columns, COLUNAS_ROTULO)
+  const onsetColumn = acharColuna(columns, 'onset')
+  const durationColumn = acharColuna(columns, 'duration')
+  const labelColumn = acharColuna(columns, 'label')
   if (onsetColumn < 0) return null
   const itens = rows.flatMap((row): SignalAnnotation[] => {
     const onset = numeroDaCelula(row[onsetColumn])
@@ -57,11 +36,17 @@ export function byOnset(a: SignalAnnotation, b: SignalAnnotation): number {
   return a.onset - b.onset
 }
 
-/** The first candidate that is a column decides, wherever that column stands. */
-function acharColuna(columns: string[], candidates: string[]): number {
-  const names = columns.map((name) => (name ?? '').trim().toLowerCase())
-  const found = candidates.find((candidate) => names.includes(candidate))
-  return found ? names.indexOf(found) : -1
+/** The surest name that a column has decides, wherever that column stands. "Trial type" is "trialtype". */
+function acharColuna(columns: string[], what: 'onset' | 'duration' | 'label'): number {
+  const keys = columns.map((name) =>
+    (name ?? '')
+      .normalize('NFD')
+      .toLowerCase()
+      .replace(/[^a-z0-9]/g, ''),
+  )
+  const [, ...known] = CALLED.find(([kind]) => kind === what)!
+  const found = known.find((name) => keys.includes(name))
+  return found ? keys.indexOf(found) : -1
 }
 
 function numeroDaCelula(cell: unknown): number | null {

@@ -95,6 +95,11 @@ export default textos({
     'The analysis ended again, but left no measure, text or table that tells whether the result is the same.',
     'El análisis terminó de nuevo, pero no dejó medida, texto ni tabla que muestre si el resultado es el mismo.',
   ],
+  'historico.reexecucao.resultado.same_results': [
+    'O resultado se repetiu: medidas e dados saíram iguais. Mas o código ou uma entrada mudou desde então: veja abaixo.',
+    'The result was reproduced: measures and data came out the same. But the code or an input has changed since: see below.',
+    'El resultado se repitió: medidas y datos salieron iguales. Pero el código o una entrada cambió desde entonces: vea abajo.',
+  ],
   'historico.reexecucao.rodando': ['Rodando de novo', 'Running again', 'Ejecutando de nuevo'],
   'historico.reexecucao.rodando_texto': [
     'O veredito aparece aqui quando a nova execução terminar. Você pode sair desta tela.',
