@@ -36,7 +36,7 @@ const fromComma: Writer = (cell) => cell.replaceAll('.', '').replace(',', '.')
 /**
  * What gives a column's numbers a decimal point; null when it holds texts. The decimal mark is the one with which all cells are
  * numbers, or each cell's own where people typed "2,5" beside "2.5". Where both will do, as for "1.480", partsThousands() tells. What
- * nothing tells stands as it is written; but where commas part the columns, "1,480" stays a text.
+ * nothing tells stands as it is written.
  */
 export function pointWriter(column: string[], separator: string, mark: () => Mark): Writer | null {
   // Most columns end here, and long ones would take a while.
@@ -55,18 +55,21 @@ export function pointWriter(column: string[], separator: string, mark: () => Mar
   if (havePoint !== haveComma) return havePoint ? fromPoint : fromComma
   if (!before) return (cell) => (isWithPoint(cell) ? fromPoint(cell) : fromComma(cell))
   const thousands = partsThousands(before, cells, mark)
+  // Programs write no decimal commas between commas.
   if (!thousands && before === ',' && separator === ',' && mark() !== ',') return null
   return (before === ',') === thousands ? fromPoint : fromComma
 }
 
 /**
  * Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, and doesn't where they
- * lie among these as they stand. Else it does if the table has the other decimal mark.
+ * lie among these as they stand. Else it does if the table has the other decimal mark or, where that is unknown, if all end in 0, as
+ * counts such as "7.480" and "221.000" do.
  */
 function partsThousands(before: string, cells: string[], mark: () => Mark): boolean {
   const sizes = (some: string[]) =>
     some.map((cell) => Math.abs(Number(cell.replace(before, '')))).sort((a, b) => a - b)
-  const parted = sizes(cells.filter((cell) => cell.includes(before)))
+  const withMark = cells.filter((cell) => cell.includes(before))
+  const parted = sizes(withMark)
   const whole = cells.filter((cell) => !cell.includes(before))
   // 999 may stand for a missing value.
   const largest = sizes(whole.filter((cell) => !/^[+-]?([0789])\1*$/.test(cell))).at(-1)
@@ -74,7 +77,8 @@ function partsThousands(before: string, cells: string[], mark: () => Mark): bool
     if (parted[0]! <= 3 * largest) return true
     if (parted[0]! >= 1000 * sizes(whole)[0]! && parted.at(-1)! <= 1000 * largest) return false
   }
-  return mark() !== '' && mark() !== before
+  if (mark() !== '') return mark() !== before
+  return parted.length > 2 && withMark.every((cell) => cell.endsWith('0'))
 }
 
 /**
@@ -89,14 +93,17 @@ function holdLists(cells: string[], least = 3): boolean {
   return pairs.every((pair) => pair[0]! < pair[2]! && cells.includes(pair[0]!) && cells.includes(pair[2]!))
 }
 
-/** The decimal mark that most columns show. Where as many show either, it is the comma, unless commas part the columns. */
+/**
+ * The decimal mark that most columns show. Where as many show either, it is the comma, and where none does, '' for none; but where commas
+ * part the columns it is the point.
+ */
 export function decimalMark(columns: string[][], separator: string): Mark {
   const votes = columns.map((column): number => {
     const cells = [...new Set(column)]
     if (cells.filter(isSomeNumber).length <= cells.length / 2 || holdLists(cells, 1)) return 0
     return Math.sign(cells.filter(isWithPoint).length - cells.filter(isWithComma).length)
   })
-  if (votes.every((vote) => vote === 0)) return ''
+  if (votes.every((vote) => vote === 0) && separator !== ',') return ''
   return votes.reduce((sum, vote) => sum + vote, 0) <= (separator === ',' ? -1 : 0) ? ',' : '.'
 }
 

@@ -92,4 +92,4 @@ for (case in cases) {
 
 # Nothing tells whether 2.937 beside these is nearly 3000.
 invisible(tv_without_codes(read(c("bnp;x", paste0(c(24:40, "2.937"), ";1"))), "bnp"))
-stopifnot(any(grepl("ponto separe milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)))
+stopifnot(any(grepl("milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)))

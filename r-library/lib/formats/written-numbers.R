@@ -18,7 +18,7 @@ tv_is_number <- function(cells) {
 
 # A column's numbers with a decimal point, or NULL when it holds texts. The decimal mark is the one with which all cells are numbers, or each
 # cell's own where people typed "2,5" beside "2.5". Where both will do, as for "1.480", parts_thousands() tells. What nothing tells stands as
-# it is written, with an attribute "unsure" that holds an example; but where commas part the columns, "1,480" stays a text.
+# it is written, with an attribute "unsure" that holds an example. Semicolons part the columns because the comma is the decimal mark.
 tv_with_point <- function(cells, separator, mark) {
   # Most columns end here, and long ones would take a while.
   pointed <- utils::head(cells[grepl(".", cells, fixed = TRUE)], 20)
@@ -33,8 +33,9 @@ tv_with_point <- function(cells, separator, mark) {
   unsure <- FALSE
   if (all(point) && all(comma)) {
     thousands <- parts_thousands(before, cells, mark)
-    if (!isTRUE(thousands) && before == "," && separator == "," && mark != ",") return(NULL)
-    unsure <- is.na(thousands) && before == "." && separator != ","
+    # Programs write no decimal commas between commas.
+    if (isFALSE(thousands) && before == "," && separator == "," && mark != ",") return(NULL)
+    unsure <- is.na(thousands) && (before == "." || separator != ";")
     point[] <- (before == ",") == isTRUE(thousands)
   } else if (all(comma)) {
     point[] <- FALSE
@@ -52,7 +53,8 @@ with_point <- function(cells) tv_is_number(cells) | grepl("^[+-]?[1-9][0-9]{0,2}
 with_comma <- function(cells) with_point(chartr(".,", ",.", cells))
 
 # Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, and doesn't where they lie among
-# these as they stand. Else it does if the table has the other decimal mark, and NA if that is unknown.
+# these as they stand. Else it does if the table has the other decimal mark. If that is unknown, it does where all end in 0, as counts such as
+# "7.480" and "221.000" do, and else is NA.
 parts_thousands <- function(before, cells, mark) {
   size <- abs(as.numeric(sub(before, "", cells, fixed = TRUE)))
   parted <- grepl(before, cells, fixed = TRUE)
@@ -62,7 +64,8 @@ parts_thousands <- function(before, cells, mark) {
     if (min(size[parted]) <= 3 * max(whole)) return(TRUE)
     if (min(size[parted]) >= 1000 * min(size[!parted]) && max(size[parted]) <= 1000 * max(whole)) return(FALSE)
   }
-  if (mark == "") NA else mark != before
+  if (mark != "") return(mark != before)
+  if (sum(parted) > 2 && all(endsWith(cells[parted], "0"))) TRUE else NA
 }
 
 # Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
@@ -76,12 +79,13 @@ tv_holds_lists <- function(cells, least = 3) {
   length(pairs) >= least && any(second != "5") && all(first < second & first %in% cells & second %in% cells)
 }
 
-# The decimal mark that most columns show, "" where none does. Where as many show either, it is the comma, unless commas part the columns.
+# The decimal mark that most columns show. Where as many show either, it is the comma, and where none does, "" for none; but where commas part
+# the columns it is the point.
 tv_decimal_mark <- function(columns, separator) {
   votes <- vapply(columns, function(cells) {
     point <- with_point(cells)
     comma <- with_comma(cells)
     if (sum(point | comma) <= length(cells) / 2 || tv_holds_lists(cells, 1)) 0 else sign(sum(point) - sum(comma))
   }, 0)
-  if (all(votes == 0)) "" else if (sum(votes) <= -(separator == ",")) "," else "."
+  if (all(votes == 0) && separator != ",") "" else if (sum(votes) <= -(separator == ",")) "," else "."
 }

@@ -1,9 +1,8 @@
-# What the cells of a measure say where people, programs and registers wrote more than numbers: a number, perhaps with a unit, that there is no
-# value, or something else.
+# What the cells of a measure say where people, programs and registers wrote more than bare numbers. A cell is a number, perhaps with a unit;
+# a limit such as "<0,01"; a gap; or another text. Nine in ten make a column of numbers, gaps and limits aside.
 
-# For texts of a column: "numeric" says whether it is one of numbers, which nine in ten cells have to be, gaps and limits such as "<1"
-# aside. "number" are the texts of the numbers without their unit (NA elsewhere), "nothing" marks the cells that say there is no value,
-# "other" those that hold something else, as limits do.
+# For texts of a column: "numeric" says whether it is one of numbers. "number" are the texts of the numbers without their unit (NA elsewhere),
+# "nothing" marks the gaps, "other" the limits and texts.
 tv_said <- function(cells, heading = "") {
   # Web pages write blanks of their own.
   cells <- gsub("\\h+", " ", cells, perl = TRUE)
@@ -14,54 +13,78 @@ tv_said <- function(cells, heading = "") {
   }
   place <- match(cells, values)
   count <- tabulate(place, length(values))
-  number <- without_unit(values, count, heading)
-  limit <- grepl(LIMIT, tv_without_accents(values), perl = TRUE)
-  number[limit] <- NA
-  is <- !is.na(number)
-  nothing <- !is & says_nothing(values, count, sum(count[is]) > sum(count) / 2)
-  most <- sum(count[is]) >= 0.9 * sum(count[!nothing & !limit])
-  # "007" is a code. A few kinds are classes, as "3+" is beside 0, 1 and 2, or "1.5T" beside "3T".
-  kinds <- length(unique(number[is]))
-  classes <- kinds < 2 || kinds <= 5 && (any(limit) || all(values[is] != number[is]))
-  numeric <- most && !classes && !any(grepl("^0[0-9]", number))
-  list(numeric = numeric, number = number[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
+  limit <- is_limit(values)
+  measure <- with_unit(values)
+  is <- !limit & has_usual_unit(measure, count, heading)
+  # "2,5,1" alone is a slip, but beside "2,5" it lists choices.
+  lists <- any(grepl("^[0-9],[0-9]$", values)) && tv_holds_lists(values)
+  if (lists || are_classes(measure[is, ], count[is], any(limit))) is[] <- FALSE
+  among_numbers <- sum(count[is]) > sum(count) / 2
+  nothing <- !is & (if (among_numbers) is_gap_among_numbers(values) else is_gap_among_texts(values, count, heading))
+  # "007" is a code.
+  numeric <- any(is) && sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && !any(grepl("^0[0-9]+$", values))
+  list(numeric = numeric, number = replace(measure$number, !is, NA)[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
 }
 
-# "< 0,5", "<LOD", "89+", "inferior a 5", "indetectável" and "undetermined".
-LIMIT <- paste0(
-  "[<>\u2264\u2265]|^[0-9.,]+ ?(\\+|(ou|o|or) (mais|mas|more))$|detect|determin|",
-  "^(abaixo|acima|below|above|(inf|sup)erior|menor|mayor|maior|less|more|under|over) .*[0-9]"
-)
+# One of several words, as a pattern. "inform*" stands for all that begin so.
+any_of <- function(words) paste0("(", gsub("*", "[a-z]*", gsub(" ", "|", words, fixed = TRUE), fixed = TRUE), ")")
 
-# Numbers without their unit, and without a currency before them: "57,1 kg", "11 anos", "R$ 1.200". One with another unit than most is no such
-# number, but where most have none it counts if it lies near them.
-without_unit <- function(values, count, heading) {
+# "< 0,5", "<LOD", "89+", "inferior a 5", "indetectável" and "undetermined".
+is_limit <- function(values) {
+  text <- tv_without_accents(values)
+  grepl(paste0("[<>\u2264\u2265]|^[0-9.,]+ ?[+]$|detect|determin|^", any_of(BEYOND), " .*[0-9]"), text, perl = TRUE)
+}
+
+BEYOND <- "abaixo acima below above under over inferior superior menor maior mayor less more"
+
+# The numbers of values such as "57,1 kg", "R$ 1.200" and "24/30", and their units; NA where a value is none.
+with_unit <- function(values) {
   # Word processors have a minus of their own. Laboratories mark what is high and low: "5,3*", "1,8 (H)".
   plain <- tv_join_thousands(sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE))
-  plain <- sub("^0+(?=[0-9]+ ?\\p{L}{2})| ?\\([HL]\\)$| [HL]$", "", plain, perl = TRUE)
-  plain <- trimws(plain, whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
-  plain[!grepl(WITH_UNIT, plain, perl = TRUE)] <- NA
-  number <- sub(WITH_UNIT, "\\1", plain, perl = TRUE)
-  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL".
-  unit <- sub("(?<=\\w{2})s$|\\.$", "", tv_without_accents(gsub(" ", "", sub(WITH_UNIT, "\\2", plain, perl = TRUE))), perl = TRUE)
+  plain <- trimws(sub(" ?\\([HL]\\)$| [HL]$", "", plain), whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
+  parts <- "^(?:[A-Z]{0,3}\\p{Sc} ?)?([+-]?[0-9.,]*[0-9](?:[eE][+-]?[0-9]+)?) ?(\\D.*)?$"
+  plain[!grepl(parts, plain, perl = TRUE)] <- NA
+  number <- sub(parts, "\\1", plain, perl = TRUE)
+  unit <- tv_without_accents(sub(parts, "\\2", plain, perl = TRUE))
+  # "07 anos" are 7, though "07" is a code.
+  number <- ifelse(unit == "", number, sub("^0+(?=[0-9])", "", number, perl = TRUE))
   # Money has no three decimals: "R$ 3.097" are three thousand.
   if (any(grepl("\\p{Sc}", values, perl = TRUE))) number <- gsub("(?<!^0)[.,](?=[0-9]{3}([.,]|$))", "", number, perl = TRUE)
-  if (all(unit %in% c("", NA))) return(number)
-  rows <- tapply(count, factor(unit), sum)
+  number[!tv_is_some_number(number) | !is_unit(unit)] <- NA
+  # "ano" and "anos" are one, and so are "mg/dL" and "mg / dL".
+  unit <- sub("(?<=\\w{2})s$|[.]$", "", gsub(" ", "", unit, fixed = TRUE), perl = TRUE)
+  data.frame(number, unit = replace(unit, is.na(number), NA))
+}
+
+# A unit begins with a letter or a sign, and neither a second number nor "e meio" follows. "24/30" are points of thirty.
+is_unit <- function(text) {
+  begins <- grepl("^($|/?[\\p{L}\\p{Sc}%\u00b0]|/[1-9][0-9]+$)", text, perl = TRUE)
+  # Laboratories count by "x 10³/µL".
+  goes_on <- grepl("(?<!x) [0-9]| (e|y|and|o|ou|or) ", text, perl = TRUE)
+  begins & !goes_on & !grepl(paste0("^", any_of(NO_UNITS), "$|^[\u00aa\u00ba](?!c)"), text, perl = TRUE)
+}
+
+# "1k" and "2 mil" are thousands, "7O" is a slip, and "02/jan" is what spreadsheets make of 2.1.
+NO_UNITS <- "k mil o /jan /ene /fev /feb /mar /abr /apr /mai /may /jun /jul /ago /aug /set /sep /out /oct /nov /dez /dec /dic"
+
+# Whether numbers have the unit that most have, or none. Another one counts if it begins alike, as "a" for "anos", and the number lies near the
+# others. Where most have none any does, but beside 24 neither "6 meses", unless the heading says months, nor "1/2".
+has_usual_unit <- function(measure, count, heading) {
+  unit <- measure$unit
+  is <- !is.na(unit)
+  if (all(unit[is] == "")) return(is)
+  rows <- tapply(count, unit, sum)
   usual <- names(rows)[which.max(rows)]
-  if (are_labels(values[!is.na(unit)]) && max(rows[names(rows) != ""]) <= sum(rows) / 2) return(replace(number, TRUE, NA))
-  # Beside 24, "6 months" are no 6 unless the heading says months, and "1/2" is no 1.
-  key <- tv_column_key(heading)
-  months <- usual == "" & (grepl(MONTHS, unit) & !grepl(MONTHS, key) | unit == "m" & grepl("idade|edad|age", key))
-  # "a" is short for "anos".
-  alike <- (startsWith(unit, usual) | startsWith(usual, unit)) & !months & !grepl("^/[0-9]", unit)
-  replace(number, !unit %in% c("", usual) & !(alike & are_near(number, number[unit %in% usual])), NA)
+  alike <- startsWith(unit, usual) | startsWith(usual, unit)
+  if (usual == "") {
+    key <- tv_column_key(heading)
+    months <- grepl(MONTHS, unit) & !grepl(MONTHS, key) | unit == "m" & grepl("idade|edad|age", key)
+    alike <- !months & !grepl("^/[0-9]", unit)
+  }
+  is & (unit %in% c("", usual) | alike & are_near(measure$number, measure$number[unit %in% usual]))
 }
 
 MONTHS <- "(^|_)(mes|mon|sem|wee)"
-
-# Few small numbers, some of them with a letter behind: 2 and 2F, 4A and 4B. "7h" are hours.
-are_labels <- function(values) length(values) <= 12 && all(grepl("^[0-9]{1,3}( ?(?![hHoO])\\p{L}[0-9]?)?$", values, perl = TRUE))
 
 # Whether numbers may be of the same kind as others: "1,72" is not beside 150 to 190.
 are_near <- function(numbers, others) {
@@ -69,54 +92,66 @@ are_near <- function(numbers, others) {
   size(numbers) >= min(size(others)) / 3 & size(numbers) <= max(size(others)) * 3
 }
 
-# Laboratories count by "x10³/µL", and filter "mL/min/1,73 m²". "24/30" are 24 points. But "2 anos e meio" are more than two, "02/jan" is what
-# spreadsheets make of 2.1, and "1k" is a thousand.
-WITH_UNIT <- paste0(
-  "^(?:[A-Z]{0,3}\\p{Sc} ?)?([+-]?(?:[0-9]{1,3}(?:[.,][0-9]{3})+(?:[.,][0-9]+)?|[0-9]*[.,]?[0-9]+)(?:[eE][+-]?[0-9]+)?) ?(|/[1-9][0-9]+|",
-  "(?!.* (?:e|y|and) |[OoKk]$|[\u00aa\u00ba](?!C)|/(?:jan|fev|feb|mar|abr|apr|ma[iy]|ju[nl]|ago|aug|set|sep|out|oct|nov|de[zc])$)",
-  "(?:x ?10\\S*|/?[\\p{L}\\p{Sc}%\u00b0])(?:(?! [0-9]).)*)$"
-)
-
-# Marks without a word, what spreadsheets write where they failed ("#N/D"), and texts that nobody knew, answered or wrote down what is asked.
-# That something wasn't done is a result, though no number.
-says_nothing <- function(values, count, among_numbers) {
-  # "9 - Ignorado" and "[not stated]" say the same as the words, but only spreadsheets write "(blank)" and "(vazio)".
-  text <- gsub("^[0-9]+ ?[=:.)-]+ ?(?=\\p{L})|^[(<[](?!blank|vaz|na>)|(?<!blank|vazio|<na)[)>\\]]$", "", tv_without_accents(values), perl = TRUE)
-  many <- !among_numbers & count >= 0.2 * sum(count)
-  # "-" is a result where "+" is another.
-  mark <- !grepl("[[:alnum:]+<>=%]", text) & !any(grepl("^[^[:alnum:]]*\\+[^[:alnum:]]*$", text))
-  # "ND" may also be a group's name, or a state's. "I" and "U" are unknown beside M and F, or yes and no.
-  short <- grepl("^n\\.?[adi]\\.?$", text) & !many & !(all(grepl("^[a-z]{2}$", text)) & length(text) > 5)
-  short <- short | text %in% c("i", "u") & paste(sort(setdiff(text, c("i", "u"))), collapse = "") %in% c("fm", "ns", "ny")
-  undone <- among_numbers & grepl(paste0("^", DENIED, DONE, "|", ABSENT), text, perl = TRUE)
-  mark | short | undone | grepl(NOTHING, text) | denies(text, many)
+# Whether a few numbers are classes: all with a unit, as "1.5T" and "3T", or beside a limit, as 0, 1, 2 and "3+", or some with a letter, as
+# 2 and "2F", or "4A" and "4B". "7h" are hours.
+are_classes <- function(measure, count, limits) {
+  kinds <- length(unique(measure$number))
+  letter <- grepl("^[a-gi-z][0-9]?$", measure$unit)
+  letters <- any(letter) && nrow(measure) <= 12 && max(tapply(count[letter], measure$unit[letter], sum)) <= sum(count) / 2
+  kinds < 2 || letters || kinds <= 5 && (limits || all(measure$unit != ""))
 }
 
-NOTHING <- paste0(
-  "^(#.*|[ns]/[acdinr]|ns/n[cr]|<na>|\\((blank|vazio)\\)|ign\\.?|ignorad[oa]|missing|unk|(em|en) (branco|blanco)|",
-  "dados? (perdid|ausent|falt).*)$"
-)
-ABSENT <- "^(recus|refus|declin|ausente|absent|falt|vazi|vaci)|^(dk|n\\.?[a-z]\\.?|s/[a-z])$"
-
-# Whether texts deny that something is known, answered or written down. Who doesn't respond to a treatment is a group, and so are those without
-# known allergies: then many say so, or others say the contrary.
-denies <- function(text, many) {
-  found <- grepl(paste0("^", DENIED, "(?:", TOLD, "[a-z]*(?: |/|$)(?:not? |nao )?)+$"), text, perl = TRUE)
-  word <- sub(paste0("^(?=n|s[ei])", DENIED, "(", TOLD, ").*|.*"), "\\1", text, perl = TRUE)
-  word <- sub("respo|answer", "respo|answer|complet|parcia|partial", word)
-  contrary <- vapply(word, function(word) nchar(word) > 3 && any(grepl(word, text[!found])), NA)
-  found & !contrary & !(many & grepl("respo|conhec|conoc", word))
+# Among numbers a gap is whatever says that nothing was told or done.
+is_gap_among_numbers <- function(values) {
+  words <- words_of(values)
+  is_gap_anywhere(values) | grepl("^(n ?[a-z]|s [a-z]|dk)$", words) | grepl(paste0("^", any_of(ABSENT)), words) | denies(words, paste(TOLD, DONE))
 }
 
-DENIED <- paste0(
-  "(?:(?:dado|dato|data|informa)[a-z]* )?(?:nao|not?|n|s/|sem|sin|un|des|(?:do|did|does)(?: not|n.?t)|(?:pref|recus|refus|declin)[a-z]*) ?",
-  "(?:(?:se|to|foi|nao|no|not) )*"
+# Among texts it is what says that nothing was told. What wasn't done is a result there, and so is what others, or the heading, tell the contrary
+# of. Who doesn't respond to a treatment is a group, and so are those without known allergies, if a fifth are.
+is_gap_among_texts <- function(values, count, heading) {
+  words <- words_of(values)
+  many <- count >= 0.2 * sum(count)
+  denied <- denies(words, TOLD)
+  others <- c(words[!denied], words_of(heading))
+  for (word in strsplit(gsub("*", "", TOLD, fixed = TRUE), " ")[[1]]) {
+    same <- denied & nchar(word) > 3 & grepl(paste0("^[ns].*", word), words)
+    if (any(same) && any(grepl(word, others, fixed = TRUE))) denied[same] <- FALSE
+  }
+  denied <- denied & !(many & grepl("^[ns].*(respo|conhec|conoc)", words))
+  # "ND" may also be a group's name, or a state's beside others. "I" and "U" are unknown beside M and F, or yes and no.
+  states <- all(grepl("^[a-z]{2}$", words)) && length(words) > 3
+  answers <- paste(sort(setdiff(words, c("i", "u"))), collapse = "")
+  denied | is_gap_anywhere(values) | grepl("^n[adi]$", words) & !many & !states | words %in% c("i", "u") & answers %in% c("fm", "ns", "ny")
+}
+
+# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D" and "(vazio)". "-" is a result where "+" is one.
+is_gap_anywhere <- function(values) {
+  text <- tv_without_accents(values)
+  mark <- !grepl("[[:alnum:]+<>=%]", text) & !any(grepl("^[^[:alnum:]]*[+][^[:alnum:]]*$", text))
+  mark | startsWith(text, "#") | text %in% c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco") | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
+}
+
+# "9 - Ignorado" and "[not stated]" say the same as their words.
+words_of <- function(values) trimws(gsub("[^a-z]+", " ", gsub("['\u2019]", "", tv_without_accents(values))))
+
+# Whether texts deny what was told, and say nothing else: "não informado", "prefer not to answer", "dado ausente", "unknown".
+denies <- function(words, told) {
+  found <- grepl(paste0("^(", any_of(paste(DENIED, told, UNKNOWN, FILLING)), "( |$))+$"), words, perl = TRUE)
+  for (some in c(DENIED, told)) found[found] <- grepl(paste0("\\b", any_of(paste(some, UNKNOWN)), "\\b"), words[found], perl = TRUE)
+  found
+}
+
+DENIED <- "nao no not n sem sin s dont didnt doesnt recus* refus* declin* ausente* perdid* falt*"
+TOLD <- paste(
+  "inform* respo* answer* contest* sab* say soub* se sei know* conhec* conoc* regist* record* report* declar* stat* specif* especif* preench*",
+  "dado* dato* data info diz* dic* decir* dispon* avail* const* disclos* sure"
 )
-TOLD <- paste0(
-  "(?:sa[bpy]|soub|sei?$|know|con(?:he|o)c|inform|respo|answer|contest|regist|record|report|declar|stat|e?specif|preench|dad[oa]|dat[oa]|",
-  "di[zc]|decir|disp|avail|const|disclos|sure|refus)"
-)
-DONE <- "(?:fez|feit|hecho|done|realiz|colet|colh|collect|med|meas|test|apli|appli|aval|eval|assess|afer)"
+DONE <- "fez feit* hecho done realiz* colet* colh* collect* medid* meas* test* apli* appli* aval* eval* assess* afer*"
+# These deny and tell at once.
+UNKNOWN <- "unknown unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
+FILLING <- "se to foi do does did quis prefer* prefie* prefir*"
+ABSENT <- "recus* refus* declin* ausente* absent* falt* vazi* vaci*"
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
 tv_row_columns <- function(data, person = tv_person_column(data)) {
