@@ -19,20 +19,16 @@ tv_said <- function(cells, heading = "") {
   # "2,5,1" alone is a slip, but beside "2,5" it lists choices.
   lists <- any(grepl("^[0-9],[0-9]$", values)) && tv_holds_lists(values)
   if (lists || are_classes(measure[is, ], count[is], any(limit))) is[] <- FALSE
-  among_numbers <- sum(count[is]) > sum(count) / 2
-  nothing <- !is & (if (among_numbers) is_gap_among_numbers(values) else is_gap_among_texts(values, count, heading))
+  nothing <- !is & (if (sum(count[is]) > sum(count) / 2) tv_is_gap_among_numbers(values) else tv_is_gap_among_texts(values, count, heading))
   # "007" is a code.
   numeric <- any(is) && sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && !any(grepl("^0[0-9]+$", values))
   list(numeric = numeric, number = replace(measure$number, !is, NA)[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
 }
 
-# One of several words, as a pattern. "inform*" stands for all that begin so.
-any_of <- function(words) paste0("(", gsub("*", "[a-z]*", gsub(" ", "|", words, fixed = TRUE), fixed = TRUE), ")")
-
 # "< 0,5", "<LOD", "89+", "inferior a 5", "indetectável" and "undetermined".
 is_limit <- function(values) {
   text <- tv_without_accents(values)
-  grepl(paste0("[<>\u2264\u2265]|^[0-9.,]+ ?[+]$|detect|determin|^", any_of(BEYOND), " .*[0-9]"), text, perl = TRUE)
+  grepl(paste0("[<>\u2264\u2265]|^[0-9.,]+ ?[+]$|detect|determin|^", tv_any_of(BEYOND), " .*[0-9]"), text, perl = TRUE)
 }
 
 BEYOND <- "abaixo acima below above under over inferior superior menor maior mayor less more"
@@ -61,7 +57,7 @@ is_unit <- function(text) {
   begins <- grepl("^($|/?[\\p{L}\\p{Sc}%\u00b0]|/[1-9][0-9]+$)", text, perl = TRUE)
   # Laboratories count by "x 10³/µL".
   goes_on <- grepl("(?<!x) [0-9]| (e|y|and|o|ou|or) ", text, perl = TRUE)
-  begins & !goes_on & !grepl(paste0("^", any_of(NO_UNITS), "$|^[\u00aa\u00ba](?!c)"), text, perl = TRUE)
+  begins & !goes_on & !grepl(paste0("^", tv_any_of(NO_UNITS), "$|^[\u00aa\u00ba](?!c)"), text, perl = TRUE)
 }
 
 # "1k" and "2 mil" are thousands, "7O" is a slip, and "02/jan" is what spreadsheets make of 2.1.
@@ -100,58 +96,6 @@ are_classes <- function(measure, count, limits) {
   letters <- any(letter) && nrow(measure) <= 12 && max(tapply(count[letter], measure$unit[letter], sum)) <= sum(count) / 2
   kinds < 2 || letters || kinds <= 5 && (limits || all(measure$unit != ""))
 }
-
-# Among numbers a gap is whatever says that nothing was told or done.
-is_gap_among_numbers <- function(values) {
-  words <- words_of(values)
-  is_gap_anywhere(values) | grepl("^(n ?[a-z]|s [a-z]|dk)$", words) | grepl(paste0("^", any_of(ABSENT)), words) | denies(words, paste(TOLD, DONE))
-}
-
-# Among texts it is what says that nothing was told. What wasn't done is a result there, and so is what others, or the heading, tell the contrary
-# of. Who doesn't respond to a treatment is a group, and so are those without known allergies, if a fifth are.
-is_gap_among_texts <- function(values, count, heading) {
-  words <- words_of(values)
-  many <- count >= 0.2 * sum(count)
-  denied <- denies(words, TOLD)
-  others <- c(words[!denied], words_of(heading))
-  for (word in strsplit(gsub("*", "", TOLD, fixed = TRUE), " ")[[1]]) {
-    same <- denied & nchar(word) > 3 & grepl(paste0("^[ns].*", word), words)
-    if (any(same) && any(grepl(word, others, fixed = TRUE))) denied[same] <- FALSE
-  }
-  denied <- denied & !(many & grepl("^[ns].*(respo|conhec|conoc)", words))
-  # "ND" may also be a group's name, or a state's beside others. "I" and "U" are unknown beside M and F, or yes and no.
-  states <- all(grepl("^[a-z]{2}$", words)) && length(words) > 3
-  answers <- paste(sort(setdiff(words, c("i", "u"))), collapse = "")
-  denied | is_gap_anywhere(values) | grepl("^n[adi]$", words) & !many & !states | words %in% c("i", "u") & answers %in% c("fm", "ns", "ny")
-}
-
-# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D" and "(vazio)". "-" is a result where "+" is one.
-is_gap_anywhere <- function(values) {
-  text <- tv_without_accents(values)
-  mark <- !grepl("[[:alnum:]+<>=%]", text) & !any(grepl("^[^[:alnum:]]*[+][^[:alnum:]]*$", text))
-  mark | startsWith(text, "#") | text %in% c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco") | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
-}
-
-# "9 - Ignorado" and "[not stated]" say the same as their words.
-words_of <- function(values) trimws(gsub("[^a-z]+", " ", gsub("['\u2019]", "", tv_without_accents(values))))
-
-# Whether texts deny what was told, and say nothing else: "não informado", "prefer not to answer", "dado ausente", "unknown".
-denies <- function(words, told) {
-  found <- grepl(paste0("^(", any_of(paste(DENIED, told, UNKNOWN, FILLING)), "( |$))+$"), words, perl = TRUE)
-  for (some in c(DENIED, told)) found[found] <- grepl(paste0("\\b", any_of(paste(some, UNKNOWN)), "\\b"), words[found], perl = TRUE)
-  found
-}
-
-DENIED <- "nao no not n sem sin s dont didnt doesnt recus* refus* declin* ausente* perdid* falt*"
-TOLD <- paste(
-  "inform* respo* answer* contest* sab* say soub* se sei know* conhec* conoc* regist* record* report* declar* stat* specif* especif* preench*",
-  "dado* dato* data info diz* dic* decir* dispon* avail* const* disclos* sure"
-)
-DONE <- "fez feit* hecho done realiz* colet* colh* collect* medid* meas* test* apli* appli* aval* eval* assess* afer*"
-# These deny and tell at once.
-UNKNOWN <- "unknown unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
-FILLING <- "se to foi do does did quis prefer* prefie* prefir*"
-ABSENT <- "recus* refus* declin* ausente* absent* falt* vazi* vaci*"
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
 tv_row_columns <- function(data, person = tv_person_column(data)) {

@@ -1,0 +1,57 @@
+# Which texts of a column are gaps: what nobody knew, answered or wrote down is no value. What wasn't done is a result, but among numbers a gap.
+
+tv_is_gap_among_numbers <- function(values) {
+  words <- words_of(values)
+  is_gap_anywhere(values) | denies(words, paste(TOLD, DONE)) | grepl(paste0("^(n ?[a-z]|s [a-z]|dk)$|^", tv_any_of(ABSENT)), words)
+}
+
+# "count" says how many rows have each.
+tv_is_gap_among_texts <- function(values, count, heading = "") {
+  words <- words_of(values)
+  many <- count >= 0.2 * sum(count)
+  denied <- denies(words, TOLD)
+  # "Sem resposta" is a result beside "resposta parcial", or where the heading asks for one. So is "não respondeu", as "no conocidas" for
+  # allergies, if a fifth have it.
+  result <- denied & grepl("^(nao|no|not|sem|sin) ", words)
+  others <- c(words[!denied], words_of(heading))
+  result[result] <- vapply(sub(".* (.{5}).*", "\\1", words[result]), function(told) any(grepl(told, others, fixed = TRUE)), NA) |
+    many[result] & grepl("respo|conhec|conoc", words[result])
+  # "ND" may also be a group, or a state among others. "I" and "U" are unknown beside M and F, or yes and no.
+  states <- all(grepl("^[a-z]{2}$", words)) && length(words) > 3
+  answers <- paste(sort(setdiff(words, c("i", "u"))), collapse = "")
+  is_gap_anywhere(values) | denied & !result | grepl("^n[adi]$", words) & !many & !states | words %in% c("i", "u") & answers %in% c("fm", "ns", "ny")
+}
+
+# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D" and "(vazio)".
+is_gap_anywhere <- function(values) {
+  text <- tv_without_accents(values)
+  # "-" is a result where "+" is another.
+  mark <- !grepl("[[:alnum:]+<>=%]", text) & !any(grepl("^[^[:alnum:]]*[+][^[:alnum:]]*$", text))
+  mark | startsWith(text, "#") | text %in% WRITTEN_FOR_NOTHING | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
+}
+
+WRITTEN_FOR_NOTHING <- c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco")
+
+# Small letters with a blank between words: "9 - Ignorado" and "[ignorado]" say the same.
+words_of <- function(values) trimws(gsub("[^a-z]+", " ", gsub("['\u2019]", "", tv_without_accents(values))))
+
+# Whether texts deny that something was told, and say nothing else: "não informado", "prefer not to answer", "dado ausente", "unknown".
+denies <- function(words, told) {
+  found <- grepl(paste0("^(", tv_any_of(paste(DENIED, ABSENT, told, UNKNOWN, FILLING)), "( |$))+$"), words, perl = TRUE)
+  for (some in c(paste(DENIED, ABSENT), told)) found[found] <- grepl(paste0("\\b", tv_any_of(paste(some, UNKNOWN)), "\\b"), words[found], perl = TRUE)
+  found
+}
+
+# One of several words, as a pattern. "inform*" stands for all that begin so.
+tv_any_of <- function(words) paste0("(", gsub("*", "[a-z]*", gsub(" ", "|", words, fixed = TRUE), fixed = TRUE), ")")
+
+DENIED <- "nao no not n sem sin s dont didnt doesnt"
+ABSENT <- "recus* refus* declin* ausente* absent* perdid* falt* vazi* vaci*"
+TOLD <- paste(
+  "inform* respo* answer* contest* sab* say soub* se sei know* conhec* conoc* regist* record* report* declar* stat* specif* especif* preench*",
+  "dado* dato* data info diz* dic* decir* dispon* avail* const* disclos* sure"
+)
+DONE <- "fez feit* hecho done realiz* colet* colh* collect* medid* meas* test* apli* appli* aval* eval* assess* afer*"
+# These deny and tell at once.
+UNKNOWN <- "unknown unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
+FILLING <- "se to foi do does did quis prefer* prefie* prefir*"
