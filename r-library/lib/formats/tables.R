@@ -13,27 +13,19 @@ tv_read_table <- function(path, whole = FALSE) written(tv_table_cells(path, whol
 # left out, merged cells resolved, and labels that differ in case by a slip are one. What was no number is kept, with its row, for
 # tv_without_codes(), which names it. Columns that say whose a row is, from where and which visit stay as tv_read_table() gives them.
 tv_read_measures <- function(path) tv_uncompiled({
-  table <- tv_table_cells(path)
-  read <- written(table)
-  for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
-    found <- remarks(read$data)
-    if (!any(found)) next
-    table$cells <- table$cells[!found, , drop = FALSE]
-    table$rows <- table$rows[!found]
-    read <- written(table)
-  }
+  read <- without_remarks(tv_table_cells(path))
   data <- read$data
   person <- tv_person_column(data)
   if (!is.null(person)) data[[person]][names_nobody(data[[person]])] <- NA
-  unread <- list()
-  unsure <- read$unsure
   worded <- setdiff(names(data)[vapply(data, is.character, NA)], tv_row_columns(data, person))
   all_said <- lapply(stats::setNames(nm = worded), function(name) tv_said(data[[name]], name))
   measures <- lapply(Filter(function(said) said$numeric, all_said), function(said) said$number[!is.na(said$number)])
-  delayedAssign("mark", read$mark(measures))
+  delayedAssign("mark", tv_decimal_mark(c(read$numbers, measures), read$separator))
+  unread <- list()
+  unsure <- read$unsure
   for (name in worded) {
     said <- all_said[[name]]
-    numbers <- if (said$numeric) tv_with_point(measures[[name]], table$separator, mark)
+    numbers <- if (said$numeric) tv_with_point(measures[[name]], read$separator, mark)
     if (is.null(numbers)) {
       texts <- replace(data[[name]], said$nothing, NA)
       data[[name]] <- if (length(unique(texts)) <= length(texts) / 2) tv_labels(texts, whole = TRUE) else texts
@@ -46,6 +38,19 @@ tv_read_measures <- function(path) tv_uncompiled({
   sum <- tv_sum_row(data)
   structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread, unsure = unlist(unsure))
 })
+
+# What is written in a table, but for the rows that are nobody's. A column of measures may only show as one without them.
+without_remarks <- function(table) {
+  read <- written(table)
+  for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
+    found <- remarks(read$data)
+    if (!any(found)) next
+    table$cells <- table$cells[!found, , drop = FALSE]
+    table$rows <- table$rows[!found]
+    read <- written(table)
+  }
+  read
+}
 
 # R compiles what it runs twice, which takes longer than looking at most tables.
 tv_uncompiled <- function(expr) {
@@ -102,30 +107,31 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
   chosen
 }
 
-# The data frame of a table's cells, and what tells the decimal "mark" of all its columns and of "measures" without their units: few tables need it.
+# A table's cells as a data frame. With it the texts of each column's "numbers", from which the decimal mark is told, and for columns where
+# nothing tells it an example that is "unsure".
 written <- function(table) {
-  # Long tables repeat themselves: each value is looked at once.
-  columns <- lapply(seq_along(table$header), function(j) {
-    cells <- table$cells[, j]
-    values <- unique(cells)
-    # Excel's thousands button writes 0 as " -   ".
-    text <- replace(tv_trim(values), grepl("^ ([A-Z]*\\p{Sc} ?)?- {2,}$", values, perl = TRUE), "0")
-    present <- !tv_is_missing(text)
-    list(text = text, present = present, number = tv_join_thousands(text[present]), place = match(cells, values))
-  })
-  mark_with <- function(measures = NULL) tv_decimal_mark(c(lapply(columns, `[[`, "number"), measures), table$separator)
-  delayedAssign("mark", mark_with())
-  numbers <- lapply(columns, function(column) if (any(column$present)) tv_with_point(column$number, table$separator, mark))
+  columns <- lapply(seq_along(table$header), function(j) present_cells(table$cells[, j]))
+  numbers <- lapply(columns, `[[`, "number")
+  # Few tables need it.
+  delayedAssign("mark", tv_decimal_mark(numbers, table$separator))
+  pointed <- lapply(numbers, function(cells) if (length(cells)) tv_with_point(cells, table$separator, mark))
   data <- Map(function(column, numbers) {
-    present <- column$present
+    if (!is.null(numbers)) return(as.numeric(replace(rep(NA, length(column$text)), column$present, numbers))[column$place])
     # Laboratories call a test "Na", beside "K" and "TSH", and a gene "Null". Clinicians write "nil" for none.
-    if (any(present) && is.null(numbers)) present <- present | column$text %in% c("Na", "Null", "nil", "Nil", "NIL")
-    values <- replace(column$text, !present, NA)
-    if (!is.null(numbers)) values <- as.numeric(replace(values, present, numbers))
-    values[column$place]
-  }, columns, numbers)
+    said <- column$present | any(column$present) & column$text %in% c("Na", "Null", "nil", "Nil", "NIL")
+    replace(column$text, !said, NA)[column$place]
+  }, columns, pointed)
   list(
-    data = structure(data, names = table$header, row.names = table$rows, class = "data.frame"), mark = mark_with,
-    unsure = stats::setNames(lapply(numbers, attr, "unsure"), table$header)
+    data = structure(data, names = table$header, row.names = table$rows, class = "data.frame"), numbers = numbers,
+    unsure = stats::setNames(lapply(pointed, attr, "unsure"), table$header), separator = table$separator
   )
+}
+
+# Long columns repeat themselves: each text is looked at once, and "place" says where it stands.
+present_cells <- function(cells) {
+  values <- unique(cells)
+  # Excel's thousands button writes 0 as " -   ".
+  text <- replace(tv_trim(values), grepl("^ ([A-Z]*\\p{Sc} ?)?- {2,}$", values, perl = TRUE), "0")
+  present <- !tv_is_missing(text)
+  list(text = text, present = present, number = tv_join_thousands(text[present]), place = match(cells, values))
 }
