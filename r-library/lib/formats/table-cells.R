@@ -6,50 +6,31 @@
 # Columns without a heading are called coluna_1, coluna_2 and so on, in files without any headings too. "whole" as in tv_read_table().
 tv_table_cells <- function(path, whole = FALSE) {
   name <- basename(path)
-  if (!file.exists(path)) {
-    tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
-  }
-  bytes <- readBin(path, "raw", file.size(path))
-  # Excel's "Unicode text" is UTF-16.
-  is_wide <- paste(utils::head(bytes, 2), collapse = "") %in% c("fffe", "feff")
-  if (is_wide) bytes <- iconv(list(bytes), "UTF-16", "UTF-8", sub = "", toRaw = TRUE)[[1]]
-  if (any(utils::head(bytes, 8192) == 0)) {
-    tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
-  }
-  if (length(grepRaw("[^\x01-\x20]", bytes)) == 0) tv_fail("A tabela “", name, "” está vazia.")
-
-  text <- text_of(bytes)
-  # A first line may tell Excel the separator. R itself writes "a" "b".
-  told <- grepl("^sep=[^\r\n]([\r\n]|$)", text, ignore.case = TRUE, perl = TRUE, useBytes = TRUE)
-  blanks <- grepl("^\"[^\"]*\" \"", text, perl = TRUE, useBytes = TRUE)
-  marks <- if (told) substr(text, 5, 5) else if (blanks) " " else "\t,;"
-  text <- without_quotes(if (told) substring(text, 6) else text, marks)
-  lines <- strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
-  full <- utils::head(grep("[^\\h\\v\ufeff,;]", lines, perl = TRUE), 20)
-  if (length(full) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
-  full <- full[seq_along(full) > lines_above(lines[full], marks)]
-  separator <- separator_of(lines[full], marks)
-  lines <- lines[full[1]:length(lines)]
-  lines <- parted_by_blanks(lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)], separator)
-  rows <- strsplit(lines, separator, fixed = TRUE)
-
+  text <- tv_table_text(path)
+  table <- table_lines(text, name)
+  lines <- table$lines
+  separator <- table$separator
   first <- cells_of(lines[1], separator)
   # Few tables need it.
   delayedAssign("below", lapply(lines[seq_along(lines) %in% 2:1001], cells_of, separator))
-  no_headings <- is_row(first, in_columns(below, length(first)), whole)
-  # R itself writes no heading above the names of the rows.
-  more <- length(cells_of(lines[2], separator)) > length(first)
-  header <- if (!no_headings) c(if (more && has_row_names(below, separator, length(first))) "", first)
-  unnamed <- if (no_headings || whole) max(length(first), lengths(rows)) - length(header) else 0
-  header <- c(header, character(max(0, unnamed)))
-  if (unnamed > 0) {
+  has_headings <- !is_row(first, in_columns(below, length(first)), whole)
+  if (has_headings) {
+    more <- length(cells_of(lines[2], separator)) > length(first)
+    header <- c(if (more && has_row_names(below, separator, length(first))) "", first)
+    lines <- lines[-1]
+  } else {
+    header <- character(length(first))
+  }
+  rows <- strsplit(lines, separator, fixed = TRUE)
+  unnamed <- if (whole || !has_headings) max(0, lengths(rows) - length(header)) else 0
+  if (unnamed > 0 || !has_headings) {
     tv_warn("A primeira linha de “", name, "” não dá nome a todas as colunas: as que faltavam se chamam coluna_1, coluna_2…")
   }
+  header <- c(header, character(unnamed))
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
-  if (!no_headings) rows <- rows[-1]
   tell_cut_numbers(rows, length(header), name)
   cells <- in_columns(rows, length(header))
-  if (any(grepl(paste0("[", HIDDEN, "]"), lines, perl = TRUE))) cells[] <- shown(cells)
+  if (text$hides) cells[] <- tv_shown(cells)
   again <- duplicated(header)
   if (any(again)) {
     tv_warn(
@@ -60,6 +41,20 @@ tv_table_cells <- function(path, whole = FALSE) {
   list(header = header[!again], cells = cells[, !again, drop = FALSE], rows = seq_len(nrow(cells)), separator = separator)
 }
 
+# The lines of a table from its headings on, without empty ones, and the separator of their cells.
+table_lines <- function(text, name) {
+  marks <- text$separators
+  lines <- strsplit(gsub("\r\n?", "\n", text$text), "\n", fixed = TRUE)[[1]]
+  full <- utils::head(grep("[^\\h\\v\ufeff,;]", lines, perl = TRUE), 20)
+  if (length(full) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
+  full <- full[seq_along(full) > lines_above(lines[full], marks)]
+  separator <- separator_of(lines[full], marks)
+  lines <- lines[full[1]:length(lines)]
+  # Between separators all cells may be empty.
+  lines <- lines[grepl(paste0("[^\\h\\v\ufeff]|\\Q", separator, "\\E"), lines, perl = TRUE)]
+  list(lines = parted_by_blanks(lines, separator), separator = separator)
+}
+
 # Texts without the blanks around them, of which spreadsheets know many.
 tv_trim <- function(text) {
   blank <- grepl("^[\\h\\v\ufeff]|[\\h\\v\ufeff]$", text, perl = TRUE)
@@ -67,7 +62,7 @@ tv_trim <- function(text) {
 }
 
 # strsplit() leaves out an empty last cell.
-cells_of <- function(line, separator) tv_trim(shown(strsplit(paste0(line, separator), separator, fixed = TRUE)[[1]]))
+cells_of <- function(line, separator) tv_trim(tv_shown(strsplit(paste0(line, separator), separator, fixed = TRUE)[[1]]))
 
 # How tables write that a value is missing.
 tv_is_missing <- function(texts) {
@@ -157,45 +152,6 @@ is_row <- function(first, below, whole) {
 are_alike <- function(line, below, some) {
   vapply(which(some), function(j) gsub("[0-9]", "0", line[j]) %in% gsub("[0-9]", "0", below[, j]), NA)
 }
-
-# Bytes as UTF-8, without the mark at their start.
-text_of <- function(bytes) {
-  text <- rawToChar(if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes[bytes != 0] else bytes)
-  Encoding(text) <- "UTF-8"
-  # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
-  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
-  marked <- startsWith(text, c("\ufeff", "ï»¿"))
-  if (any(marked)) substring(text, c(2, 4)[marked]) else text
-}
-
-# Inside quotes separators and line ends are text: they travel as control characters until the cells are cut. Those from \x10 on are left
-# over from dashes and quotes in some texts.
-PARTING <- "\t,;|:^~ \r\n"
-HIDDEN <- "\x01\x02\x03\x04\x05\x06\x07\x08\x0e\x0f"
-
-# A quote that nothing closes is a plain character, or it would swallow all other rows.
-without_quotes <- function(text, marks) {
-  if (!grepl("\"", text, fixed = TRUE, useBytes = TRUE)) return(text)
-  others <- paste0("[^\"\\Q", marks, "\\E\r\n]")
-  # R writes \" for a quotation mark inside quotes, where others double it. What stands before the next one tells these from the end of
-  # "C:\data\", behind which the next one begins a cell.
-  goes_on <- paste0("[^\"]*", others, "\"")
-  text <- gsub(paste0("\\\\\"(?=", goes_on, "|\"(?!", goes_on, "|\"))"), "\"\"", text, perl = TRUE, useBytes = TRUE)
-  begins <- paste0("(?<!", others, "|\")")
-  quoted <- paste0(begins, "(?:\"[^\"]*+\")++(?!\")")
-  # Most cells hold nothing that needs a second look: R writes millions of them.
-  plain <- paste0(begins, "\"(", others, "*+)\"(?!\")")
-  text <- gsub(paste0(plain, "|", quoted, "(*SKIP)(*FAIL)"), "\\1", text, perl = TRUE, useBytes = TRUE)
-  found <- gregexpr(quoted, text, perl = TRUE, useBytes = TRUE)
-  cells <- regmatches(text, found)[[1]]
-  cells <- gsub("\"\"", "\"", substring(cells, 2, nchar(cells, "bytes") - 1), fixed = TRUE, useBytes = TRUE)
-  Encoding(cells) <- "UTF-8"
-  regmatches(text, found) <- list(chartr(PARTING, HIDDEN, cells))
-  Encoding(text) <- "UTF-8"
-  text
-}
-
-shown <- function(cells) chartr(HIDDEN, PARTING, cells)
 
 # A matrix of the cells of rows that may be longer or shorter.
 in_columns <- function(rows, width) {
