@@ -131,8 +131,9 @@ has_row_names <- function(rows, separator, headings) {
 
 # Programs that write decimal commas without quotes between commas cut their own numbers.
 tell_cut_numbers <- function(rows, headings, name) {
-  more <- vapply(utils::head(rows, 1000), function(row) length(row) > headings && any(nzchar(tv_trim(row[-seq_len(headings)]))), NA)
-  if (length(more) && mean(more) > 0.5) {
+  rows <- utils::head(rows, 1000)
+  more <- vapply(rows[lengths(rows) > headings], function(row) any(nzchar(tv_trim(row[-seq_len(headings)]))), NA)
+  if (sum(more) > length(rows) / 2) {
     tv_warn_first(
       "As linhas de “", name, "” têm mais células do que a primeira tem títulos, e o que sobra não foi lido. Se os números têm vírgula ",
       "decimal, eles saíram cortados: exporte a tabela com ponto e vírgula entre as colunas e execute de novo."
@@ -155,6 +156,7 @@ are_alike <- function(line, below, some) {
 
 # A matrix of the cells of rows that may be longer or shorter.
 in_columns <- function(rows, width) {
-  cells <- matrix(as.character(unlist(lapply(rows, `[`, seq_len(width)))), ncol = width, byrow = TRUE)
-  replace(cells, is.na(cells), "")
+  other <- lengths(rows) != width
+  rows[other] <- lapply(rows[other], function(row) c(row, character(width))[seq_len(width)])
+  matrix(as.character(unlist(rows)), ncol = width, byrow = TRUE)
 }
