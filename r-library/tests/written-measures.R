@@ -83,13 +83,16 @@ cases <- list(
   list("exame", c("s/p", "alterado"), "s/p"), list("vancomicina", c("I", rep("S", 8)), "I"), list("sexo", c("I", rep(c("M", "F"), 4)), NA_character_),
   list("diálise", c("recusou", rep(c("sim", "não", "planejada"), 4)), "recusou"), list("therapy", c("Declined", rep(c("CBT", "Drug"), 4)), "Declined"),
   list("raça", c("recusou responder", rep(c("branca", "parda"), 4)), NA_character_), list("peso", c("recusou", 51:67), NA_real_),
-  list("fuma", c("desconhecido", "sim", "não"), NA_character_), list("peso", c("s/p", "s/p", 51:67), NA_real_)
+  list("fuma", c("desconhecido", "sim", "não"), NA_character_), list("peso", c("s/p", "s/p", 51:67), NA_real_),
+  list("etiologia", c("Unknown", rep(c("Known", "Suspected"), 4)), "Unknown"), list("gestação", c("40s6d", paste0(30:39, "s", 0:6, "d")), "40s6d"),
+  list("força", c("4+", 0:5, 5, 5, 5), "4+"), list("sintomas", c("1,2,4", 1:3, 1:3, 1:3, "1,2"), "1,2,4"), list("registro antigo", c("51.480.576", "05.650.635", "39.112.904"), "51.480.576")
 )
 for (case in cases) {
   found <- read(c(paste0("id\t", case[[1]]), paste0(101:118, "\t", rep_len(case[[2]], 18))))[[2]]
   if (!identical(found[1], case[[3]])) stop(case[[2]][1], " became ", found[1])
 }
 
-# Nothing tells whether 2.937 beside these is nearly 3000.
+# Nothing tells whether 2.937 beside these is nearly 3000, or 12,399 between tabs more than 12.
 invisible(tv_without_codes(read(c("bnp;x", paste0(c(24:40, "2.937"), ";1"))), "bnp"))
-stopifnot(any(grepl("milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)))
+invisible(tv_without_codes(read(c("passos\tx", paste0(c("12,399", "8,214"), "\t1"))), "passos"))
+stopifnot(any(grepl("milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)), any(grepl("milhares: “12,399” em “passos”", tv_warnings(), fixed = TRUE)))

@@ -10,12 +10,13 @@ tv_is_gap_among_texts <- function(values, count, heading = "") {
   words <- words_of(values)
   many <- count >= 0.2 * sum(count)
   denied <- denies(words, TOLD)
-  # "Sem resposta" is a result beside "resposta parcial", or where the heading asks for one. So is "não respondeu", as "no conocidas" for
-  # allergies, if a fifth have it.
-  result <- denied & grepl("^(nao|no|not|sem|sin) ", words)
+  # "Sem resposta" is a result beside "resposta parcial", or where the heading asks for one, and "unknown" beside "known". So is "não respondeu",
+  # as "no conocidas" for allergies, if a fifth have it.
+  result <- denied & grepl("^((nao|no|not|sem|sin) |un|des)", words)
   others <- c(words[!denied], words_of(heading))
-  result[result] <- vapply(sub(".* (.{5}).*", "\\1", words[result]), function(told) any(grepl(told, others, fixed = TRUE)), NA) |
-    many[result] & grepl("respo|conhec|conoc", words[result])
+  told <- sub("^(un|des|.* )(.{4}).*", "\\2", words[result])
+  told_by_others <- vapply(told, function(word) any(grepl(word, others, fixed = TRUE)), NA)
+  result[result] <- told_by_others | many[result] & grepl(" (respo|conhec|conoc)", words[result])
   # "ND" may also be a group, or a state among others. "I" and "U" are unknown beside M and F, or yes and no.
   states <- all(grepl("^[a-z]{2}$", words)) && length(words) > 3
   answers <- paste(sort(setdiff(words, c("i", "u"))), collapse = "")
@@ -33,7 +34,7 @@ is_gap_anywhere <- function(values) {
 WRITTEN_FOR_NOTHING <- c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco")
 
 # Small letters with a blank between words: "9 - Ignorado" and "[ignorado]" say the same.
-words_of <- function(values) trimws(gsub("[^a-z]+", " ", gsub("['\u2019]", "", tv_without_accents(values))))
+words_of <- function(values) trimws(gsub("[^a-z0-9]+", " ", gsub("['\u2019]|^[0-9]+ ?[=:.)-]", "", tv_without_accents(values))))
 
 # Whether texts deny that something was told, and say nothing else: "não informado", "prefer not to answer", "dado ausente", "unknown".
 denies <- function(words, told) {
@@ -45,13 +46,16 @@ denies <- function(words, told) {
 # One of several words, as a pattern. "inform*" stands for all that begin so.
 tv_any_of <- function(words) paste0("(", gsub("*", "[a-z]*", gsub(" ", "|", words, fixed = TRUE), fixed = TRUE), ")")
 
-DENIED <- "nao no not n sem sin s dont didnt doesnt"
+DENIED <- "nao no not n sem sin s dont didnt doesnt cant"
 ABSENT <- "recus* refus* declin* ausente* absent* perdid* falt* vazi* vaci*"
 TOLD <- paste(
-  "inform* respo* answer* contest* sab* say soub* se sei know* conhec* conoc* regist* record* report* declar* stat* specif* especif* preench*",
-  "dado* dato* data info diz* dic* decir* dispon* avail* const* disclos* sure"
+  "inf inform* info respo* answer* contest* sab* say soub* se sei know* conhec* conoc* lembr* recuerd* remember* regist* record* report* declar*",
+  "stat* specif* especif* preench* dado* dato* data diz* dic* decir* dispon* avail* const* disclos* sure"
 )
-DONE <- "fez feit* hecho done realiz* colet* colh* collect* medid* meas* test* apli* appli* aval* eval* assess* afer*"
+DONE <- paste(
+  "fez feit* hecho done realiz* perform* colet* colh* collect* medid* meas* test* apli* appli* aval* eval* assess* afer* solicit* result*",
+  "amostra* muestra* sample*"
+)
 # These deny and tell at once.
-UNKNOWN <- "unknown unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
-FILLING <- "se to foi do does did quis prefer* prefie* prefir*"
+UNKNOWN <- "unknown unavailable unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
+FILLING <- "se to foi do does did quis prefer* prefie* prefir* ha hay em prontuario"

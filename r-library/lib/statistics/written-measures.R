@@ -20,9 +20,10 @@ tv_said <- function(cells, heading = "") {
   lists <- any(grepl("^[0-9],[0-9]$", values)) && tv_holds_lists(values)
   if (lists || are_classes(measure[is, ], count[is], any(limit))) is[] <- FALSE
   nothing <- !is & (if (sum(count[is]) > sum(count) / 2) tv_is_gap_among_numbers(values) else tv_is_gap_among_texts(values, count, heading))
-  # "007" is a code.
-  numeric <- any(is) && sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && !any(grepl("^0[0-9]+$", values))
-  list(numeric = numeric, number = replace(measure$number, !is, NA)[place], nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
+  # "007" is a code, and so is "05.650.635".
+  numeric <- any(is) && sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && !any(grepl("^0[0-9][0-9.,]*$", values))
+  number <- replace(measure$number, !is, NA)[place]
+  list(numeric = numeric, number = number, nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
 }
 
 # "< 0,5", "<LOD", "89+", "inferior a 5", "indetectável" and "undetermined".
@@ -55,8 +56,9 @@ with_unit <- function(values) {
 # A unit begins with a letter or a sign, and neither a second number nor "e meio" follows. "24/30" are points of thirty.
 is_unit <- function(text) {
   begins <- grepl("^($|/?[\\p{L}\\p{Sc}%\u00b0]|/[1-9][0-9]+$)", text, perl = TRUE)
-  # Laboratories count by "x 10³/µL".
-  goes_on <- grepl("(?<!x) [0-9]| (e|y|and|o|ou|or) ", text, perl = TRUE)
+  # Numbers of a unit's own: "kg/m2", "x 10^3/µL", "mL/min/1,73 m²".
+  text <- gsub("(?<=m)[23]\\b|^x ?10[^ /]*|1[.,]73|^/[0-9]+$", "", text, perl = TRUE)
+  goes_on <- grepl("[0-9]| (e|y|and|o|ou|or) ", text)
   begins & !goes_on & !grepl(paste0("^", tv_any_of(NO_UNITS), "$|^[\u00aa\u00ba](?!c)"), text, perl = TRUE)
 }
 
@@ -88,13 +90,13 @@ are_near <- function(numbers, others) {
   size(numbers) >= min(size(others)) / 3 & size(numbers) <= max(size(others)) * 3
 }
 
-# Whether a few numbers are classes: all with a unit, as "1.5T" and "3T", or beside a limit, as 0, 1, 2 and "3+", or some with a letter, as
-# 2 and "2F", or "4A" and "4B". "7h" are hours.
+# Whether a few numbers are classes: up to five with a unit each, as "1.5T" and "3T"; six beside a limit, as 0 to 5 with "4+" for a muscle's
+# strength; or a dozen values, some with a letter, as 2 and "2F", or "4A" and "4B". "7h" are hours.
 are_classes <- function(measure, count, limits) {
   kinds <- length(unique(measure$number))
   letter <- grepl("^[a-gi-z][0-9]?$", measure$unit)
   letters <- any(letter) && nrow(measure) <= 12 && max(tapply(count[letter], measure$unit[letter], sum)) <= sum(count) / 2
-  kinds < 2 || letters || kinds <= 5 && (limits || all(measure$unit != ""))
+  kinds < 2 || letters || kinds <= 6 && limits || kinds <= 5 && all(measure$unit != "")
 }
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
