@@ -90,11 +90,13 @@ same_label <- function(found, count) {
   differ <- Filter(function(word) differ_in_accents(lower[plain == word]), unique(plain[duplicated(plain)]))
   key <- ifelse(plain %in% differ, lower, plain)
   first <- match(key, key)
-  short <- nchar(found) <= 2
-  several <- length(unique(key)) > 1
-  # Where all have both, people write capitals at will.
-  at_will <- several && all(key[short] %in% key[duplicated(key)])
-  ifelse(!short | at_will | lower == "x" | lower != lower[first] | several & count <= count[first] / 3, first, seq_along(found))
+  # "n" and "N" may be two labels, but not "x" and "X", which tick a box, nor "Sí" and "Si".
+  may_be_two <- nchar(found) <= 2 & lower == lower[first] & lower != "x"
+  # Beside another label the rare one is a slip, and where all have both, people write capitals at will.
+  others <- length(unique(key)) > 1
+  slip <- others & count <= count[first] / 3
+  at_will <- others && all(key[nchar(found) <= 2] %in% key[duplicated(key)])
+  ifelse(may_be_two & !slip & !at_will, seq_along(found), first)
 }
 
 # Whether spellings of a word have different accents on a letter, as "avô" and "avó" do, but not "Intervençao" and "Intervenção".
