@@ -435,7 +435,8 @@ all_elements <- function(words, at, explicit, endian, until = 65535, ending = le
       break
     }
     from[count] <- value
-    if (level == 0 && tag %in% PICTURES) {
+    # The group is asked first, since %in% takes long and most elements are in another one.
+    if (level == 0 && group == 0x7fe0 && tag %in% PICTURES) {
       end[count] <- value + length / 2
       whole <- TRUE
       break
