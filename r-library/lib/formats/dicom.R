@@ -523,3 +523,9 @@ characters_of <- function(set) {
   at <- match(TAGS[["characters"]], set$tags)
   if (is.na(at)) "" else rawToChar(Filter(as.logical, set$bytes[2 * (set$from[at] - 1) + seq_len(set$size[at])]))
 }
+
+# Cards run as they are written, without R's compiler. These two go over a file's elements one by one, which takes half as long when they are
+# compiled. That takes a while as well, so it waits until a file is read.
+written <- list(elements = elements, all_elements = all_elements)
+delayedAssign("elements", compiler::cmpfun(written$elements))
+delayedAssign("all_elements", compiler::cmpfun(written$all_elements))
