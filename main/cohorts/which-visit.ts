@@ -146,11 +146,11 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  const nearest = meetNearest(labels, sessions, rowsOf, scans)
-  if (nearest) return nearest
+  const haveDays = !dates(visits).includes(null) && !dates(sessions).includes(null)
   const { session, by, isClear } = (isCalled && isPlan ? pairPlanned : pairNames)(visits, sessions)
-  const inTurn = by === 'nothing' && isCalled ? readInTurn(labels, visits, sessions, rowsOf, scans) : null
-  if (inTurn) return { session: inTurn, doubt: 'each person', by: 'turn' }
+  const areOwn = haveDays || (by === 'nothing' && isCalled)
+  const own = areOwn ? meetOwn(labels, visits, sessions, rowsOf, scans, haveDays) : null
+  if (own) return own
   const of = new Map(visits.map((visit, i) => [visit, session[i]!]))
   return {
     session: Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1),
@@ -170,66 +170,50 @@ function pairsOf(session: Map<string, number>, sessions: string[]): Doubt {
 }
 
 /**
- * Dates beside sessions that are called by their days: the visit and the session of a person that are nearest to each other, unless the
- * next visit would usually lie nearer. Null where there are none.
+ * Dates, ages and the like are each person's own: in the order of time, a person's visits are that person's sessions. Where both have days
+ * these are the nearest ones; else each visit has its turn, if the person has as many as there are sessions, or as many as scans. Null
+ * where the labels are no times.
  */
-function meetNearest(
-  labels: Labels,
-  sessions: string[],
-  rowsOf: Map<number, number[]>,
-  scans: number[][],
-): Reading | null {
-  const scanned = dates(sessions)
-  if (scanned.includes(null)) return null
-  const day = timesOf(labels, dates)
-  const dated = [...rowsOf].map(([person, all]) => {
-    const rows = all.filter((row) => isKnown(day[row]!)).sort((a, b) => day[a]! - day[b]!)
-    return { rows, own: scans[person]! }
-  })
-  const between = dated.flatMap(({ rows }) => rows.slice(1).map((row, i) => day[row]! - day[rows[i]!]!))
-  const usual = between.sort((a, b) => a - b)[Math.floor(between.length / 2)]
-  if (usual === undefined) return null
-  const session = new Int32Array(labels.length).fill(-1)
-  const apart = (row: number, scan: number) => Math.abs(day[row]! - scanned[scan]!)
-  for (const { rows, own } of dated)
-    for (const row of rows)
-      for (const scan of own) {
-        const days = apart(row, scan)
-        const isNearest =
-          own.every((other) => apart(row, other) >= days) && rows.every((other) => apart(other, scan) >= days)
-        if (isNearest && days <= usual / 2) session[row] = scan
-      }
-  const found = [...session.keys()].filter((row) => session[row]! >= 0)
-  if (found.length === 0) return null
-  const isSame = found.every((row) => apart(row, session[row]!) === 0)
-  return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
-}
-
-/**
- * Each person's dates, ages or days in turn, where they have as many as there are sessions, or as they were scanned. So it is with any
- * visits where the sessions are called by their days. Null where these labels are no such times.
- */
-function readInTurn(
+function meetOwn(
   labels: Labels,
   visits: string[],
   sessions: string[],
   rowsOf: Map<number, number[]>,
   scans: number[][],
-): Int32Array | null {
-  const areTimes =
-    [visits, sessions].some((names) => !dates(names).includes(null)) ||
-    visits.every((visit) => Number.isFinite(Number(visit)))
+  haveDays: boolean,
+): Reading | null {
+  const days = dates(sessions)
+  const areNumbers = visits.every((visit) => Number.isFinite(Number(visit)))
+  const areTimes = areNumbers || [days, dates(visits)].some((all) => !all.includes(null))
   // Of placebo and drug nobody knows which came first.
-  const time = areTimes && placesInTime(sessions) ? timesOf(labels) : []
+  const time = areTimes && placesInTime(sessions) ? timesOf(labels, haveDays ? dates : placesInTime) : []
   if (!time.some(isKnown)) return null
+  const people = [...rowsOf].map(([person, rows]) => {
+    const own = [...new Set(rows.map((row) => time[row]!))].filter(isKnown).sort((a, b) => a - b)
+    return { rows, own, scanned: scans[person]! }
+  })
+  const between = people.flatMap(({ own }) => own.slice(1).map((one, i) => one - own[i]!))
+  const usual = between.sort((a, b) => a - b)[Math.floor(between.length / 2)] ?? 1
   const session = new Int32Array(labels.length).fill(-1)
-  for (const [person, rows] of rowsOf) {
-    const told = rows.filter((row) => isKnown(time[row]!)).sort((a, b) => time[a]! - time[b]!)
-    const of = told.length === sessions.length ? [...sessions.keys()] : scans[person]!
-    const isApart = new Set(told.map((row) => time[row])).size === told.length
-    if (isApart && told.length === of.length) for (const [i, row] of told.entries()) session[row] = of[i]!
+  for (const { rows, own, scanned } of people) {
+    const inTurn = own.length === sessions.length ? [...sessions.keys()] : scanned
+    const of = haveDays ? nearestOf(own, scanned, days, usual) : inTurn
+    if (of.length === own.length) for (const row of rows) session[row] = of[own.indexOf(time[row]!)] ?? -1
   }
-  return session
+  if (!haveDays) return { session, by: 'turn', doubt: 'each person' }
+  const isSame = session.every((scan, row) => scan < 0 || days[scan] === time[row])
+  return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
+}
+
+/** For each visit the nearest scan, -1 where another visit is nearer to that, or where the next one would usually be. */
+function nearestOf(visits: number[], scans: number[], days: (number | null)[], usual: number): number[] {
+  return visits.map((visit) => {
+    const apart = scans.map((scan) => Math.abs(days[scan]! - visit))
+    const least = Math.min(...apart)
+    const nearest = scans[apart.indexOf(least)]!
+    const isNearest = least < usual / 2 && visits.every((other) => Math.abs(days[nearest]! - other) >= least)
+    return isNearest ? nearest : -1
+  })
 }
 
 /** The moments that cells name, each in one spelling; null for none, and for reports. */

@@ -26,16 +26,16 @@ order_in_time <- function(labels) {
   is_word <- is.na(moment$span) & !is.na(moment$phase)
   is_bare <- is.na(moment$span) & is.na(moment$phase)
   is_timed <- any(moment$span != 0, na.rm = TRUE)
-  is_unclear <- anyNA(moment$number[is_bare]) && (sum(is_bare) > 1 || any(moment$phase[is_word] > ENTRY)) ||
+  is_unclear <- anyNA(moment$number[is_bare]) && (sum(is_bare) > 1 || any(moment$phase[is_word] > tv_entry)) ||
     is_timed && (any(moment$phase[is_word] %in% ANYWHERE) || sum(is_bare) > 1)
   or <- function(values, other) ifelse(is.na(values), other, values)
   time <- or(moment$span, 0)
-  word <- or(moment$phase, ENTRY + 0.5)
+  word <- or(moment$phase, tv_entry + 0.5)
   number <- or(moment$number, 0)
   # "Sessão 1 pós" comes before "sessão 2 pré", but "pré 2" before "pós 1".
   is_numbered <- !any(is_bare) && all(grepl("\\d.*\\p{L}", labels, perl = TRUE))
   keys <- if (is_numbered) data.frame(time, number, word) else data.frame(time, word, number)
-  if (is_unclear || anyDuplicated(keys)) return(list(by = "tabela", place = ifelse(moment$phase %in% 1:ENTRY, 0, seq_along(labels))))
+  if (is_unclear || anyDuplicated(keys)) return(list(by = "tabela", place = ifelse(moment$phase %in% 1:tv_entry, 0, seq_along(labels))))
   by <- if (is_timed) "duração" else if (is_numbered || anyDuplicated(word)) "número" else "significado"
   list(by = by, place = order(do.call(order, unname(keys))))
 }
@@ -68,7 +68,7 @@ tv_visit_column <- function(data) {
     if (!named[i] && !is.character(data[[i]])) return(FALSE)
     labels <- unique(data[[i]][!is.na(data[[i]])])
     if (!length(labels) %in% 2:20 || min(tabulate(match(data[[i]], labels))) < 2) return(FALSE)
-    if (named[i]) !is.null(tv_places_in_time(tv_as_text(labels))) else tv_names_moments(labels) && ENTRY %in% tv_read_moments(labels)$phase
+    if (named[i]) !is.null(tv_places_in_time(tv_as_text(labels))) else tv_names_moments(labels) && tv_entry %in% tv_read_moments(labels)$phase
   }, NA)
   if (any(found)) names(data)[found][1]
 }
@@ -85,9 +85,10 @@ WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-w
 # Whether columns are called as "visits" are, or as "times" since something, whose mere numbers grow.
 tv_is_heading_of <- function(what, columns) grepl(WORDS$pattern[WORDS$kind == what], tv_column_key(columns))
 
-ENTRY <- 2
+tv_entry <- 2
+tv_follow_up <- 7
 # "Durante", "final" and "retorno" may be before or after "3 meses".
-ANYWHERE <- c(3, 5, 7)
+ANYWHERE <- c(3, 5, tv_follow_up)
 
 # What labels tell of the moments that they stand for, each NA where one tells nothing: the same "date" for "28/04/2024" and
 # "ses-20240428"; "span" in days for "6 meses" and "M06", below 0 before something; "phase" for "pré" and "antes"; and "number" for what
