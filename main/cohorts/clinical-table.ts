@@ -10,11 +10,14 @@ import {
   type TableUse,
   tabelaPorParticipante,
 } from './participant-tables'
+import { rowsOfVisit } from './told'
 import type { Doubt } from './which-visit'
 import { calledColumns, columnsOfPeople } from './whose-row'
 
 /** That a warning names. */
 const SHOWN_VISITS = 20
+/** What tells the rows of a visit apart, where its forms were filled in several times. */
+const REPEATS = /^redcap_repeat_/
 
 export async function readClinicalTable(
   path: string,
@@ -44,9 +47,10 @@ export function strangerWarnings({ strangers }: ParticipantTable): string[] {
 
 /** Says what else of a table was left out or had to be found out, and what to do where that is a slip. */
 export function tableWarnings(
-  { arquivo, table, owners, visits, order, linhas, namesakes, nameless }: ParticipantTable,
+  participantTable: ParticipantTable,
   participantes: CohortParticipant[],
 ): string[] {
+  const { arquivo, table, owners, visits, order, linhas, namesakes, nameless } = participantTable
   const coluna = table.columns[owners.column]!
   const [called] = columnsOfPeople(table)
   const overruled = owners.doubted === null && calledColumns([coluna]).length === 0 && called !== undefined
@@ -57,7 +61,7 @@ export function tableWarnings(
     order === null
       ? t('aviso.coorte.primeira_linha')
       : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
-  const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
+  const repeated = nameless + (untold.length ? 0 : contraryRows(participantTable))
   return [
     ...(owners.doubted === null
       ? []
@@ -109,14 +113,16 @@ function listed(names: string[]): string {
   return names.slice(0, SHOWN_VISITS).join(', ') + (names.length > SHOWN_VISITS ? '…' : '')
 }
 
-/** Rows beside the first of a person, or of a person's session. */
-function repeatedRows(linhas: ParticipantTable['linhas'], visits: ParticipantTable['visits']): number {
-  let repeated = 0
-  for (const rows of linhas.values()) {
-    const sessions = visits
-      ? rows.map((row) => visits.session[row]!).filter((session) => session >= 0)
-      : rows.map(() => 0)
-    repeated += sessions.length - new Set(sessions).size
-  }
-  return repeated
+/** Rows that hold another value than the first of the same visit does. */
+function contraryRows(table: ParticipantTable): number {
+  const { rows } = table.table
+  const columns = [...table.colunas].filter(([name]) => !REPEATS.test(name)).map(([, column]) => column)
+  const isContrary = (row: number, visit: number[]) =>
+    columns.some((column) => {
+      const first = visit.map((one) => rows[one]![column]).find((cell) => cell !== null)
+      return (rows[row]![column] ?? first) !== first
+    })
+  return [...table.linhas.values()].flatMap((own) =>
+    own.length > 1 ? own.filter((row) => isContrary(row, rowsOfVisit(table, own, row))) : [],
+  ).length
 }

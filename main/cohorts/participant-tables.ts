@@ -24,6 +24,8 @@ export interface ParticipantTable {
   visits: Visits | null
   /** The column that tells the order of visits that are no sessions of the project; null where none does. */
   order: number | null
+  /** Each row's visit; null where no column tells it. */
+  visitas: (string | null)[] | null
   /** Each participant's rows by their place, the first visit's first. */
   linhas: Map<number, number[]>
   /** The other people that the table names, and how many rows name nobody. */
@@ -99,6 +101,7 @@ export async function tabelaPorParticipante(
     owners: ownersOfOwn,
     visits,
     order,
+    visitas: times?.labels ?? null,
     linhas,
     strangers,
     nameless,

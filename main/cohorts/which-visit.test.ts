@@ -62,10 +62,21 @@ test('where hardly anybody came back, the only row of the others is of all their
   expect(cells.slice(0, 3)).toEqual(['1|0', '2|2', '3|3'])
 })
 
-test("a form's events tell the visits also where rows repeat them", async () => {
-  const events = ['baseline_arm_1', 'month_6_arm_1', 'month_6_arm_1']
-  const rows = ['P11', 'P12'].flatMap((person) => events.map((event, i) => [person, event, i + 1]))
-  const columns = ['record_id', 'redcap_event_name', 'escore']
-  const { cells } = await told('escore', columns, rows, { P11: '01 02', P12: '01 02' })
-  expect(cells).toEqual(['1|2', '1|2'])
+test("a visit's several rows, as forms that are filled in several times leave them, hold its values together", async () => {
+  const forms = [
+    ['baseline_arm_1', 'F', null, 7],
+    ['baseline_arm_1', null, 5, null],
+    ['month_6_arm_1', null, 10, null],
+    ['month_6_arm_1', null, 20, 8],
+  ]
+  const rows = ['P11', 'P12'].flatMap((person) => forms.map((form) => [person, ...form]))
+  const columns = ['record_id', 'redcap_event_name', 'sexo', 'dose', 'escore']
+  for (const [column, expected] of [
+    ['sexo', 'F|F'],
+    ['dose', '5|10'],
+    ['escore', '7|8'],
+  ] as const) {
+    const { cells } = await told(column, columns, rows, { P11: '01 02', P12: '01 02' })
+    expect(cells).toEqual([expected, expected])
+  }
 })

@@ -13,7 +13,8 @@ export interface Visits {
   sessions: string[]
   /** For each row the place of its session among these; -1 for a visit without one, EVERY for all of a person's. */
   session: Int32Array
-  /** For each row the place of its visit in time; null where that can't be told. */
+  /** Each row's visit, and its place in time; null where that can't be told. */
+  labels: Labels
   time: (number | null)[]
   /** How visits and sessions were paired, where more than their names decided. */
   doubt: Doubt | null
@@ -91,16 +92,16 @@ export async function findVisits(
     for (const [row] of only) session[row!] = EVERY
     if (session.every((place) => place < 0)) return null
   }
-  return { column, sessions, session, time: timesOf(labels), doubt }
+  return { column, sessions, session, labels, time: timesOf(labels), doubt }
 }
 
-/** The place of each row's visit in time, where no session is named. */
+/** Each row's visit and its place in time, where no session is named. */
 export async function findTimes(
   table: TableData,
   owners: Owners,
-): Promise<{ column: number; time: Visits['time'] } | null> {
+): Promise<Pick<Visits, 'column' | 'labels' | 'time'> | null> {
   const called = (await tellingColumns(table, owners)).filter(({ isCalled }) => isCalled)
-  const found = called.map(({ column, labels }) => ({ column, time: timesOf(labels) }))
+  const found = called.map(({ column, labels }) => ({ column, labels, time: timesOf(labels) }))
   return found.find(({ time }) => time.some(isKnown)) ?? null
 }
 
@@ -197,7 +198,8 @@ function meetOwn(
   const session = new Int32Array(labels.length).fill(-1)
   for (const { rows, own, scanned } of people) {
     const inTurn = own.length === sessions.length ? [...sessions.keys()] : scanned
-    const of = haveDays ? nearestOf(own, scanned, days, usual) : inTurn
+    const scanDays = scanned.map((scan) => days[scan] ?? 0)
+    const of = haveDays ? nearestOf(own, scanDays, usual).map((scan) => scanned[scan] ?? -1) : inTurn
     if (of.length === own.length) for (const row of rows) session[row] = of[own.indexOf(time[row]!)] ?? -1
   }
   if (!haveDays) return { session, by: 'turn', doubt: 'each person' }
@@ -205,14 +207,16 @@ function meetOwn(
   return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
 }
 
-/** For each visit the nearest scan, -1 where another visit is nearer to that, or where the next one would usually be. */
-function nearestOf(visits: number[], scans: number[], days: (number | null)[], usual: number): number[] {
-  return visits.map((visit) => {
-    const apart = scans.map((scan) => Math.abs(days[scan]! - visit))
-    const least = Math.min(...apart)
-    const nearest = scans[apart.indexOf(least)]!
-    const isNearest = least < usual / 2 && visits.every((other) => Math.abs(days[nearest]! - other) >= least)
-    return isNearest ? nearest : -1
+/** For each visit the scan, where these are nearest to each other and the next visit would usually lie farther away; else -1. */
+function nearestOf(visits: number[], scans: number[], usual: number): number[] {
+  const nearest = (day: number, days: number[]) => {
+    const apart = days.map((other) => Math.abs(other - day))
+    return apart.indexOf(Math.min(...apart))
+  }
+  return visits.map((visit, i) => {
+    const scan = nearest(visit, scans)
+    const day = scans[scan] ?? Infinity
+    return Math.abs(visit - day) < usual / 2 && nearest(day, visits) === i ? scan : -1
   })
 }
 

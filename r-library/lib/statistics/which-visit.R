@@ -138,12 +138,11 @@ meet_own <- function(labels, visits, sessions, person, scans, have_days) {
   list(row = session, by = if (is_same) "name" else "day", doubt = doubt)
 }
 
-# For each visit the nearest scan, NA where another visit is nearer to that, or where the next one would usually be.
+# For each visit the scan, where these are nearest to each other and the next visit would usually lie farther away; else NA.
 nearest_of <- function(visits, scans, usual) {
-  vapply(visits, function(visit) {
-    apart <- abs(scans - visit)
-    nearest <- which.min(apart)
-    if (apart[nearest] < usual / 2 && all(abs(visits - scans[nearest]) >= apart[nearest])) nearest else NA_integer_
+  vapply(seq_along(visits), function(i) {
+    scan <- which.min(abs(scans - visits[i]))
+    if (abs(scans[scan] - visits[i]) < usual / 2 && which.min(abs(visits - scans[scan])) == i) scan else NA_integer_
   }, 0L)
 }
 
