@@ -6,7 +6,8 @@ import type { TableData } from '../../shared/workspace'
 import { codeOf, log, numero, readJson, recusar, t } from '../app'
 import { readTable } from '../workspace'
 import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
-import { findTimes, findVisits, rowsByPerson, type Visits } from './which-visit'
+import { rowsByPerson } from './visit-column'
+import { findTimes, findVisits, type Visits } from './which-visit'
 import { type Disagreement, findOwners, type Owners } from './whose-row'
 
 /** What a table says of people whom the project knows. */

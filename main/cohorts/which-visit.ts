@@ -1,9 +1,7 @@
-import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
-import { pause } from '../app'
-import { dates, isHeadingOf, isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
+import { dates, placesInTime } from './moments'
 import { type Pairs, pairNames, pairPlanned } from './session-labels'
-import { keyOf } from './traits'
+import { isKnown, type Labels, rowsByPerson, type VisitColumn, visitColumns } from './visit-column'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
@@ -29,39 +27,17 @@ export type Doubt =
   | 'each person'
   | 'nearest day'
 
-type Labels = (string | null)[]
-
-/** A column that tells each person's rows apart. */
-interface Telling {
-  column: number
-  /** For each row what it says. */
-  labels: Labels
-  /** These without repetition. */
-  visits: string[]
-  /** It is session_id, or what the identifiers themselves say. */
-  isSure: boolean
-  /** It is at least called as visits or times are, or its cells say when something was. */
-  isCalled: boolean
-  /** These may have been planned for everybody: they are few. */
-  isPlan: boolean
-}
-
 type Reading = Pick<Visits, 'session' | 'doubt'> & { by: Pairs['by'] | 'day' | 'turn' }
 
 export const EVERY = -2
-const SUREST = 'session_id'
-/** REDCap repeats an event for each form that was filled in several times. */
-const EVENTS = 'redcap_event_name'
 /** How visits are told, the surest way first. */
 const WAYS: Reading['by'][] = ['name', 'number', 'order', 'day', 'turn', 'nothing']
 const NEARLY_ALL = 0.9
-const isKnown = <T>(one: T | null): one is T => one !== null
 
 /**
- * Visits stand in "session_id", or else in the column that tells each person's rows apart (REDCap's events needn't) and is called as visits
- * or times are, says when something was, or names the sessions. They are the sessions called alike; else as many in the order of time;
- * else each person's dates, by the nearest day where sessions are called by theirs, or else in turn. What doesn't pair is no session. Where
- * hardly anybody has two rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
+ * Of the columns that tell visits the one counts that does so most surely. A visit is the session that is called alike, or has the same
+ * number or place in time; dates, ages and the like are each person's own. What doesn't pair is no session. Where hardly anybody has two
+ * rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
  * `people` holds each person's sessions. Null when no column tells visits. Cards do it in the same way: see which-visit.R.
  */
 export async function findVisits(
@@ -74,13 +50,13 @@ export async function findVisits(
   const rowsOf = rowsByPerson(owners.person)
   const places = new Map<string | null, number>(sessions.map((name, place) => [name, place]))
   const scans = people.map((own) => own.flatMap((name) => places.get(name) ?? []).sort((a, b) => a - b))
-  const found = (await tellingColumns(table, owners)).map((telling) => ({
+  const found = (await visitColumns(table, owners)).map((telling) => ({
     ...telling,
     ...readSessions(telling, sessions, rowsOf, scans),
   }))
   const way = WAYS.find((way) => found.some(({ by }) => by === way))
   const best = found.filter(({ by }) => by === way)
-  const surest = best.filter(({ column }) => keyOf(table.columns[column]!) === SUREST)
+  const surest = best.filter(({ isSurest }) => isSurest)
   const called = best.filter(({ isCalled }) => isCalled)
   const rivals = [surest, called, best].find((some) => some.length > 0)
   if (!rivals) return null
@@ -100,49 +76,13 @@ export async function findTimes(
   table: TableData,
   owners: Owners,
 ): Promise<Pick<Visits, 'column' | 'labels' | 'time'> | null> {
-  const called = (await tellingColumns(table, owners)).filter(({ isCalled }) => isCalled)
+  const called = (await visitColumns(table, owners)).filter(({ isCalled }) => isCalled)
   const found = called.map(({ column, labels }) => ({ column, labels, time: timesOf(labels) }))
   return found.find(({ time }) => time.some(isKnown)) ?? null
 }
 
-async function tellingColumns({ columns, rows }: TableData, owners: Owners): Promise<Telling[]> {
-  const all = [...rowsByPerson(owners.person).values()]
-  const several = all.filter((own) => own.length > 1)
-  const most = Math.max(...all.map((own) => own.length))
-  const found: Telling[] = []
-  for (const [column, name] of columns.entries()) {
-    const key = keyOf(name)
-    const isSure = column === owners.column ? owners.visit !== null : key === SUREST
-    if (!isSure && (several.length === 0 || column === owners.column)) continue
-    const cells = column === owners.column ? owners.visit! : rows.map((row) => row[column] ?? null)
-    const kinds = [...new Set(cells)]
-    // A column that is called otherwise tells visits where everybody may have had each of a few.
-    const isFew = kinds.length > 1 && kinds.length <= most && !kinds.includes(null)
-    const isCalled =
-      isSure ||
-      isHeadingOf('visits', key) ||
-      isHeadingOf('times', key) ||
-      saysWhen(kinds.filter(isKnown), isFew)
-    if (!isCalled && !isFew) continue
-    const labels = labelsOf(cells)
-    const apart = several.filter((own) => new Set(own.map((row) => labels[row])).size === own.length)
-    const visits = [...new Set(labels)].filter(isKnown)
-    const areApart = isSure || key === EVENTS || apart.length >= NEARLY_ALL * several.length
-    if (visits.length > 0 && areApart)
-      found.push({ column, labels, visits, isSure, isCalled, isPlan: visits.length <= 2 * most })
-    await pause.ifDue()
-  }
-  return found
-}
-
-/** Whether these cells tell of moments; of a few, one does. */
-function saysWhen(cells: CohortCell[], areFew: boolean): boolean {
-  if (!cells.every((cell) => typeof cell === 'string')) return false
-  return areFew ? cells.some((cell) => isMoment([cell])) : isMoment(cells)
-}
-
 function readSessions(
-  { labels, visits, isCalled, isPlan }: Telling,
+  { labels, visits, isCalled, isPlan }: VisitColumn,
   sessions: string[],
   rowsOf: Map<number, number[]>,
   scans: number[][],
@@ -220,15 +160,6 @@ function nearestOf(visits: number[], scans: number[], usual: number): number[] {
   })
 }
 
-/** The moments that cells name, each in one spelling; null for none, and for reports. */
-function labelsOf(cells: CohortCell[]): Labels {
-  const texts = cells.map((cell) => (cell === null ? null : String(cell).trim()))
-  const distinct = [...new Set(texts)].filter(isKnown).filter((text) => text.length <= LONGEST_MOMENT)
-  const moments = oneMoment(distinct)
-  const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
-  return texts.map((text) => of.get(text ?? '') ?? null)
-}
-
 function inOrder(sessions: string[]): string[] {
   const places = placesInTime(sessions)
   return places ? places.map((_, place) => sessions[places.indexOf(place)]!) : sessions
@@ -240,15 +171,4 @@ function timesOf(labels: Labels, read: (visits: string[]) => (number | null)[] |
   const times = read(distinct)
   const of = new Map(distinct.map((label, i) => [label, times?.[i] ?? null]))
   return labels.map((label) => of.get(label ?? '') ?? null)
-}
-
-/** The rows of each person, by their place. */
-export function rowsByPerson(person: Int32Array): Map<number, number[]> {
-  const rows = new Map<number, number[]>()
-  person.forEach((one, row) => {
-    const known = rows.get(one)
-    if (known) known.push(row)
-    else rows.set(one, [row])
-  })
-  return rows
 }

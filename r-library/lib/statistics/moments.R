@@ -60,30 +60,9 @@ tv_names_moments <- function(labels) {
   all_do(utils::head(labels, 5)) && all_do(labels)
 }
 
-# The column that tells at which visit each row was: one that is called so, or whose texts all name moments, an entry such as "pré" among
-# them. NULL where none does.
-tv_visit_column <- function(data) {
-  named <- tv_called(names(data), VISITS)
-  found <- vapply(seq_along(data), function(i) {
-    if (!named[i] && !is.character(data[[i]])) return(FALSE)
-    labels <- unique(data[[i]][!is.na(data[[i]])])
-    if (!length(labels) %in% 2:20 || min(tabulate(match(data[[i]], labels))) < 2) return(FALSE)
-    if (named[i]) !is.null(tv_places_in_time(tv_as_text(labels))) else tv_names_moments(labels) && tv_entry %in% tv_read_moments(labels)$phase
-  }, NA)
-  if (any(found)) names(data)[found][1]
-}
-
-VISITS <- c(
-  "visita", "visit", "sessao", "sesion", "session", "ses", "consulta", "retorno", "momento", "moment", "time_?point", "onda", "wave",
-  "event_?name", "viscode", "avaliacao", "evaluacion", "coleta", "follow_?up", "seguimento", "seguimiento"
-)
-
 # Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
 # people, in their order, what counts visits, units of time and months.
-WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
-
-# Whether columns are called as "visits" are, or as "times" since something, whose mere numbers grow.
-tv_is_heading_of <- function(what, columns) grepl(WORDS$pattern[WORDS$kind == what], tv_column_key(columns))
+tv_moment_words <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
 
 tv_entry <- 2
 tv_follow_up <- 7
@@ -96,7 +75,7 @@ ANYWHERE <- c(3, 5, tv_follow_up)
 tv_read_moments <- function(labels) {
   text <- plain(labels)
   phase <- rep(NA, length(text))
-  for (i in which(WORDS$kind == "phase")) phase[grepl(paste0("(?<!\\p{L})(", WORDS$pattern[i], ")"), text, perl = TRUE)] <- WORDS$value[i]
+  for (i in which(tv_moment_words$kind == "phase")) phase[grepl(paste0("(?<!\\p{L})(", tv_moment_words$pattern[i], ")"), text, perl = TRUE)] <- tv_moment_words$value[i]
   found <- spans_in(text)
   list(date = tv_dates(labels), span = found$span, phase = phase, number = numbers_in(found$rest))
 }
@@ -108,7 +87,7 @@ plain <- function(labels) {
   sub(" arm \\d+$", "", text)
 }
 
-UNITS <- WORDS[WORDS$kind == "seconds", ]
+UNITS <- tv_moment_words[tv_moment_words$kind == "seconds", ]
 UNIT <- paste0("(", paste(UNITS$pattern, collapse = "|"), ")")
 NUMBER <- "((?<![^ (])[-\u2212])?\\d+([.,]\\d+)?"
 # "2a semana" and "3-month", but "V2-M12" and "visita 2 - dia 14" have the unit before its number.
@@ -142,8 +121,8 @@ days_of <- function(found) {
 numbers_in <- function(text) {
   last <- sub("^.*?(\\p{L}*)[^\\p{L}#]*$", "\\1", text, perl = TRUE)
   number <- ifelse(last %in% ROMAN, match(last, ROMAN), match(last, letters[1:4]))
-  for (i in which(WORDS$kind == "ordinal")) {
-    number[grepl(paste0("(?<!\\p{L})(", WORDS$pattern[i], ")(?!\\p{L})"), text, perl = TRUE)] <- WORDS$value[i]
+  for (i in which(tv_moment_words$kind == "ordinal")) {
+    number[grepl(paste0("(?<!\\p{L})(", tv_moment_words$pattern[i], ")(?!\\p{L})"), text, perl = TRUE)] <- tv_moment_words$value[i]
   }
   form <- "^(-(?=\\d))?\\D*(\\d+([.,]\\d+)?)(?![\\d/]|[.,]\\d).*$"
   digits <- ifelse(grepl(form, text, perl = TRUE), sub(form, "\\1\\2", text, perl = TRUE), NA)
@@ -151,7 +130,7 @@ numbers_in <- function(text) {
 }
 
 ROMAN <- c("i", "ii", "iii", "iv", "v", "vi")
-MONTHS <- WORDS$pattern[WORDS$kind == "month"]
+MONTHS <- tv_moment_words$pattern[tv_moment_words$kind == "month"]
 
 # Numbers that grow with the dates, also of "ses-20240428"; NA for all where a label is none.
 tv_dates <- function(labels) {

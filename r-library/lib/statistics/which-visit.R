@@ -1,10 +1,9 @@
 # Which visit each row of a table is of, where the people are known already, and with them their sessions, by the names of their files.
 # The application's cohorts know it by the same rules (main/cohorts/which-visit.ts), and both are tried with the same cases.
 
-# Visits stand in "session_id", or else in the column that tells each person's rows apart (REDCap's events needn't) and is called as visits
-# or times are, says when something was, or names the sessions. They are the sessions called alike; else as many in the order of time;
-# else each person's dates, by the nearest day where sessions are called by theirs, or else in turn. What doesn't pair is no session. Where
-# hardly anybody has two rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
+# Of the columns that tell visits the one counts that does so most surely. A visit is the session that is called alike, or has the same number
+# or place in time; dates, ages and the like are each person's own. What doesn't pair is no session. Where hardly anybody has two rows,
+# somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
 # "owners" is what tv_row_owners() gives, and "session" what each file says of its session, NA for nothing; "others" are sessions of which
 # no file was chosen. Gives NULL when no column tells visits, or
 #
@@ -18,11 +17,11 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
   place <- tv_places_in_time(sessions)
   if (!is.null(place)) sessions <- sessions[order(place)]
   scans <- stats::na.omit(unique(data.frame(person = owners$file, session = match(session, sessions))))
-  found <- lapply(telling_columns(data, owners), read_sessions, sessions, owners$row, scans)
+  found <- lapply(tv_visit_columns(data, owners), read_sessions, sessions, owners$row, scans)
   if (length(found) == 0) return(NULL)
   way <- match(vapply(found, `[[`, "", "by"), WAYS)
   best <- found[way == min(way)]
-  is_surest <- vapply(best, function(one) tv_column_key(one$column) == SUREST, NA)
+  is_surest <- vapply(best, `[[`, NA, "is_surest")
   is_called <- vapply(best, `[[`, NA, "is_called")
   rivals <- if (any(is_surest)) best[is_surest] else if (any(is_called)) best[is_called] else best
   if (min(way) <= match("number", WAYS)) refuse_disagreement(rivals)
@@ -36,9 +35,6 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
   c(found[c("column", "row", "doubt")], list(sessions = sessions))
 }
 
-SUREST <- "session_id"
-# REDCap repeats an event for each form that was filled in several times.
-EVENTS <- "redcap_event_name"
 # How visits are told, the surest way first.
 WAYS <- c("name", "number", "order", "day", "turn", "nothing")
 
@@ -58,40 +54,6 @@ tv_sessions_beside <- function(files) {
   folder <- ifelse(grepl("[/\\\\]ses-", files), sub("[/\\\\]ses-.*$", "", files), dirname(files))
   session <- tv_bids_entities(list.files(unique(folder), "ses-"))$ses
   unique(session[!is.na(session)])
-}
-
-# The columns that tell each person's rows apart, each with its "labels" in the rows; whether it "is_sure" to tell visits, or at least
-# "is_called" as visits or times are, or says when something was; and whether these may have been planned for everybody ("is_plan"): they
-# are few.
-telling_columns <- function(data, owners) {
-  known <- !is.na(owners$row)
-  rows <- table(owners$row)
-  several <- sum(rows > 1)
-  found <- lapply(names(data), function(column) {
-    is_identifier <- column == owners$column
-    cells <- if (is_identifier) owners$visit else data[[column]]
-    is_sure <- if (is_identifier) !all(is.na(cells)) else tv_column_key(column) == SUREST
-    if (!is_sure && (is_identifier || several == 0)) return(NULL)
-    kinds <- unique(cells[known])
-    # A column that is called otherwise tells visits where everybody may have had each of a few.
-    is_few <- !anyNA(kinds) && length(kinds) %in% 2:max(rows)
-    is_called <- is_sure || tv_is_heading_of("visits", column) || tv_is_heading_of("times", column) || says_when(kinds, is_few)
-    if (!is_called && !is_few) return(NULL)
-    labels <- trimws(tv_as_text(replace(cells, !known, NA)))
-    # Longer texts are reports.
-    labels <- tv_one_moment(replace(labels, which(nchar(labels) > 80), NA))
-    again <- owners$row[known][duplicated(data.frame(owners$row, labels)[known, ])]
-    are_apart <- is_sure || tv_column_key(column) == EVENTS || length(unique(again)) <= 0.1 * several
-    if (all(is.na(labels)) || !are_apart) return(NULL)
-    list(column = column, labels = labels, is_sure = is_sure, is_called = is_called, is_plan = length(unique(labels)) <= 2 * max(rows))
-  })
-  found[lengths(found) > 0]
-}
-
-# Whether these cells tell of moments; of a few, one does.
-says_when <- function(cells, are_few) {
-  if (!is.character(cells)) return(FALSE)
-  if (are_few) any(vapply(cells, tv_names_moments, NA)) else tv_names_moments(cells[!is.na(cells)])
 }
 
 # Adds to a column the session in each "row", "by" which way it was found, and the "doubt" in words.
