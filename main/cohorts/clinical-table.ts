@@ -61,7 +61,9 @@ export function tableWarnings(
     order === null
       ? t('aviso.coorte.primeira_linha')
       : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
-  const repeated = nameless + (untold.length ? 0 : contraryRows(participantTable))
+  const contrary = untold.length ? null : contraryRows(participantTable)
+  const repeated = nameless + (contrary?.count ?? 0)
+  const colunas = contrary?.columns.length ? ` (${listed(contrary.columns)})` : ''
   return [
     ...(owners.doubted === null
       ? []
@@ -87,7 +89,7 @@ export function tableWarnings(
           }),
         ]
       : []),
-    ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo })] : []),
+    ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo, colunas })] : []),
     ...(namesakes.size
       ? [t('aviso.coorte.colunas_homonimas', { arquivo, colunas: [...namesakes].join(', ') })]
       : []),
@@ -113,16 +115,22 @@ function listed(names: string[]): string {
   return names.slice(0, SHOWN_VISITS).join(', ') + (names.length > SHOWN_VISITS ? '…' : '')
 }
 
-/** Rows that hold another value than the first of the same visit does. */
-function contraryRows(table: ParticipantTable): number {
+/** Rows that hold another value than the first of the same visit that holds any, and the columns where they do. */
+function contraryRows(table: ParticipantTable): { count: number; columns: string[] } {
   const { rows } = table.table
-  const columns = [...table.colunas].filter(([name]) => !REPEATS.test(name)).map(([, column]) => column)
-  const isContrary = (row: number, visit: number[]) =>
-    columns.some((column) => {
-      const first = visit.map((one) => rows[one]![column]).find((cell) => cell !== null)
-      return (rows[row]![column] ?? first) !== first
-    })
-  return [...table.linhas.values()].flatMap((own) =>
-    own.length > 1 ? own.filter((row) => isContrary(row, rowsOfVisit(table, own, row))) : [],
-  ).length
+  const told = [...table.colunas].filter(([name]) => !REPEATS.test(name))
+  const columns = new Set<string>()
+  let count = 0
+  for (const own of table.linhas.values()) {
+    for (const row of own.length > 1 ? own : []) {
+      const visit = rowsOfVisit(table, own, row)
+      const contrary = told.filter(([, column]) => {
+        const first = visit.map((one) => rows[one]![column]).find((cell) => cell !== null)
+        return (rows[row]![column] ?? first) !== first
+      })
+      if (contrary.length > 0) count++
+      for (const [name] of contrary) columns.add(name)
+    }
+  }
+  return { count, columns: [...columns] }
 }

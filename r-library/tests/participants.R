@@ -48,10 +48,14 @@ cases <- list(
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),
-  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "as linhas 1 e 3 são de “sub-1_b.nii” e têm em “n”"),
+  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "as linhas 1 e 3 podem ser de “sub-1_b.nii” e têm em “n”"),
   # A visit's several rows, as forms that are filled in several times leave them, and one that stands there twice.
   list(forms, files_of_forms, shared = TRUE, needed = c("n", "sex"), expected = c(7, 5, 3)),
-  list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "as linhas 2 e 3 são de “sub-1_ses-1.nii” e têm em “dose”"),
+  list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "as linhas 2 e 3 podem ser de “sub-1_ses-1.nii” e têm em “dose”"),
+  list(
+    c("participant_id\tvisita\tfase\tn", "sub-1\tses-1\tses-2\t1", "sub-1\tses-2\tses-1\t2"), sprintf("sub-1_ses-%d.nii", 1:2),
+    expected = "“participants.tsv”, as colunas “visita” e “fase” .* na linha 1, “ses-1” é a sessão 1, e “ses-2” é a 2. Dê o nome session_id"
+  ),
   list(visits[c(1, 2:4, 4)], c("sub-1_ses-1.nii", "sub-2_ses-1.nii"), expected = 2:3),
   list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), expected = "1 linha para 2 arquivos"),
   list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), shared = TRUE, expected = c(1, 1)),

@@ -137,10 +137,10 @@ tv_participants_path <- function(files) {
 
 # The rows that may be each file's, by the columns that tell of people and visits. "owners" is what tv_row_owners() gives. Gives
 # "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
-tv_rows_of_files <- function(files, data, owners) {
+tv_rows_of_files <- function(files, data, owners, table = "tabela") {
   session <- tv_sessions_in_names(files, owners$file)
   others <- tv_sessions_beside(files)
-  visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others)
+  visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others, table)
   visit <- if (!is.null(visits)) match(session, visits$sessions)
   group <- paste(owners$file, visit)
   of_group <- lapply(which(!duplicated(group)), function(i) {
@@ -153,7 +153,7 @@ tv_rows_of_files <- function(files, data, owners) {
 # The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same
 # order, with a warning.
 rows_of <- function(files, data, owners, shared, path, needed) {
-  found <- tv_rows_of_files(files, data, owners)
+  found <- tv_rows_of_files(files, data, owners, basename(path))
   rows <- integer(length(files))
   by_order <- FALSE
   for (i in seq_along(found$rows)) {
@@ -217,9 +217,9 @@ with_traits <- function(data, person) {
 stop_at_values <- function(rows, column, files, path) {
   rows <- rows[!is.na(rows[[column]]), ]
   tv_fail(
-    "Em “", basename(path), "”, as linhas ", tv_enumeration(rownames(rows)), " são de ", some_names(files), " e têm em “", column,
-    "” valores diferentes: ", tv_listed(unique(tv_as_text(rows[[column]])), 5), ". Deixe só o que vale. Se são de visitas diferentes, diga ",
-    "em uma coluna session_id de que sessão é cada linha."
+    "Em “", basename(path), "”, as linhas ", tv_enumeration(rownames(rows)), " podem ser de ", some_names(files), " e têm em “", column,
+    "” valores diferentes: ", tv_listed(unique(tv_as_text(rows[[column]])), 5), ". Deixe na tabela só as linhas da visita em que ",
+    if (length(files) == 1) "esse arquivo foi feito." else "esses arquivos foram feitos."
   )
 }
 

@@ -5,13 +5,13 @@
 # or place in time; dates, ages and the like are each person's own. What doesn't pair is no session. Where hardly anybody has two rows,
 # somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
 # "owners" is what tv_row_owners() gives, and "session" what each file says of its session, NA for nothing; "others" are sessions of which
-# no file was chosen. Gives NULL when no column tells visits, or
+# no file was chosen. "table" is what the file is called. Gives NULL when no column tells visits, or
 #
 #   column   its name
 #   row      for each row the number of its session in "sessions", 0 for all of a person's, NA for a visit without one
 #   sessions the files' sessions
 #   doubt    how visits and sessions were paired, in words, where more than their names decided; else NULL
-tv_row_visits <- function(data, owners, session, others = NULL) {
+tv_row_visits <- function(data, owners, session, others = NULL, table = "tabela") {
   sessions <- unique(c(session[!is.na(session)], others))
   if (length(sessions) == 0 || all(is.na(owners$row))) return(NULL)
   place <- tv_places_in_time(sessions)
@@ -24,7 +24,7 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
   is_surest <- vapply(best, `[[`, NA, "is_surest")
   is_called <- vapply(best, `[[`, NA, "is_called")
   rivals <- if (any(is_surest)) best[is_surest] else if (any(is_called)) best[is_called] else best
-  if (min(way) <= match("number", WAYS)) refuse_disagreement(rivals)
+  if (min(way) <= match("number", WAYS)) refuse_disagreement(rivals, sessions, table)
   found <- rivals[[1]]
   rows <- table(owners$row)
   only <- names(rows)[rows == 1]
@@ -38,13 +38,15 @@ tv_row_visits <- function(data, owners, session, others = NULL) {
 # How visits are told, the surest way first.
 WAYS <- c("name", "number", "order", "day", "turn", "nothing")
 
-refuse_disagreement <- function(rivals) {
+refuse_disagreement <- function(rivals, sessions, table) {
+  first <- rivals[[1]]
   for (other in rivals[-1]) {
-    apart <- which(rivals[[1]]$row != other$row)
-    if (length(apart) == 0) next
+    apart <- which(first$row != other$row)[1]
+    if (is.na(apart)) next
     tv_fail(
-      "As colunas “", rivals[[1]]$column, "” e “", other$column, "” da tabela levam a sessões diferentes, como na linha ", apart[1],
-      ". Dê o nome session_id à que diz de que sessão é cada linha."
+      "Em “", table, "”, as colunas “", first$column, "” e “", other$column, "” levam a sessões diferentes: na linha ", apart, ", “",
+      first$labels[apart], "” é a sessão ", sessions[first$row[apart]], ", e “", other$labels[apart], "” é a ", sessions[other$row[apart]],
+      ". Dê o nome session_id à coluna que diz de que sessão é cada linha."
     )
   }
 }
