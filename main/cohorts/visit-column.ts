@@ -24,8 +24,6 @@ export interface VisitColumn {
   isPlan: boolean
 }
 
-const NEARLY_ALL = 0.9
-const HALF = 0.5
 export const isKnown = <T>(one: T | null): one is T => one !== null
 
 /**
@@ -53,9 +51,11 @@ export async function visitColumns({ columns, rows }: TableData, owners: Owners)
     const labels = labelsOf(cells)
     const visits = [...new Set(labels)].filter(isKnown)
     const visitsOf = (own: number[]) => new Set(own.map((row) => labels[row])).size
+    // Somebody may have been entered twice.
+    const alike = several.filter((own) => visitsOf(own) < own.length).length
     const areApart = isHeadingOf('visit', key)
-      ? several.filter((own) => visitsOf(own) > 1).length > HALF * several.length
-      : several.filter((own) => visitsOf(own) === own.length).length >= NEARLY_ALL * several.length
+      ? several.filter((own) => visitsOf(own) > 1).length > several.length / 2
+      : alike < several.length && alike <= Math.max(1, several.length / 10)
     const isPlan = visits.length <= 2 * most
     if (visits.length > 0 && (isSure || areApart))
       found.push({ column, labels, visits, isSurest, isSure, isCalled, isPlan })

@@ -40,8 +40,9 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string, strin
   },
 )
 
-test('dates are the nearest sessions of the same person, also where a visit or a scan is missing', async () => {
+test('dates are the nearest sessions of the same person, also where a visit or a scan is missing or a row stands twice', async () => {
   const rows = [
+    ['P11', '10/01/2022', 3],
     ['P12', '10/01/2022', 5],
     ['P12', '05/01/2021', 4],
     ['P11', '10/01/2022', 3],

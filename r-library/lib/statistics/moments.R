@@ -57,7 +57,7 @@ tv_names_moments <- function(labels) {
     !any(is.na(moment$span) & is.na(moment$phase))
   }
   # Thousands of people's codes show with the first few that they don't.
-  all_do(utils::head(labels, 5)) && all_do(labels)
+  (length(labels) <= 5 || all_do(labels[1:5])) && all_do(labels)
 }
 
 # Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
@@ -136,7 +136,7 @@ MONTHS <- tv_moment_words$pattern[tv_moment_words$kind == "month"]
 tv_dates <- function(labels) {
   none <- rep(NA_real_, length(labels))
   # Thousands of other texts show with the first few.
-  if (length(labels) > 5 && anyNA(tv_dates(labels[1:5]))) return(none)
+  if (!all(grepl("[0-9]", utils::head(labels, 5))) || length(labels) > 5 && anyNA(tv_dates(labels[1:5]))) return(none)
   text <- sub("[t ]+\\d+:\\d\\d.*$", "", plain(labels))
   text <- sub("^(?:.*\\D)?((?:19|20)\\d\\d)(\\d\\d)(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE)
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)

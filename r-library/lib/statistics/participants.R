@@ -218,8 +218,8 @@ stop_at_values <- function(rows, column, files, path) {
   rows <- rows[!is.na(rows[[column]]), ]
   tv_fail(
     "Em “", basename(path), "”, as linhas ", tv_enumeration(rownames(rows)), " podem ser de ", some_names(files), " e têm em “", column,
-    "” valores diferentes: ", tv_listed(unique(tv_as_text(rows[[column]])), 5), ". Deixe na tabela só as linhas da visita em que ",
-    if (length(files) == 1) "esse arquivo foi feito." else "esses arquivos foram feitos."
+    "” valores diferentes: ", tv_listed(unique(tv_as_text(rows[[column]])), 5), ". Deixe na tabela só a linha que vale para cada arquivo, como a ",
+    "da visita em que ele foi feito."
   )
 }
 

@@ -21,8 +21,10 @@ tv_visit_columns <- function(data, owners) {
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
     # Longer texts are reports.
     labels <- tv_one_moment(replace(labels, which(nchar(labels) > 80), NA))
-    visits <- table(unique(data.frame(owners$row, labels)[known, ])[[1]])
-    are_apart <- if (tv_is_heading_of("visit", column)) mean(visits[rows > 1] > 1) > 0.5 else mean((visits == rows)[rows > 1]) >= 0.9
+    visits <- table(unique(data.frame(owners$row, labels)[known, ])[[1]])[rows > 1]
+    # Somebody may have been entered twice.
+    are_alike <- sum(visits < rows[rows > 1])
+    are_apart <- if (tv_is_heading_of("visit", column)) mean(visits > 1) > 0.5 else are_alike < length(visits) && are_alike <= max(1, length(visits) / 10)
     if (all(is.na(labels)) || !is_sure && !are_apart) return(NULL)
     is_plan <- length(unique(labels)) <= 2 * max(rows)
     list(column = column, labels = labels, is_surest = is_surest, is_sure = is_sure, is_called = is_called, is_plan = is_plan)
