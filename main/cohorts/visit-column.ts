@@ -27,8 +27,8 @@ export interface VisitColumn {
 export const isKnown = <T>(one: T | null): one is T => one !== null
 
 /**
- * Those that tell each person's rows apart and are called as visits or times are, or say when something was. A visit may have several rows
- * where the column is surely called so, and below any other name each of a few is a visit if everybody may have had it. Cards find them by
+ * Those that tell each person's rows apart and are called as visits or times are, or say when something was. Below the name of visits these
+ * may have several rows each, and below a name that says nothing each of a few is a visit if everybody may have had it. Cards find them by
  * the same rule: see visit-column.R.
  */
 export async function visitColumns({ columns, rows }: TableData, owners: Owners): Promise<VisitColumn[]> {
@@ -53,7 +53,7 @@ export async function visitColumns({ columns, rows }: TableData, owners: Owners)
     const visitsOf = (own: number[]) => new Set(own.map((row) => labels[row])).size
     // Somebody may have been entered twice.
     const alike = several.filter((own) => visitsOf(own) < own.length).length
-    const areApart = isHeadingOf('visit', key)
+    const areApart = isHeadingOf('visits', key)
       ? several.filter((own) => visitsOf(own) > 1).length > several.length / 2
       : alike < several.length && alike <= Math.max(1, several.length / 10)
     const isPlan = visits.length <= 2 * most

@@ -3,7 +3,7 @@
 
 # Each such column with its "labels" in the rows; whether it "is_surest", as "session_id", or at least "is_sure", as what the people's codes
 # say themselves; whether it "is_called" so, or says when; and whether these visits may have been planned for everybody ("is_plan"): they are
-# few. A visit may have several rows where the column is surely called so, and below any other name each of a few is a visit if everybody may
+# few. Below the name of visits these may have several rows each, and below a name that says nothing each of a few is a visit if everybody may
 # have had it. "owners" is what tv_row_owners() gives.
 tv_visit_columns <- function(data, owners) {
   known <- !is.na(owners$row)
@@ -24,7 +24,7 @@ tv_visit_columns <- function(data, owners) {
     visits <- table(unique(data.frame(owners$row, labels)[known, ])[[1]])[rows > 1]
     # Somebody may have been entered twice.
     are_alike <- sum(visits < rows[rows > 1])
-    are_apart <- if (tv_is_heading_of("visit", column)) mean(visits > 1) > 0.5 else are_alike < length(visits) && are_alike <= max(1, length(visits) / 10)
+    are_apart <- if (tv_is_heading_of("visits", column)) mean(visits > 1) > 0.5 else are_alike < length(visits) && are_alike <= max(1, length(visits) / 10)
     if (all(is.na(labels)) || !is_sure && !are_apart) return(NULL)
     is_plan <- length(unique(labels)) <= 2 * max(rows)
     list(column = column, labels = labels, is_surest = is_surest, is_sure = is_sure, is_called = is_called, is_plan = is_plan)
@@ -40,7 +40,7 @@ says_when <- function(cells, are_few) {
 
 # Where nobody knows whose the rows are, only what is surely called so, or texts of which one is an entry such as "pré". NULL for none.
 tv_visit_column <- function(data) {
-  named <- tv_called(names(data), tv_moment_words$pattern[tv_moment_words$kind == "visit"])
+  named <- tv_called(names(data), headings_of("visits")[1])
   found <- vapply(seq_along(data), function(i) {
     if (!named[i] && !is.character(data[[i]])) return(FALSE)
     labels <- unique(data[[i]][!is.na(data[[i]])])
@@ -50,8 +50,10 @@ tv_visit_column <- function(data) {
   if (any(found)) names(data)[found][1]
 }
 
-# Whether columns are called as what surely is a "visit", as "visits" are where other things speak for it, or as "times" since something.
+# Whether columns are called as "visits" are, or as "times" since something, whose mere numbers grow.
 tv_is_heading_of <- function(what, columns) {
-  words <- tv_moment_words$pattern[tv_moment_words$kind %in% c(what, if (what == "visits") "visit")]
-  grepl(paste0("^(", paste(words, collapse = "|"), ")$"), tv_column_key(columns))
+  grepl(paste0("^(", paste(headings_of(what), collapse = "|"), ")$"), tv_column_key(columns))
 }
+
+# As patterns; the first of those for visits is of what surely is one.
+headings_of <- function(what) tv_moment_words$pattern[tv_moment_words$kind == what]
