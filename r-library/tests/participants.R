@@ -49,6 +49,9 @@ cases <- list(
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "as linhas 1 e 3 podem ser de “sub-1_b.nii” e têm em “n”"),
+  # Files of one visit, which their names share; but T1 is a kind of image.
+  list(c("id\tvisita\tn", "7\tpré\t1", "7\tpós\t2", "8\tpós\t3", "8\tpré\t4"), c("P07_pos_T1.nii", "P08_pos_T1.nii"), expected = 2:3),
+  list(c("id\tvisita\tn", "7\tT1\t1", "7\tT2\t2", "8\tT2\t3", "8\tT1\t4"), c("P07_T1.nii", "P08_T1.nii"), expected = "valores diferentes: T1, T2"),
   # A visit's several rows, as forms that are filled in several times leave them, and one that stands there twice.
   list(forms, files_of_forms, shared = TRUE, needed = c("n", "sex"), expected = c(7, 5, 3)),
   list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "as linhas 2 e 3 podem ser de “sub-1_ses-1.nii” e têm em “dose”"),

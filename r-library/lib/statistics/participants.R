@@ -140,7 +140,16 @@ tv_participants_path <- function(files) {
 tv_rows_of_files <- function(files, data, owners, table = "tabela") {
   session <- tv_sessions_in_names(files, owners$file)
   others <- tv_sessions_beside(files)
+  are_alike <- all(is.na(session))
+  if (are_alike) session[] <- shared_moment(files)
   visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others, table)
+  if (are_alike && !any(visits$row %in% 1)) visits <- NULL
+  if (are_alike && !is.null(visits)) {
+    tv_warn(
+      "Todos os arquivos têm “", session[1], "” no nome e ficaram com as linhas dessa visita (coluna “", visits$column, "” de “", table, "”). Se são de ",
+      "outra, deixe na tabela só as linhas dela."
+    )
+  }
   visit <- if (!is.null(visits)) match(session, visits$sessions)
   group <- paste(owners$file, visit)
   of_group <- lapply(which(!duplicated(group)), function(i) {
@@ -148,6 +157,12 @@ tv_rows_of_files <- function(files, data, owners, table = "tabela") {
     if (is.null(visit) || is.na(visit[i])) of_person else of_person[visits$row[of_person] %in% c(0, visit[i])]
   })
   list(visits = visits, group = match(group, unique(group)), rows = of_group)
+}
+
+# The word before, during or after something that all names have, as files of one visit do: "pos" in "P01_pos_FA.nii". NA for none.
+shared_moment <- function(files) {
+  words <- Reduce(intersect, strsplit(tolower(basename(files)), "[^\\p{L}\\p{N}]+", perl = TRUE))
+  c(words[!is.na(tv_read_moments(words)$phase)], NA)[1]
 }
 
 # The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same
@@ -166,6 +181,7 @@ rows_of <- function(files, data, owners, shared, path, needed) {
         "nomes das sessões."
       )
     }
+    # A visit's several rows are one where they hold one value in each column.
     if (length(own) > 1 && (shared || length(own) != length(group))) {
       values <- lapply(data[own, intersect(needed, names(data)), drop = FALSE], function(cells) unique(cells[!is.na(cells)]))
       apart <- names(values)[lengths(values) > 1]

@@ -8,26 +8,28 @@
 tv_visit_columns <- function(data, owners) {
   known <- !is.na(owners$row)
   rows <- table(owners$row)
-  found <- lapply(names(data), function(column) {
-    is_identifier <- column == owners$column
-    cells <- if (is_identifier) owners$visit else data[[column]]
-    is_surest <- !is_identifier && tv_column_key(column) == "session_id"
+  are_visits <- tv_is_heading_of("visits", names(data))
+  are_times <- tv_is_heading_of("times", names(data))
+  found <- lapply(seq_along(data), function(i) {
+    is_identifier <- names(data)[i] == owners$column
+    cells <- if (is_identifier) owners$visit else data[[i]]
+    is_surest <- !is_identifier && tv_column_key(names(data)[i]) == "session_id"
     is_sure <- is_surest || is_identifier && !all(is.na(cells))
     if (!is_sure && (is_identifier || all(rows == 1))) return(NULL)
     kinds <- unique(cells[known])
     is_few <- !anyNA(kinds) && length(kinds) %in% 2:max(rows)
-    is_called <- is_sure || tv_is_heading_of("visits", column) || tv_is_heading_of("times", column) || says_when(kinds, is_few)
+    is_called <- is_sure || are_visits[i] || are_times[i] || says_when(kinds, is_few)
     if (!is_called && !is_few) return(NULL)
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
     # Longer texts are reports.
     labels <- tv_one_moment(replace(labels, which(nchar(labels) > 80), NA))
     visits <- table(unique(data.frame(owners$row, labels)[known, ])[[1]])[rows > 1]
+    alike <- sum(visits < rows[rows > 1])
     # Somebody may have been entered twice.
-    are_alike <- sum(visits < rows[rows > 1])
-    are_apart <- if (tv_is_heading_of("visits", column)) mean(visits > 1) > 0.5 else are_alike < length(visits) && are_alike <= max(1, length(visits) / 10)
+    are_apart <- if (are_visits[i]) mean(visits > 1) > 0.5 else alike < length(visits) && alike <= max(1, length(visits) / 10)
     if (all(is.na(labels)) || !is_sure && !are_apart) return(NULL)
     is_plan <- length(unique(labels)) <= 2 * max(rows)
-    list(column = column, labels = labels, is_surest = is_surest, is_sure = is_sure, is_called = is_called, is_plan = is_plan)
+    list(column = names(data)[i], labels = labels, is_surest = is_surest, is_sure = is_sure, is_called = is_called, is_plan = is_plan)
   })
   found[lengths(found) > 0]
 }
