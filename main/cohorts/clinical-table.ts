@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { CohortParticipant } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
-import { recusar, t, tn } from '../app'
+import { pause, recusar, t, tn } from '../app'
 import { readTable } from '../workspace'
 import {
   MAX_LINHAS_TABELA,
@@ -46,10 +46,10 @@ export function strangerWarnings({ strangers }: ParticipantTable): string[] {
 }
 
 /** Says what else of a table was left out or had to be found out, and what to do where that is a slip. */
-export function tableWarnings(
+export async function tableWarnings(
   participantTable: ParticipantTable,
   participantes: CohortParticipant[],
-): string[] {
+): Promise<string[]> {
   const { arquivo, table, owners, visits, order, linhas, namesakes, nameless } = participantTable
   const coluna = table.columns[owners.column]!
   const [called] = columnsOfPeople(table)
@@ -61,7 +61,7 @@ export function tableWarnings(
     order === null
       ? t('aviso.coorte.primeira_linha')
       : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
-  const contrary = untold.length ? null : contraryRows(participantTable)
+  const contrary = untold.length ? null : await contraryRows(participantTable)
   const repeated = nameless + (contrary?.count ?? 0)
   const colunas = contrary?.columns.length ? ` (${listed(contrary.columns)})` : ''
   return [
@@ -116,7 +116,7 @@ function listed(names: string[]): string {
 }
 
 /** Rows that hold another value than the first of the same visit that holds any, and the columns where they do. */
-function contraryRows(table: ParticipantTable): { count: number; columns: string[] } {
+async function contraryRows(table: ParticipantTable): Promise<{ count: number; columns: string[] }> {
   const { rows } = table.table
   const told = [...table.colunas].filter(([name]) => !REPEATS.test(name))
   const columns = new Set<string>()
@@ -124,6 +124,8 @@ function contraryRows(table: ParticipantTable): { count: number; columns: string
   for (const own of table.linhas.values()) {
     for (const row of own.length > 1 ? own : []) {
       const visit = rowsOfVisit(table, own, row)
+      if (visit.length < 2) continue
+      await pause.ifDue()
       const contrary = told.filter(([, column]) => {
         const first = visit.map((one) => rows[one]![column]).find((cell) => cell !== null)
         return (rows[row]![column] ?? first) !== first
