@@ -96,7 +96,7 @@ function meetByNumber(named: number[], visits: Moment[], scans: Moment[]): Pairs
     const isChoice =
       visits.length > scans.length &&
       scans.length > 1 &&
-      (unit === null ? mayCount(scans) : scans.every((scan) => numberOf(scan)! <= visits.length))
+      (unit === null ? mayCount(scans) : others!.every((number) => number! <= visits.length))
     return { session, by: 'number', isClear: isClear && !isChoice }
   }
   return null

@@ -48,16 +48,16 @@ cases <- list(
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),
-  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "as linhas 1 e 3 podem ser de “sub-1_b.nii” e têm em “n”"),
+  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "“sub-1” tem em “n” valores diferentes para “sub-1_b.nii”: 1, 3 .linhas 1 e 3,"),
   # Files of one visit, which their names share; but T1 is a kind of image.
   list(c("id\tvisita\tn", "7\tpré\t1", "7\tpós\t2", "8\tpós\t3", "8\tpré\t4"), c("P07_pos_T1.nii", "P08_pos_T1.nii"), expected = 2:3),
-  list(c("id\tvisita\tn", "7\tT1\t1", "7\tT2\t2", "8\tT2\t3", "8\tT1\t4"), c("P07_T1.nii", "P08_T1.nii"), expected = "valores diferentes: T1, T2"),
+  list(c("id\tvisita\tn", "7\tT1\t1", "7\tT2\t2", "8\tT2\t3", "8\tT1\t4"), c("P07_T1.nii", "P08_T1.nii"), expected = "“7” tem em “visita” valores diferentes"),
   # A visit's several rows, as forms that are filled in several times leave them, and one that stands there twice.
   list(forms, files_of_forms, shared = TRUE, needed = c("n", "sex"), expected = c(7, 5, 3)),
-  list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "as linhas 2 e 3 podem ser de “sub-1_ses-1.nii” e têm em “dose”"),
+  list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "“1” tem em “dose” valores diferentes para “sub-1_ses-1.nii”: 5, 10 .linhas 2 e 3,"),
   list(
     c("participant_id\tvisita\tfase\tn", "sub-1\tses-1\tses-2\t1", "sub-1\tses-2\tses-1\t2"), sprintf("sub-1_ses-%d.nii", 1:2),
-    expected = "“participants.tsv”, as colunas “visita” e “fase” .* na linha 1, “ses-1” é a sessão 1, e “ses-2” é a 2. Dê o nome session_id"
+    expected = "“participants.tsv”, as colunas “visita” e “fase” .* na linha 1, sem contar a dos títulos, “ses-1” é a sessão 1, e “ses-2” é a 2. Dê o nome session_id"
   ),
   list(visits[c(1, 2:4, 4)], c("sub-1_ses-1.nii", "sub-2_ses-1.nii"), expected = 2:3),
   list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), expected = "1 linha para 2 arquivos"),

@@ -185,7 +185,7 @@ rows_of <- function(files, data, owners, shared, path, needed) {
     if (length(own) > 1 && (shared || length(own) != length(group))) {
       values <- lapply(data[own, intersect(needed, names(data)), drop = FALSE], function(cells) unique(cells[!is.na(cells)]))
       apart <- names(values)[lengths(values) > 1]
-      if (length(apart) && length(own) > length(group)) stop_at_values(data[own, ], apart[1], tv_file_names(files)[group], path)
+      if (length(apart) && length(own) > length(group)) stop_at_values(data[own, ], apart[1], owners$name[own[1]], tv_file_names(files)[group], path)
       if (length(apart) == 0) {
         own <- own[1]
         for (name in names(values)[lengths(values) == 1]) data[[name]][own] <- values[[name]]
@@ -230,12 +230,12 @@ with_traits <- function(data, person) {
   data
 }
 
-stop_at_values <- function(rows, column, files, path) {
+stop_at_values <- function(rows, column, person, files, path) {
   rows <- rows[!is.na(rows[[column]]), ]
   tv_fail(
-    "Em “", basename(path), "”, as linhas ", tv_enumeration(rownames(rows)), " podem ser de ", some_names(files), " e têm em “", column,
-    "” valores diferentes: ", tv_listed(unique(tv_as_text(rows[[column]])), 5), ". Deixe na tabela só a linha que vale para cada arquivo, como a ",
-    "da visita em que ele foi feito."
+    "Em “", basename(path), "”, “", person, "” tem em “", column, "” valores diferentes para ", some_names(files), ": ",
+    tv_listed(unique(tv_as_text(rows[[column]])), 5), " (linhas ", tv_enumeration(rownames(rows)), ", sem contar a dos títulos). Deixe na tabela ",
+    "só a linha que vale para cada arquivo, como a da visita em que ele foi feito."
   )
 }
 

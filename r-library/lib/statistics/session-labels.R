@@ -66,7 +66,7 @@ meet_by_number <- function(named, visit, scan) {
     if (anyNA(session) && !are_all_met || !identical(session[!is.na(named)], named[!is.na(named)])) next
     # Two scans of four visits needn't be of the first two, and T3 may be the fourth of these or after three months.
     is_choice <- length(session) > length(scan$number) && length(scan$number) > 1 &&
-      (if (is.na(unit)) may_count(scan) else !any(numbers_of(scan) > length(session), na.rm = TRUE))
+      (if (is.na(unit)) may_count(scan) else !any(numbers_of(scan, unit) > length(session), na.rm = TRUE))
     return(list(session = session, by = "number", is_clear = are_all_met && !is_choice))
   }
 }

@@ -44,9 +44,9 @@ refuse_disagreement <- function(rivals, sessions, table) {
     apart <- which(first$row != other$row)[1]
     if (is.na(apart)) next
     tv_fail(
-      "Em “", table, "”, as colunas “", first$column, "” e “", other$column, "” levam a sessões diferentes: na linha ", apart, ", “",
-      first$labels[apart], "” é a sessão ", sessions[first$row[apart]], ", e “", other$labels[apart], "” é a ", sessions[other$row[apart]],
-      ". Dê o nome session_id à coluna que diz de que sessão é cada linha."
+      "Em “", table, "”, as colunas “", first$column, "” e “", other$column, "” levam a sessões diferentes: na linha ", apart,
+      ", sem contar a dos títulos, “", first$labels[apart], "” é a sessão ", sessions[first$row[apart]], ", e “", other$labels[apart],
+      "” é a ", sessions[other$row[apart]], ". Dê o nome session_id à coluna que diz de que sessão é cada linha."
     )
   }
 }
