@@ -146,8 +146,8 @@ tv_rows_of_files <- function(files, data, owners, table = "tabela") {
   if (are_alike && !any(visits$row %in% 1)) visits <- NULL
   if (are_alike && !is.null(visits)) {
     tv_warn(
-      "Todos os arquivos têm “", session[1], "” no nome e ficaram com as linhas dessa visita (coluna “", visits$column, "” de “", table, "”). Se são de ",
-      "outra, deixe na tabela só as linhas dela."
+      "Todos os arquivos têm “", session[1], "” no nome e ficaram com as linhas dessa visita (coluna “", visits$column, "” de “", table,
+      "”). Se são de outra, deixe na tabela só as linhas dela."
     )
   }
   visit <- if (!is.null(visits)) match(session, visits$sessions)
