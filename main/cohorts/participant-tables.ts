@@ -91,8 +91,8 @@ export async function tabelaPorParticipante(
   })
   const linhas = rowsByPerson(ownersOfOwn.person)
   const times = visits ?? (linhas.size < known.length ? await findTimes(own, ownersOfOwn) : null)
-  if (times)
-    for (const rows of linhas.values()) rows.sort((a, b) => (times.time[a] ?? 0) - (times.time[b] ?? 0))
+  const timeOf = (row: number) => times?.time[row] ?? Number.MAX_VALUE
+  for (const rows of linhas.values()) rows.sort((a, b) => timeOf(a) - timeOf(b))
   const order = visits ? null : (times?.column ?? null)
   return {
     arquivo,

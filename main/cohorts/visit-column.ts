@@ -50,12 +50,12 @@ export async function visitColumns({ columns, rows }: TableData, owners: Owners)
     if (!isCalled && !isFew) continue
     const labels = labelsOf(cells)
     const visits = [...new Set(labels)].filter(isKnown)
-    const visitsOf = (own: number[]) => new Set(own.map((row) => labels[row])).size
-    // Somebody may have been entered twice.
+    const visitsOf = (own: number[]) => new Set(own.flatMap((row) => labels[row] ?? [])).size
+    const apart = several.filter((own) => visitsOf(own) > 1).length
     const alike = several.filter((own) => visitsOf(own) < own.length).length
-    const areApart = isHeadingOf('visits', key)
-      ? several.filter((own) => visitsOf(own) > 1).length > several.length / 2
-      : alike < several.length && alike <= Math.max(1, several.length / 10)
+    // Somebody may have been entered twice.
+    const isTwice = alike <= Math.max(1, several.length / 10)
+    const areApart = apart > several.length / 2 && (isHeadingOf('visits', key) || isTwice)
     const isPlan = visits.length <= 2 * most
     if (visits.length > 0 && (isSure || areApart))
       found.push({ column, labels, visits, isSurest, isSure, isCalled, isPlan })

@@ -23,10 +23,11 @@ tv_visit_columns <- function(data, owners) {
     labels <- trimws(tv_as_text(replace(cells, !known, NA)))
     # Longer texts are reports.
     labels <- tv_one_moment(replace(labels, which(nchar(labels) > 80), NA))
-    visits <- table(unique(data.frame(owners$row, labels)[known, ])[[1]])[rows > 1]
+    told <- unique(data.frame(person = owners$row, labels)[known & !is.na(labels), ])
+    visits <- table(factor(told$person, names(rows)))[rows > 1]
     alike <- sum(visits < rows[rows > 1])
     # Somebody may have been entered twice.
-    are_apart <- if (are_visits[i]) mean(visits > 1) > 0.5 else alike < length(visits) && alike <= max(1, length(visits) / 10)
+    are_apart <- mean(visits > 1) > 0.5 && (are_visits[i] || alike <= max(1, length(visits) / 10))
     if (all(is.na(labels)) || !is_sure && !are_apart) return(NULL)
     is_plan <- length(unique(labels)) <= 2 * max(rows)
     list(column = names(data)[i], labels = labels, is_surest = is_surest, is_sure = is_sure, is_called = is_called, is_plan = is_plan)
