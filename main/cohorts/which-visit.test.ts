@@ -81,3 +81,14 @@ test("a visit's several rows, as forms that are filled in several times leave th
     expect(cells).toEqual([expected, expected])
   }
 })
+
+test('a date that stands in one row of each person, such as that of birth, tells no visits', async () => {
+  const rows = [
+    ['P11', null, null],
+    ['P11', 5, '03/04/1990'],
+    ['P12', 6, '01/02/1985'],
+    ['P12', 6, '01/02/1985'],
+  ]
+  const { cells } = await told('volume', ['id', 'volume', 'nascimento'], rows, { P11: '01', P12: '01' })
+  expect(cells).toEqual(['5', '6'])
+})
