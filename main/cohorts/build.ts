@@ -53,7 +53,8 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
     const avisos = [
       ...datasetWarnings(dataset, leftOut),
       ...(clinica ? strangerWarnings(clinica) : []),
-      ...[own, clinica].flatMap((table) => (table ? tableWarnings(table, participantes) : [])),
+      ...(own ? await tableWarnings(own, participantes) : []),
+      ...(clinica ? await tableWarnings(clinica, participantes) : []),
     ]
     const descriptions = await lerSidecarParticipantes(rootPath)
     const variaveis = await joinVariables(participantes, { own, clinica, descriptions }, options.colunaSitio)

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { CohortParticipant } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
-import { recusar, t, tn } from '../app'
+import { pause, recusar, t, tn } from '../app'
 import { readTable } from '../workspace'
 import {
   MAX_LINHAS_TABELA,
@@ -10,11 +10,14 @@ import {
   type TableUse,
   tabelaPorParticipante,
 } from './participant-tables'
+import { rowsOfVisit } from './told'
 import type { Doubt } from './which-visit'
 import { calledColumns, columnsOfPeople } from './whose-row'
 
 /** That a warning names. */
 const SHOWN_VISITS = 20
+/** What tells the rows of a visit apart, where its forms were filled in several times. */
+const REPEATS = /^redcap_repeat_/
 
 export async function readClinicalTable(
   path: string,
@@ -43,10 +46,11 @@ export function strangerWarnings({ strangers }: ParticipantTable): string[] {
 }
 
 /** Says what else of a table was left out or had to be found out, and what to do where that is a slip. */
-export function tableWarnings(
-  { arquivo, table, owners, visits, order, linhas, namesakes, nameless }: ParticipantTable,
+export async function tableWarnings(
+  participantTable: ParticipantTable,
   participantes: CohortParticipant[],
-): string[] {
+): Promise<string[]> {
+  const { arquivo, table, owners, visits, order, linhas, namesakes, nameless } = participantTable
   const coluna = table.columns[owners.column]!
   const [called] = columnsOfPeople(table)
   const overruled = owners.doubted === null && calledColumns([coluna]).length === 0 && called !== undefined
@@ -57,7 +61,9 @@ export function tableWarnings(
     order === null
       ? t('aviso.coorte.primeira_linha')
       : t('aviso.coorte.primeira_visita', { coluna: table.columns[order]! })
-  const repeated = nameless + (untold.length ? 0 : repeatedRows(linhas, visits))
+  const contrary = untold.length ? null : await contraryRows(participantTable)
+  const repeated = nameless + (contrary?.count ?? 0)
+  const colunas = contrary?.columns.length ? ` (${listed(contrary.columns)})` : ''
   return [
     ...(owners.doubted === null
       ? []
@@ -83,7 +89,7 @@ export function tableWarnings(
           }),
         ]
       : []),
-    ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo })] : []),
+    ...(repeated ? [tn('aviso.coorte.linhas_repetidas', repeated, { arquivo, colunas })] : []),
     ...(namesakes.size
       ? [t('aviso.coorte.colunas_homonimas', { arquivo, colunas: [...namesakes].join(', ') })]
       : []),
@@ -109,14 +115,24 @@ function listed(names: string[]): string {
   return names.slice(0, SHOWN_VISITS).join(', ') + (names.length > SHOWN_VISITS ? '…' : '')
 }
 
-/** Rows beside the first of a person, or of a person's session. */
-function repeatedRows(linhas: ParticipantTable['linhas'], visits: ParticipantTable['visits']): number {
-  let repeated = 0
-  for (const rows of linhas.values()) {
-    const sessions = visits
-      ? rows.map((row) => visits.session[row]!).filter((session) => session >= 0)
-      : rows.map(() => 0)
-    repeated += sessions.length - new Set(sessions).size
+/** Rows that hold another value than the first of the same visit that holds any, and the columns where they do. */
+async function contraryRows(table: ParticipantTable): Promise<{ count: number; columns: string[] }> {
+  const { rows } = table.table
+  const told = [...table.colunas].filter(([name]) => !REPEATS.test(name))
+  const columns = new Set<string>()
+  let count = 0
+  for (const own of table.linhas.values()) {
+    for (const row of own.length > 1 ? own : []) {
+      const visit = rowsOfVisit(table, own, row)
+      if (visit.length < 2) continue
+      await pause.ifDue()
+      const contrary = told.filter(([, column]) => {
+        const first = visit.map((one) => rows[one]![column]).find((cell) => cell !== null)
+        return (rows[row]![column] ?? first) !== first
+      })
+      if (contrary.length > 0) count++
+      for (const [name] of contrary) columns.add(name)
+    }
   }
-  return repeated
+  return { count, columns: [...columns] }
 }

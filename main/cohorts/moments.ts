@@ -45,6 +45,10 @@ const TO_UNIT = '(?:(?:st|nd|rd|th|er|[oaªº°]) +)?\\s*(?:-\\s*(?!\\p{L}+\\s*\
 const BEHIND = new RegExp(`${NUMBER}${TO_UNIT}${UNIT}(?!\\p{L})`, 'gu')
 const IN_FRONT = new RegExp(`(?<!\\p{L})${UNIT}\\s*${NUMBER}(?![\\d.,])`, 'gu')
 
+const HEADINGS = {
+  visits: patterns('visits', (words) => new RegExp(`^(${words})$`)),
+  times: patterns('times', (words) => new RegExp(`^(${words})$`)),
+}
 const MONTHS = patterns('month', (words) => new RegExp(`(?<!\\p{L})(${words})\\p{L}*`, 'u'))
 /** Once blanks and marks are hyphens and months by name are m1 to m12. */
 const DATES = [
@@ -60,7 +64,7 @@ const SOME = 5
 
 /** Whether a column's key is that of visits, or of times since something, whose mere numbers grow. */
 export function isHeadingOf(what: 'visits' | 'times', key: string): boolean {
-  return patterns(what, (words) => new RegExp(words)).some((words) => words.test(key))
+  return HEADINGS[what].some((words) => words.test(key))
 }
 
 export function readMoment(label: string): Moment {

@@ -6,7 +6,8 @@ import type { TableData } from '../../shared/workspace'
 import { codeOf, log, numero, readJson, recusar, t } from '../app'
 import { readTable } from '../workspace'
 import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
-import { findTimes, findVisits, rowsByPerson, type Visits } from './which-visit'
+import { rowsByPerson } from './visit-column'
+import { findTimes, findVisits, type Visits } from './which-visit'
 import { type Disagreement, findOwners, type Owners } from './whose-row'
 
 /** What a table says of people whom the project knows. */
@@ -24,6 +25,8 @@ export interface ParticipantTable {
   visits: Visits | null
   /** The column that tells the order of visits that are no sessions of the project; null where none does. */
   order: number | null
+  /** Each row's visit; null where no column tells it. */
+  visitas: (string | null)[] | null
   /** Each participant's rows by their place, the first visit's first. */
   linhas: Map<number, number[]>
   /** The other people that the table names, and how many rows name nobody. */
@@ -88,8 +91,8 @@ export async function tabelaPorParticipante(
   })
   const linhas = rowsByPerson(ownersOfOwn.person)
   const times = visits ?? (linhas.size < known.length ? await findTimes(own, ownersOfOwn) : null)
-  if (times)
-    for (const rows of linhas.values()) rows.sort((a, b) => (times.time[a] ?? 0) - (times.time[b] ?? 0))
+  const timeOf = (row: number) => times?.time[row] ?? Number.MAX_VALUE
+  for (const rows of linhas.values()) rows.sort((a, b) => timeOf(a) - timeOf(b))
   const order = visits ? null : (times?.column ?? null)
   return {
     arquivo,
@@ -99,6 +102,7 @@ export async function tabelaPorParticipante(
     owners: ownersOfOwn,
     visits,
     order,
+    visitas: times?.labels ?? null,
     linhas,
     strangers,
     nameless,

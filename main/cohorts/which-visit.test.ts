@@ -40,8 +40,9 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string, strin
   },
 )
 
-test('dates are the nearest sessions of the same person, also where a visit or a scan is missing', async () => {
+test('dates are the nearest sessions of the same person, also where a visit or a scan is missing or a row stands twice', async () => {
   const rows = [
+    ['P11', '10/01/2022', 3],
     ['P12', '10/01/2022', 5],
     ['P12', '05/01/2021', 4],
     ['P11', '10/01/2022', 3],
@@ -62,10 +63,32 @@ test('where hardly anybody came back, the only row of the others is of all their
   expect(cells.slice(0, 3)).toEqual(['1|0', '2|2', '3|3'])
 })
 
-test("a form's events tell the visits also where rows repeat them", async () => {
-  const events = ['baseline_arm_1', 'month_6_arm_1', 'month_6_arm_1']
-  const rows = ['P11', 'P12'].flatMap((person) => events.map((event, i) => [person, event, i + 1]))
-  const columns = ['record_id', 'redcap_event_name', 'escore']
-  const { cells } = await told('escore', columns, rows, { P11: '01 02', P12: '01 02' })
-  expect(cells).toEqual(['1|2', '1|2'])
+test("a visit's several rows, as forms that are filled in several times leave them, hold its values together", async () => {
+  const forms = [
+    ['baseline_arm_1', 'F', null, 7],
+    ['baseline_arm_1', null, 5, null],
+    ['month_6_arm_1', null, 10, null],
+    ['month_6_arm_1', null, 20, 8],
+  ]
+  const rows = ['P11', 'P12'].flatMap((person) => forms.map((form) => [person, ...form]))
+  const columns = ['record_id', 'redcap_event_name', 'sexo', 'dose', 'escore']
+  for (const [column, expected] of [
+    ['sexo', 'F|F'],
+    ['dose', '5|10'],
+    ['escore', '7|8'],
+  ] as const) {
+    const { cells } = await told(column, columns, rows, { P11: '01 02', P12: '01 02' })
+    expect(cells).toEqual([expected, expected])
+  }
+})
+
+test('a date that stands in one row of each person, such as that of birth, tells no visits', async () => {
+  const rows = [
+    ['P11', null, null],
+    ['P11', 5, '03/04/1990'],
+    ['P12', 6, '01/02/1985'],
+    ['P12', 6, '01/02/1985'],
+  ]
+  const { cells } = await told('volume', ['id', 'volume', 'nascimento'], rows, { P11: '01', P12: '01' })
+  expect(cells).toEqual(['5', '6'])
 })

@@ -1,9 +1,7 @@
-import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
-import { pause } from '../app'
-import { dates, isHeadingOf, isMoment, LONGEST_MOMENT, oneMoment, placesInTime } from './moments'
+import { dates, placesInTime } from './moments'
 import { type Pairs, pairNames, pairPlanned } from './session-labels'
-import { keyOf } from './traits'
+import { isKnown, type Labels, rowsByPerson, type VisitColumn, visitColumns } from './visit-column'
 import { type Disagreement, disagreementOf, type Owners } from './whose-row'
 
 /** Which session each row is of, as one column of the table tells it, or the identifiers themselves. */
@@ -13,7 +11,8 @@ export interface Visits {
   sessions: string[]
   /** For each row the place of its session among these; -1 for a visit without one, EVERY for all of a person's. */
   session: Int32Array
-  /** For each row the place of its visit in time; null where that can't be told. */
+  /** Each row's visit, and its place in time; null where that can't be told. */
+  labels: Labels
   time: (number | null)[]
   /** How visits and sessions were paired, where more than their names decided. */
   doubt: Doubt | null
@@ -28,39 +27,17 @@ export type Doubt =
   | 'each person'
   | 'nearest day'
 
-type Labels = (string | null)[]
-
-/** A column that tells each person's rows apart. */
-interface Telling {
-  column: number
-  /** For each row what it says. */
-  labels: Labels
-  /** These without repetition. */
-  visits: string[]
-  /** It is session_id, or what the identifiers themselves say. */
-  isSure: boolean
-  /** It is at least called as visits or times are, or its cells say when something was. */
-  isCalled: boolean
-  /** These may have been planned for everybody: they are few. */
-  isPlan: boolean
-}
-
 type Reading = Pick<Visits, 'session' | 'doubt'> & { by: Pairs['by'] | 'day' | 'turn' }
 
 export const EVERY = -2
-const SUREST = 'session_id'
-/** REDCap repeats an event for each form that was filled in several times. */
-const EVENTS = 'redcap_event_name'
 /** How visits are told, the surest way first. */
 const WAYS: Reading['by'][] = ['name', 'number', 'order', 'day', 'turn', 'nothing']
 const NEARLY_ALL = 0.9
-const isKnown = <T>(one: T | null): one is T => one !== null
 
 /**
- * Visits stand in "session_id", or else in the column that tells each person's rows apart (REDCap's events needn't) and is called as visits
- * or times are, says when something was, or names the sessions. They are the sessions called alike; else as many in the order of time;
- * else each person's dates, by the nearest day where sessions are called by theirs, or else in turn. What doesn't pair is no session. Where
- * hardly anybody has two rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
+ * Of the columns that tell visits the one counts that does so most surely. A visit is the session that is called alike, or has the same
+ * number or place in time; dates, ages and the like are each person's own. What doesn't pair is no session. Where hardly anybody has two
+ * rows, somebody's only row is of all their sessions, unless "session_id" tells one: "last_visit" may be any.
  * `people` holds each person's sessions. Null when no column tells visits. Cards do it in the same way: see which-visit.R.
  */
 export async function findVisits(
@@ -73,13 +50,13 @@ export async function findVisits(
   const rowsOf = rowsByPerson(owners.person)
   const places = new Map<string | null, number>(sessions.map((name, place) => [name, place]))
   const scans = people.map((own) => own.flatMap((name) => places.get(name) ?? []).sort((a, b) => a - b))
-  const found = (await tellingColumns(table, owners)).map((telling) => ({
+  const found = (await visitColumns(table, owners)).map((telling) => ({
     ...telling,
     ...readSessions(telling, sessions, rowsOf, scans),
   }))
   const way = WAYS.find((way) => found.some(({ by }) => by === way))
   const best = found.filter(({ by }) => by === way)
-  const surest = best.filter(({ column }) => keyOf(table.columns[column]!) === SUREST)
+  const surest = best.filter(({ isSurest }) => isSurest)
   const called = best.filter(({ isCalled }) => isCalled)
   const rivals = [surest, called, best].find((some) => some.length > 0)
   if (!rivals) return null
@@ -91,66 +68,30 @@ export async function findVisits(
     for (const [row] of only) session[row!] = EVERY
     if (session.every((place) => place < 0)) return null
   }
-  return { column, sessions, session, time: timesOf(labels), doubt }
+  return { column, sessions, session, labels, time: timesOf(labels), doubt }
 }
 
-/** The place of each row's visit in time, where no session is named. */
+/** Each row's visit and its place in time, where no session is named. */
 export async function findTimes(
   table: TableData,
   owners: Owners,
-): Promise<{ column: number; time: Visits['time'] } | null> {
-  const called = (await tellingColumns(table, owners)).filter(({ isCalled }) => isCalled)
-  const found = called.map(({ column, labels }) => ({ column, time: timesOf(labels) }))
+): Promise<Pick<Visits, 'column' | 'labels' | 'time'> | null> {
+  const called = (await visitColumns(table, owners)).filter(({ isCalled }) => isCalled)
+  const found = called.map(({ column, labels }) => ({ column, labels, time: timesOf(labels) }))
   return found.find(({ time }) => time.some(isKnown)) ?? null
 }
 
-async function tellingColumns({ columns, rows }: TableData, owners: Owners): Promise<Telling[]> {
-  const all = [...rowsByPerson(owners.person).values()]
-  const several = all.filter((own) => own.length > 1)
-  const most = Math.max(...all.map((own) => own.length))
-  const found: Telling[] = []
-  for (const [column, name] of columns.entries()) {
-    const key = keyOf(name)
-    const isSure = column === owners.column ? owners.visit !== null : key === SUREST
-    if (!isSure && (several.length === 0 || column === owners.column)) continue
-    const cells = column === owners.column ? owners.visit! : rows.map((row) => row[column] ?? null)
-    const kinds = [...new Set(cells)]
-    // A column that is called otherwise tells visits where everybody may have had each of a few.
-    const isFew = kinds.length > 1 && kinds.length <= most && !kinds.includes(null)
-    const isCalled =
-      isSure ||
-      isHeadingOf('visits', key) ||
-      isHeadingOf('times', key) ||
-      saysWhen(kinds.filter(isKnown), isFew)
-    if (!isCalled && !isFew) continue
-    const labels = labelsOf(cells)
-    const apart = several.filter((own) => new Set(own.map((row) => labels[row])).size === own.length)
-    const visits = [...new Set(labels)].filter(isKnown)
-    const areApart = isSure || key === EVENTS || apart.length >= NEARLY_ALL * several.length
-    if (visits.length > 0 && areApart)
-      found.push({ column, labels, visits, isSure, isCalled, isPlan: visits.length <= 2 * most })
-    await pause.ifDue()
-  }
-  return found
-}
-
-/** Whether these cells tell of moments; of a few, one does. */
-function saysWhen(cells: CohortCell[], areFew: boolean): boolean {
-  if (!cells.every((cell) => typeof cell === 'string')) return false
-  return areFew ? cells.some((cell) => isMoment([cell])) : isMoment(cells)
-}
-
 function readSessions(
-  { labels, visits, isCalled, isPlan }: Telling,
+  { labels, visits, isCalled, isPlan }: VisitColumn,
   sessions: string[],
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  const nearest = meetNearest(labels, sessions, rowsOf, scans)
-  if (nearest) return nearest
+  const haveDays = !dates(visits).includes(null) && !dates(sessions).includes(null)
   const { session, by, isClear } = (isCalled && isPlan ? pairPlanned : pairNames)(visits, sessions)
-  const inTurn = by === 'nothing' && isCalled ? readInTurn(labels, visits, sessions, rowsOf, scans) : null
-  if (inTurn) return { session: inTurn, doubt: 'each person', by: 'turn' }
+  const areOwn = haveDays || (by === 'nothing' && isCalled)
+  const own = areOwn ? meetOwn(labels, visits, sessions, rowsOf, scans, haveDays) : null
+  if (own) return own
   const of = new Map(visits.map((visit, i) => [visit, session[i]!]))
   return {
     session: Int32Array.from(labels, (label) => of.get(label ?? '') ?? -1),
@@ -170,75 +111,53 @@ function pairsOf(session: Map<string, number>, sessions: string[]): Doubt {
 }
 
 /**
- * Dates beside sessions that are called by their days: the visit and the session of a person that are nearest to each other, unless the
- * next visit would usually lie nearer. Null where there are none.
+ * Dates, ages and the like are each person's own: in the order of time, a person's visits are that person's sessions. Where both have days
+ * these are the nearest ones; else each visit has its turn, if the person has as many as there are sessions, or as many as scans. Null
+ * where the labels are no times.
  */
-function meetNearest(
-  labels: Labels,
-  sessions: string[],
-  rowsOf: Map<number, number[]>,
-  scans: number[][],
-): Reading | null {
-  const scanned = dates(sessions)
-  if (scanned.includes(null)) return null
-  const day = timesOf(labels, dates)
-  const dated = [...rowsOf].map(([person, all]) => {
-    const rows = all.filter((row) => isKnown(day[row]!)).sort((a, b) => day[a]! - day[b]!)
-    return { rows, own: scans[person]! }
-  })
-  const between = dated.flatMap(({ rows }) => rows.slice(1).map((row, i) => day[row]! - day[rows[i]!]!))
-  const usual = between.sort((a, b) => a - b)[Math.floor(between.length / 2)]
-  if (usual === undefined) return null
-  const session = new Int32Array(labels.length).fill(-1)
-  const apart = (row: number, scan: number) => Math.abs(day[row]! - scanned[scan]!)
-  for (const { rows, own } of dated)
-    for (const row of rows)
-      for (const scan of own) {
-        const days = apart(row, scan)
-        const isNearest =
-          own.every((other) => apart(row, other) >= days) && rows.every((other) => apart(other, scan) >= days)
-        if (isNearest && days <= usual / 2) session[row] = scan
-      }
-  const found = [...session.keys()].filter((row) => session[row]! >= 0)
-  if (found.length === 0) return null
-  const isSame = found.every((row) => apart(row, session[row]!) === 0)
-  return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
-}
-
-/**
- * Each person's dates, ages or days in turn, where they have as many as there are sessions, or as they were scanned. So it is with any
- * visits where the sessions are called by their days. Null where these labels are no such times.
- */
-function readInTurn(
+function meetOwn(
   labels: Labels,
   visits: string[],
   sessions: string[],
   rowsOf: Map<number, number[]>,
   scans: number[][],
-): Int32Array | null {
-  const areTimes =
-    [visits, sessions].some((names) => !dates(names).includes(null)) ||
-    visits.every((visit) => Number.isFinite(Number(visit)))
+  haveDays: boolean,
+): Reading | null {
+  const days = dates(sessions)
+  const areNumbers = visits.every((visit) => Number.isFinite(Number(visit)))
+  const areTimes = areNumbers || [days, dates(visits)].some((all) => !all.includes(null))
   // Of placebo and drug nobody knows which came first.
-  const time = areTimes && placesInTime(sessions) ? timesOf(labels) : []
+  const time = areTimes && placesInTime(sessions) ? timesOf(labels, haveDays ? dates : placesInTime) : []
   if (!time.some(isKnown)) return null
+  const people = [...rowsOf].map(([person, rows]) => {
+    const own = [...new Set(rows.map((row) => time[row]!))].filter(isKnown).sort((a, b) => a - b)
+    return { rows, own, scanned: scans[person]! }
+  })
+  const between = people.flatMap(({ own }) => own.slice(1).map((one, i) => one - own[i]!))
+  const usual = between.sort((a, b) => a - b)[Math.floor(between.length / 2)] ?? 1
   const session = new Int32Array(labels.length).fill(-1)
-  for (const [person, rows] of rowsOf) {
-    const told = rows.filter((row) => isKnown(time[row]!)).sort((a, b) => time[a]! - time[b]!)
-    const of = told.length === sessions.length ? [...sessions.keys()] : scans[person]!
-    const isApart = new Set(told.map((row) => time[row])).size === told.length
-    if (isApart && told.length === of.length) for (const [i, row] of told.entries()) session[row] = of[i]!
+  for (const { rows, own, scanned } of people) {
+    const inTurn = own.length === sessions.length ? [...sessions.keys()] : scanned
+    const scanDays = scanned.map((scan) => days[scan] ?? 0)
+    const of = haveDays ? nearestOf(own, scanDays, usual).map((scan) => scanned[scan] ?? -1) : inTurn
+    if (of.length === own.length) for (const row of rows) session[row] = of[own.indexOf(time[row]!)] ?? -1
   }
-  return session
+  if (!haveDays) return { session, by: 'turn', doubt: 'each person' }
+  const isSame = session.every((scan, row) => scan < 0 || days[scan] === time[row])
+  return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
 }
 
-/** The moments that cells name, each in one spelling; null for none, and for reports. */
-function labelsOf(cells: CohortCell[]): Labels {
-  const texts = cells.map((cell) => (cell === null ? null : String(cell).trim()))
-  const distinct = [...new Set(texts)].filter(isKnown).filter((text) => text.length <= LONGEST_MOMENT)
-  const moments = oneMoment(distinct)
-  const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
-  return texts.map((text) => of.get(text ?? '') ?? null)
+/** For each visit the scan, where these are nearest to each other and the next visit would usually lie farther away; else -1. */
+function nearestOf(visits: number[], scans: number[], usual: number): number[] {
+  const nearest = (day: number, days: number[]) => {
+    const apart = days.map((other) => Math.abs(other - day))
+    return apart.indexOf(Math.min(...apart))
+  }
+  return visits.map((visit, i) => {
+    const scan = nearest(visit, scans)
+    const day = scans[scan] ?? Infinity
+    return Math.abs(visit - day) < usual / 2 && nearest(day, visits) === i ? scan : -1
+  })
 }
 
 function inOrder(sessions: string[]): string[] {
@@ -252,15 +171,4 @@ function timesOf(labels: Labels, read: (visits: string[]) => (number | null)[] |
   const times = read(distinct)
   const of = new Map(distinct.map((label, i) => [label, times?.[i] ?? null]))
   return labels.map((label) => of.get(label ?? '') ?? null)
-}
-
-/** The rows of each person, by their place. */
-export function rowsByPerson(person: Int32Array): Map<number, number[]> {
-  const rows = new Map<number, number[]>()
-  person.forEach((one, row) => {
-    const known = rows.get(one)
-    if (known) known.push(row)
-    else rows.set(one, [row])
-  })
-  return rows
 }

@@ -12,6 +12,11 @@ pair <- function(table, files, ...) {
 }
 id <- function(..., column = "participant_id") c(paste0(column, "\tn"), paste(c(...), seq_along(c(...)), sep = "\t"))
 visits <- c("participant_id\tsession_id\tn", "sub-1\tses-2\t1", "sub-1\tses-1\t2", "sub-2\tses-1\t3")
+forms <- c(
+  "record_id\tredcap_event_name\tsex\tdose\tn", "1\tses-1\tF\t\t", "1\tses-1\t\t5\t7", "1\tses-1\t\t10\t", "1\tses-2\t\t\t5",
+  "2\tses-1\tM\t\t3"
+)
+files_of_forms <- c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii")
 
 cases <- list(
   list(id("sub-01", "sub-02", "sub-10"), c("sub-10_bold.nii", "sub-01_run-2_bold.nii"), expected = c(3, 1)),
@@ -43,7 +48,18 @@ cases <- list(
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),
-  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "2 linhas para 1 arquivo"),
+  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "“sub-1” tem em “n” valores diferentes para “sub-1_b.nii”: 1, 3 .linhas 1 e 3,"),
+  # Files of one visit, which their names share; but T1 is a kind of image.
+  list(c("id\tvisita\tn", "7\tpré\t1", "7\tpós\t2", "8\tpós\t3", "8\tpré\t4"), c("P07_pos_T1.nii", "P08_pos_T1.nii"), expected = 2:3),
+  list(c("id\tvisita\tn", "7\tT1\t1", "7\tT2\t2", "8\tT2\t3", "8\tT1\t4"), c("P07_T1.nii", "P08_T1.nii"), expected = "“7” tem em “visita” valores diferentes"),
+  # A visit's several rows, as forms that are filled in several times leave them, and one that stands there twice.
+  list(forms, files_of_forms, shared = TRUE, needed = c("n", "sex"), expected = c(7, 5, 3)),
+  list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "“1” tem em “dose” valores diferentes para “sub-1_ses-1.nii”: 5, 10 .linhas 2 e 3,"),
+  list(
+    c("participant_id\tvisita\tfase\tn", "sub-1\tses-1\tses-2\t1", "sub-1\tses-2\tses-1\t2"), sprintf("sub-1_ses-%d.nii", 1:2),
+    expected = "“participants.tsv”, as colunas “visita” e “fase” .* na linha 1, sem contar a dos títulos, “ses-1” é a sessão 1, e “ses-2” é a 2. Dê o nome session_id"
+  ),
+  list(visits[c(1, 2:4, 4)], c("sub-1_ses-1.nii", "sub-2_ses-1.nii"), expected = 2:3),
   list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), expected = "1 linha para 2 arquivos"),
   list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), shared = TRUE, expected = c(1, 1)),
   list(id("k", "j", column = "codigo"), c("j.nii", "k.nii"), column = "codigo", expected = c(2, 1)),
@@ -56,6 +72,10 @@ for (case in cases) {
     stop(toString(case[[2]]), "\nexpected ", toString(case$expected), "\n   found ", toString(found), call. = FALSE)
   }
 }
+
+# What hardly changes in people may stand in one of their rows only.
+invisible(pair(forms, files_of_forms, shared = TRUE, needed = "sex"))
+stopifnot(tv_participants(shared = TRUE, needed = "sex")$data$sex == c("F", "F", "M"))
 
 # Numbers that begin anew in each centre name people together with it.
 centres <- c("centro\tnumero\tsexo\tn", paste(rep(1:2, each = 8), 1:8, rep(c("F", "M"), each = 8), 1:16 + 0.5, sep = "\t"))

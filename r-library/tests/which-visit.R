@@ -32,9 +32,9 @@ invisible(file.create(files))
 data <- data.frame(participante = rep(sprintf("P1%d", 1:6), each = 2), momento = c("pós", "pré"))
 stopifnot(rows_of(files[c(FALSE, TRUE)], data) == c(1, 3, 5, 7, 9, 11))
 
-# Dates are the nearest sessions of the same person, also where a visit or a scan is missing.
+# Dates are the nearest sessions of the same person, also where a visit or a scan is missing or a row stands twice.
 data <- data.frame(id = rep(sprintf("P1%d", 1:4), each = 3), data = c("05/01/2021", "02/07/2021", "10/01/2022"))
-data <- data[c(12:6, 4:1), ]
+data <- data[c(12, 12:6, 4:1), ]
 files <- sprintf("/sub-P1%d_ses-%s_T1w.nii", c(1, 1, 1, 2, 3, 3, 4), c("20210105", "20210709", "20220111", "20210112", "20210708", "20220110", "20210710"))
 stopifnot(rownames(data)[rows_of(files, data)] == c(1, 2, 3, 4, 8, 9, 11))
 

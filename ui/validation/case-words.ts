@@ -13,25 +13,41 @@ const DAY = /(?<!\d)((?:19|20)\d\d)([-_.]?)(\d\d)\2(\d\d)(?!\d)/g
  * what only says which mask it is. The answer has a key for each file of both lists, '' where nothing tells.
  */
 export function casesOf(lists: [string[], string[]], nameOf: (path: string) => string): [string[], string[]] {
-  const [places, others] = lists.map((paths) => placesOf(paths, nameOf)) as [Place[], Place[]]
-  let best = { count: 0, apart: 0, keys: lists.map((paths) => paths.map(() => '')) as [string[], string[]] }
-  for (let before = best; ; before = best) {
-    for (const place of places) {
-      const one = joined(before.keys[0], place)
-      const words = new Set(one)
-      for (const otherPlace of others) {
-        if (!otherPlace.some((word) => word && place.includes(word))) continue
-        const other = joined(before.keys[1], otherPlace)
-        const otherWords = new Set(other)
-        const count = [...otherWords].filter((key) => key && words.has(key)).length
-        // Centres may have as many in common where few people have both masks.
-        const apart = words.size + otherWords.size
-        if (count > before.count && (count > best.count || (count === best.count && apart > best.apart)))
-          best = { count, apart, keys: [one, other] }
-      }
-    }
-    if (best === before) return best.keys
+  const places = lists.map((paths) => placesOf(paths, nameOf)) as [Place[], Place[]]
+  let told: Told = { count: 0, apart: 0, keys: [lists[0].map(() => ''), lists[1].map(() => '')] }
+  for (;;) {
+    const more = withPlaces(told, places)
+    if (!more) return told.keys
+    told = more
   }
+}
+
+interface Told {
+  /** So many cases have masks in both lists. */
+  count: number
+  /** So many keys both lists have. */
+  apart: number
+  keys: [string[], string[]]
+}
+
+/** Adds to the keys the words at that place of each list which tell the most cases; null where none tell more than before. */
+function withPlaces({ count: before, keys }: Told, [places, others]: [Place[], Place[]]): Told | null {
+  let best: Told | null = null
+  for (const place of places) {
+    const one = joined(keys[0], place)
+    const words = new Set(one)
+    for (const otherPlace of others) {
+      if (!otherPlace.some((word) => word && place.includes(word))) continue
+      const other = joined(keys[1], otherPlace)
+      const otherWords = new Set(other)
+      const count = [...otherWords].filter((key) => key && words.has(key)).length
+      // Centres may have as many in common where few people have both masks.
+      const apart = words.size + otherWords.size
+      const isBetter = !best || count > best.count || (count === best.count && apart > best.apart)
+      if (count > before && isBetter) best = { count, apart, keys: [one, other] }
+    }
+  }
+  return best
 }
 
 function joined(keys: string[], place: Place): string[] {

@@ -17,7 +17,7 @@ tv_group <- function(blocked = FALSE) {
   )
   # Whoever only asks about the mean needs no table.
   found <- if (length(asked)) {
-    tv_participants(files, shared = TRUE, by_order = TRUE)
+    tv_participants(files, shared = TRUE, by_order = TRUE, needed = asked)
   } else {
     list(data = data.frame(row.names = seq_along(files)), person = tv_named_people(files))
   }

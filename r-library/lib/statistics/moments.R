@@ -26,16 +26,16 @@ order_in_time <- function(labels) {
   is_word <- is.na(moment$span) & !is.na(moment$phase)
   is_bare <- is.na(moment$span) & is.na(moment$phase)
   is_timed <- any(moment$span != 0, na.rm = TRUE)
-  is_unclear <- anyNA(moment$number[is_bare]) && (sum(is_bare) > 1 || any(moment$phase[is_word] > ENTRY)) ||
+  is_unclear <- anyNA(moment$number[is_bare]) && (sum(is_bare) > 1 || any(moment$phase[is_word] > tv_entry)) ||
     is_timed && (any(moment$phase[is_word] %in% ANYWHERE) || sum(is_bare) > 1)
   or <- function(values, other) ifelse(is.na(values), other, values)
   time <- or(moment$span, 0)
-  word <- or(moment$phase, ENTRY + 0.5)
+  word <- or(moment$phase, tv_entry + 0.5)
   number <- or(moment$number, 0)
   # "Sessão 1 pós" comes before "sessão 2 pré", but "pré 2" before "pós 1".
   is_numbered <- !any(is_bare) && all(grepl("\\d.*\\p{L}", labels, perl = TRUE))
   keys <- if (is_numbered) data.frame(time, number, word) else data.frame(time, word, number)
-  if (is_unclear || anyDuplicated(keys)) return(list(by = "tabela", place = ifelse(moment$phase %in% 1:ENTRY, 0, seq_along(labels))))
+  if (is_unclear || anyDuplicated(keys)) return(list(by = "tabela", place = ifelse(moment$phase %in% 1:tv_entry, 0, seq_along(labels))))
   by <- if (is_timed) "duração" else if (is_numbered || anyDuplicated(word)) "número" else "significado"
   list(by = by, place = order(do.call(order, unname(keys))))
 }
@@ -57,37 +57,17 @@ tv_names_moments <- function(labels) {
     !any(is.na(moment$span) & is.na(moment$phase))
   }
   # Thousands of people's codes show with the first few that they don't.
-  all_do(utils::head(labels, 5)) && all_do(labels)
+  (length(labels) <= 5 || all_do(labels[1:5])) && all_do(labels)
 }
-
-# The column that tells at which visit each row was: one that is called so, or whose texts all name moments, an entry such as "pré" among
-# them. NULL where none does.
-tv_visit_column <- function(data) {
-  named <- tv_called(names(data), VISITS)
-  found <- vapply(seq_along(data), function(i) {
-    if (!named[i] && !is.character(data[[i]])) return(FALSE)
-    labels <- unique(data[[i]][!is.na(data[[i]])])
-    if (!length(labels) %in% 2:20 || min(tabulate(match(data[[i]], labels))) < 2) return(FALSE)
-    if (named[i]) !is.null(tv_places_in_time(tv_as_text(labels))) else tv_names_moments(labels) && ENTRY %in% tv_read_moments(labels)$phase
-  }, NA)
-  if (any(found)) names(data)[found][1]
-}
-
-VISITS <- c(
-  "visita", "visit", "sessao", "sesion", "session", "ses", "consulta", "retorno", "momento", "moment", "time_?point", "onda", "wave",
-  "event_?name", "viscode", "avaliacao", "evaluacion", "coleta", "follow_?up", "seguimento", "seguimiento"
-)
 
 # Words by which texts tell of a moment, which the application's cohorts know, too: before, during and after whatever was done to
 # people, in their order, what counts visits, units of time and months.
-WORDS <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
+tv_moment_words <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "moment-words.tsv"), quote = "", encoding = "UTF-8")
 
-# Whether columns are called as "visits" are, or as "times" since something, whose mere numbers grow.
-tv_is_heading_of <- function(what, columns) grepl(WORDS$pattern[WORDS$kind == what], tv_column_key(columns))
-
-ENTRY <- 2
+tv_entry <- 2
+tv_follow_up <- 7
 # "Durante", "final" and "retorno" may be before or after "3 meses".
-ANYWHERE <- c(3, 5, 7)
+ANYWHERE <- c(3, 5, tv_follow_up)
 
 # What labels tell of the moments that they stand for, each NA where one tells nothing: the same "date" for "28/04/2024" and
 # "ses-20240428"; "span" in days for "6 meses" and "M06", below 0 before something; "phase" for "pré" and "antes"; and "number" for what
@@ -95,7 +75,7 @@ ANYWHERE <- c(3, 5, 7)
 tv_read_moments <- function(labels) {
   text <- plain(labels)
   phase <- rep(NA, length(text))
-  for (i in which(WORDS$kind == "phase")) phase[grepl(paste0("(?<!\\p{L})(", WORDS$pattern[i], ")"), text, perl = TRUE)] <- WORDS$value[i]
+  for (i in which(tv_moment_words$kind == "phase")) phase[grepl(paste0("(?<!\\p{L})(", tv_moment_words$pattern[i], ")"), text, perl = TRUE)] <- tv_moment_words$value[i]
   found <- spans_in(text)
   list(date = tv_dates(labels), span = found$span, phase = phase, number = numbers_in(found$rest))
 }
@@ -107,7 +87,7 @@ plain <- function(labels) {
   sub(" arm \\d+$", "", text)
 }
 
-UNITS <- WORDS[WORDS$kind == "seconds", ]
+UNITS <- tv_moment_words[tv_moment_words$kind == "seconds", ]
 UNIT <- paste0("(", paste(UNITS$pattern, collapse = "|"), ")")
 NUMBER <- "((?<![^ (])[-\u2212])?\\d+([.,]\\d+)?"
 # "2a semana" and "3-month", but "V2-M12" and "visita 2 - dia 14" have the unit before its number.
@@ -141,8 +121,8 @@ days_of <- function(found) {
 numbers_in <- function(text) {
   last <- sub("^.*?(\\p{L}*)[^\\p{L}#]*$", "\\1", text, perl = TRUE)
   number <- ifelse(last %in% ROMAN, match(last, ROMAN), match(last, letters[1:4]))
-  for (i in which(WORDS$kind == "ordinal")) {
-    number[grepl(paste0("(?<!\\p{L})(", WORDS$pattern[i], ")(?!\\p{L})"), text, perl = TRUE)] <- WORDS$value[i]
+  for (i in which(tv_moment_words$kind == "ordinal")) {
+    number[grepl(paste0("(?<!\\p{L})(", tv_moment_words$pattern[i], ")(?!\\p{L})"), text, perl = TRUE)] <- tv_moment_words$value[i]
   }
   form <- "^(-(?=\\d))?\\D*(\\d+([.,]\\d+)?)(?![\\d/]|[.,]\\d).*$"
   digits <- ifelse(grepl(form, text, perl = TRUE), sub(form, "\\1\\2", text, perl = TRUE), NA)
@@ -150,13 +130,13 @@ numbers_in <- function(text) {
 }
 
 ROMAN <- c("i", "ii", "iii", "iv", "v", "vi")
-MONTHS <- WORDS$pattern[WORDS$kind == "month"]
+MONTHS <- tv_moment_words$pattern[tv_moment_words$kind == "month"]
 
 # Numbers that grow with the dates, also of "ses-20240428"; NA for all where a label is none.
 tv_dates <- function(labels) {
   none <- rep(NA_real_, length(labels))
   # Thousands of other texts show with the first few.
-  if (length(labels) > 5 && anyNA(tv_dates(labels[1:5]))) return(none)
+  if (!all(grepl("[0-9]", utils::head(labels, 5))) || length(labels) > 5 && anyNA(tv_dates(labels[1:5]))) return(none)
   text <- sub("[t ]+\\d+:\\d\\d.*$", "", plain(labels))
   text <- sub("^(?:.*\\D)?((?:19|20)\\d\\d)(\\d\\d)(\\d\\d)$", "\\1-\\2-\\3", text, perl = TRUE)
   for (i in 1:12) text <- sub(paste0("(?<!\\p{L})(", MONTHS[i], ")\\p{L}*"), paste0("m", i), text, perl = TRUE)

@@ -12,8 +12,9 @@
 #
 # The people and their sessions are sought in the files' names, then in their folders, and whose-row.R and which-visit.R tell which
 # columns speak of them. "column" is the one that somebody chose for the people; "participant_id" is no choice. With "shared", all
-# files of a person may belong to one row. "by_order" allows what its name says, and warns. A file without a row stops the run.
-tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE) {
+# files of a person may belong to one row. "by_order" allows what its name says, and warns. A file without a row stops the run. Several rows
+# of a visit, such as forms that were filled in several times, count as one where they hold one value in each of the columns "needed".
+tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE, needed = names(data)) {
   path <- tv_participants_path(files)
   data <- tv_read_measures(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
@@ -21,7 +22,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
   tv_stop_at_controls(files, owners$file)
   stop_at_lost(files, owners, path, column)
-  found <- rows_of(files, data, owners, shared, path)
+  found <- rows_of(files, with_traits(data, owners$row), owners, shared, path, setdiff(needed, owners$column))
   rows <- found$rows
   if (owners$below) {
     tv_warn(
@@ -37,7 +38,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
     )
   }
   person <- owners$name[rows]
-  own <- structure(data[rows, , drop = FALSE], unread = attr(data, "unread"))
+  own <- structure(found$data[rows, , drop = FALSE], unread = attr(data, "unread"))
   own[[owners$column]] <- person
   list(path = path, column = owners$column, data = own, person = person, visit = found$visit, by_order = FALSE)
 }
@@ -136,10 +137,19 @@ tv_participants_path <- function(files) {
 
 # The rows that may be each file's, by the columns that tell of people and visits. "owners" is what tv_row_owners() gives. Gives
 # "visits", as tv_row_visits() does, for each file the number of its "group", and for each group its "rows".
-tv_rows_of_files <- function(files, data, owners) {
+tv_rows_of_files <- function(files, data, owners, table = "tabela") {
   session <- tv_sessions_in_names(files, owners$file)
   others <- tv_sessions_beside(files)
-  visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others)
+  are_alike <- all(is.na(session))
+  if (are_alike) session[] <- shared_moment(files)
+  visits <- tv_row_visits(data, owners, session, if (all(session %in% others)) others, table)
+  if (are_alike && !any(visits$row %in% 1)) visits <- NULL
+  if (are_alike && !is.null(visits)) {
+    tv_warn(
+      "Todos os arquivos têm “", session[1], "” no nome e ficaram com as linhas dessa visita (coluna “", visits$column, "” de “", table,
+      "”). Se são de outra, deixe na tabela só as linhas dela."
+    )
+  }
   visit <- if (!is.null(visits)) match(session, visits$sessions)
   group <- paste(owners$file, visit)
   of_group <- lapply(which(!duplicated(group)), function(i) {
@@ -149,10 +159,16 @@ tv_rows_of_files <- function(files, data, owners) {
   list(visits = visits, group = match(group, unique(group)), rows = of_group)
 }
 
+# The word before, during or after something that all names have, as files of one visit do: "pos" in "P01_pos_FA.nii". NA for none.
+shared_moment <- function(files) {
+  words <- Reduce(intersect, strsplit(tolower(basename(files)), "[^\\p{L}\\p{N}]+", perl = TRUE))
+  c(words[!is.na(tv_read_moments(words)$phase)], NA)[1]
+}
+
 # The row of each file, and the column of visits. Where none tells a person's visits, as many files have as many rows in the same
 # order, with a warning.
-rows_of <- function(files, data, owners, shared, path) {
-  found <- tv_rows_of_files(files, data, owners)
+rows_of <- function(files, data, owners, shared, path, needed) {
+  found <- tv_rows_of_files(files, data, owners, basename(path))
   rows <- integer(length(files))
   by_order <- FALSE
   for (i in seq_along(found$rows)) {
@@ -164,6 +180,16 @@ rows_of <- function(files, data, owners, shared, path) {
         "”). Complete a tabela ou deixe esses arquivos de fora. Se a linha está lá, inclua uma coluna session_id que dê às visitas os ",
         "nomes das sessões."
       )
+    }
+    # A visit's several rows are one where they hold one value in each column.
+    if (length(own) > 1 && (shared || length(own) != length(group))) {
+      values <- lapply(data[own, intersect(needed, names(data)), drop = FALSE], function(cells) unique(cells[!is.na(cells)]))
+      apart <- names(values)[lengths(values) > 1]
+      if (length(apart) && length(own) > length(group)) stop_at_values(data[own, ], apart[1], owners$name[own[1]], tv_file_names(files)[group], path)
+      if (length(apart) == 0) {
+        own <- own[1]
+        for (name in names(values)[lengths(values) == 1]) data[[name]][own] <- values[[name]]
+      }
     }
     if (shared && length(own) == 1) own <- rep(own, length(group))
     if (length(own) != length(group)) {
@@ -190,7 +216,27 @@ rows_of <- function(files, data, owners, shared, path) {
       ". Se não é isso, inclua na tabela uma coluna session_id com as sessões como nos nomes dos arquivos."
     )
   }
-  list(rows = rows, visit = found$visits$column)
+  list(rows = rows, data = data, visit = found$visits$column)
+}
+
+# What hardly changes in people, such as their sex, may stand in one of their rows only.
+with_traits <- function(data, person) {
+  for (name in names(tv_traits(data))) {
+    told <- unique(data.frame(person, value = data[[name]])[!is.na(person) & !is.na(data[[name]]), ])
+    told <- told[!told$person %in% told$person[duplicated(told$person)], ]
+    gap <- which(is.na(data[[name]]))
+    data[[name]][gap] <- told$value[match(person[gap], told$person)]
+  }
+  data
+}
+
+stop_at_values <- function(rows, column, person, files, path) {
+  rows <- rows[!is.na(rows[[column]]), ]
+  tv_fail(
+    "Em “", basename(path), "”, “", person, "” tem em “", column, "” valores diferentes para ", some_names(files), ": ",
+    tv_listed(unique(tv_as_text(rows[[column]])), 5), " (linhas ", tv_enumeration(rownames(rows)), ", sem contar a dos títulos). Deixe na tabela ",
+    "só a linha que vale para cada arquivo, como a da visita em que ele foi feito."
+  )
 }
 
 some_names <- function(names) {
