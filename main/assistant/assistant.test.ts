@@ -112,6 +112,21 @@ test('a list of people is refused, and it is said where it is', async () => {
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “paciente”: coluna que')
 })
 
+test('whom files and folders are called after is only told to the person', async () => {
+  for (const name of [
+    'Ana.Souza/exame.csv',
+    'sub-01/Prado_Jussara.csv',
+    'sub-01/Yorrana.csv',
+    'sub-01/idade.csv',
+  ])
+    write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
+  const contexto = await scan('completo')
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/, 'N'))
+  expect(told.sort()).toEqual(['sub-N/idade.csv', 'sub-N/…2.csv', 'sub-N/…3.csv', '…N/exame.csv'])
+  const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
+  expect((refused as { error: string }).error).toContain('Ana.Souza/exame.csv')
+})
+
 test('titles above the headings, remarks beside the last column and long headings stay here', async () => {
   const consent = `Aceito participar desta pesquisa. ${'As respostas são anônimas. '.repeat(7)}Dúvidas: Jussara Prado`
   write('exame.csv', 'Paciente: Jussara Prado;;\nhora;FC;SpO2\n1;70;97\n2;72;98\n')

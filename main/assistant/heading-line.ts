@@ -46,11 +46,13 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     const repeated = row.filter((cell, i) => cell.trim() === headings[i]).length
     return repeated < (n === 0 ? 2 : headings.length)
   })
-  const columns = headings.map((heading, i) => ({
-    heading,
-    before: headings.slice(0, i).findLast(Boolean) ?? '',
-    below: rows.map((row) => row[i]?.trim() ?? '').filter((cell) => !isMissing(cell)),
-  }))
+  const columns: Column[] = []
+  let before = ''
+  for (const [i, heading] of headings.entries()) {
+    const below = rows.map((row) => row[i]?.trim() ?? '').filter((cell) => !isMissing(cell))
+    columns.push({ heading, before, below })
+    before = heading || before
+  }
   if (rows.length === 0 || isRow(columns)) return null
   const areNames = mayTellWho(headings)
   const areDaily = columns.filter((column) => holdsDay(column.heading) && isAboveNumbers(column)).length > 2
@@ -126,7 +128,7 @@ function isAnswer(column: Column): boolean {
 }
 
 /** Whether our own texts use each word, and nobody bears it. */
-function isOurs(text: string): boolean {
+export function isOurs(text: string): boolean {
   const words = /\d/.test(text) ? [] : (text.match(/\p{L}{2,}/gu) ?? [])
   return words.length > 0 && words.every((word) => isOwnWord(word) && !mayBeName(word))
 }

@@ -10,6 +10,7 @@ import {
   type PrivacyFinding,
   varrerEnvioDoAssistente,
 } from '../privacy'
+import { namesSomebody, withPeople } from './file-names'
 
 /** What a request carries out of this machine, under the names that the portal knows. */
 export interface AssistantSendBody {
@@ -33,9 +34,10 @@ export function montarCorpo({ prompt, destino, contexto, codigoAtual }: Assistan
 /** Of the folder only its name goes, and details of tables only at the whole level. */
 function contextoParaEnvio(context: AssistantContext): AssistantContext {
   const { nivel, folderPath, fileCount, files, bids, amostrado, colunas, tabelas } = context
+  const folder = basename(folderPath) || folderPath
   return {
     nivel,
-    folderPath: basename(folderPath) || folderPath,
+    folderPath: namesSomebody(folder) ? HELD_BACK : folder,
     fileCount,
     files,
     bids,
@@ -67,7 +69,7 @@ export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure
 function placeOf({ campo, colunas = [] }: PrivacyFinding, { contexto }: AssistantSendBody): string {
   const [, list, i, column] = /^contexto\.(files|tabelas)\[(\d+)\](?:\.colunas\[(\d+)\])?/.exec(campo) ?? []
   const table = list === 'tabelas' ? contexto?.tabelas?.[Number(i)] : undefined
-  const arquivo = list === 'files' ? contexto?.files[Number(i)]?.relPath : table?.relPath
+  const arquivo = withPeople((list === 'files' ? contexto?.files[Number(i)] : table)?.relPath ?? '')
   const names = column ? [table?.colunas[Number(column)]?.nome ?? ''] : colunas
   if (!arquivo) return campo
   return names.length

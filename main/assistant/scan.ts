@@ -3,6 +3,7 @@ import type { AssistantContext, AssistantContextFile, AssistantContextTable } fr
 import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
 import { classifyFile, listProjects, parseBidsEntities } from '../workspace'
+import { withoutPeople } from './file-names'
 import { encolherAteCaber } from './shrink'
 import { descreverEstrutura, summaryOf } from './structure'
 import { type FoundFile, percorrer } from './walk'
@@ -26,7 +27,9 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
     let amostrado = cut || chosen.length < all.length
     let tables = 0
     const deadline = performance.now() + ORCAMENTO_MS
-    for (const { path, relPath } of chosen) {
+    const told = withoutPeople(chosen.map(({ relPath }) => relPath))
+    for (const [i, { path }] of chosen.entries()) {
+      const relPath = told[i]!
       await pause.ifDue()
       const found = await stat(path).catch(() => null)
       if (!found) continue

@@ -9,11 +9,7 @@ const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Telephones and records are longer. */
 const SHORTER = 10_000
 const MANY_DIGITS = /(\d\D*){7}/
-/** A letter, a measure or a short code: "F", "57,1 kg", "#N/D", "sub-03_ses-1". */
 const CODE = /^(\p{L}|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
-/** "ligar para Yorrana", but not "High School". */
-const NAME_IN_SENTENCE = /(?<!\p{L})\p{Ll}.* \p{Lu}[\p{Ll}.]/u
-
 /**
  * What of a column's cells leaves this machine. Nothing does below a heading that asks who somebody is. Of long numbers only the first two
  * digits do, and of days only how they are written. A text leaves if it is a short code, or if several people share it, as they do in a
@@ -33,7 +29,7 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   const areKinds = !areWhose && texts.filter((text) => shared.has(text)).length * 3 > texts.length
   const mayLeave = (text: string) =>
     !areNames &&
-    (CODE.test(text) || (areKinds && shared.has(text) && !NAME_IN_SENTENCE.test(text))) &&
+    (isCode(text) || (areKinds && shared.has(text) && !namesWithin(text))) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
     !hasUsualName(text)
@@ -43,6 +39,17 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
     if (isDay(cell)) return cell.replace(/\d/g, '#')
     return leaving.has(cell) ? cell : HELD_BACK
   }
+}
+
+/** Whether a capital stands behind a small word, as in "ligar para Yorrana", but not in "High School". */
+function namesWithin(text: string): boolean {
+  const smallWord = text.search(/(?<!\p{L})\p{Ll}/u)
+  return smallWord >= 0 && /\s\p{Lu}[\p{Ll}.]/u.test(text.slice(smallWord))
+}
+
+/** A letter, a measure or a short code: "F", "57,1 kg", "#N/D", "sub-03_ses-1". */
+export function isCode(text: string): boolean {
+  return CODE.test(text)
 }
 
 /** "81988771234" as "82000000000". */

@@ -3,6 +3,8 @@ import { isOwnWord } from './own-words'
 import list from './usual-names.txt?raw'
 
 const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
+/** Of a word that may be made of names. */
+const LONGEST = 40
 const plain = (word: string) => spellingsOf(word)[0]!
 /** Both of a plain word. */
 const isName = (word: string) => LISTED.has(word)
@@ -42,7 +44,7 @@ export function shareOfNames(texts: Iterable<string>, isName = hasUsualName): nu
  */
 export function isMadeOfNames(word: string): boolean {
   if (hasUsualName(word)) return true
-  const letters = isOwnWord(word) ? '' : plain(word)
+  const letters = word.length > LONGEST || isOwnWord(word) ? '' : plain(word)
   return Array.from(letters).some((_, i) => {
     const [first, rest] = [letters.slice(0, i), letters.slice(i)]
     if (first.length < 3) return first !== '' && rest.length > 3 && isName(rest)
