@@ -1,7 +1,6 @@
 import { basename, dirname } from 'node:path/posix'
 import { withoutEnding } from '../../shared/files'
-import { accountsIn, HELD_BACK, hasUsualName, isCode } from '../privacy'
-import { isOurs, mayTellWho } from './heading-line'
+import { accountsIn, HELD_BACK, hasUsualName, isCode, isOurs, mayNamePeople } from '../privacy'
 
 /** What files and folders are really called that a request tells by a number: "…1" is the first. Only the person reads it. */
 const hidden: string[] = []
@@ -18,7 +17,7 @@ export function withoutPeople(paths: string[]): string[] {
       inFolders.set(dirname(inner), names.add(withoutEnding(basename(inner))))
     }
   }
-  const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayTellWho([...names])]))
+  const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
   const told = (path: string, ending = ''): string => {
     const [folder, name] = [dirname(path), basename(path)]
     const isRare = () => !isCode(withoutEnding(name)) && !isOurs(withoutEnding(name))

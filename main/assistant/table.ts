@@ -1,9 +1,9 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { MISSING } from '../../shared/missing'
 import { numero, pause, t, tn } from '../app'
-import { HELD_BACK, namesPeople, saysWhose, tellerOf } from '../privacy'
+import { HELD_BACK, mayNamePeople, namesPeople, saysWhose, tellerOf } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
-import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
+import { headingsOf, ROWS_BELOW } from './heading-line'
 
 /** What the assistant learns of one file. */
 export interface Structure {
@@ -54,7 +54,7 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
       linhas !== null && tn('assistente.estrutura.linhas', linhas),
       isWide && t('assistente.estrutura.colunas_cortadas', { limite: numero(MAX_COLUNAS) }),
       !headings &&
-        t(`assistente.estrutura.${mayTellWho(header) ? 'primeira_linha_retida' : 'sem_cabecalho'}`),
+        t(`assistente.estrutura.${mayNamePeople(header) ? 'primeira_linha_retida' : 'sem_cabecalho'}`),
       withheld > 0 && tn('assistente.estrutura.colunas_retidas', withheld),
     ],
     colunas: names.filter(Boolean),

@@ -17,4 +17,5 @@ export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, t
 export { comparavel, isPlaceholder } from './placeholders'
 export { PERFIL } from './profile'
 export { numberedId, pseudonimoDe, readMap, studySeed } from './pseudonyms'
-export { accountsIn, hasUsualName, isMadeOfNames, mayBeName, shareOfNames } from './usual-names'
+export { isOurs, mayNamePeople } from './rare-names'
+export { accountsIn, hasUsualName, isMadeOfNames, shareOfNames } from './usual-names'

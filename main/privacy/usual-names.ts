@@ -47,7 +47,7 @@ export function isMadeOfNames(word: string): boolean {
   const letters = word.length > LONGEST || isOwnWord(word) ? '' : plain(word)
   return Array.from(letters).some((_, i) => {
     const [first, rest] = [letters.slice(0, i), letters.slice(i)]
-    if (first.length < 3) return first !== '' && rest.length > 3 && isName(rest)
+    if (first.length < 3) return first !== '' && rest.length > 3 && isNameOrWord(rest)
     return isName(first) ? isNameOrWord(rest) || isMadeOfNames(rest) : isNameOrWord(first) && isName(rest)
   })
 }
