@@ -47,13 +47,14 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
 
 /**
  * "Patient: Maeve", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name. Above numbers
- * it may be a test or a measure, unless there are but two headings.
+ * it may be a test or a measure, unless the question ends with a colon or there are but two headings.
  */
 function isAnswer(column: Column, arePair: boolean): boolean {
   const { heading, before } = column
   const [label = '', answer] = heading.split(/[:：]\s*(?=\S)/)
   const [question, told] = answer ? [label, answer] : [before, heading]
-  if (isOurs(told) || (!answer && !arePair && isAboveNumbers(column))) return false
+  const isSure = answer || arePair || /[:：]$/.test(before) || !isAboveNumbers(column)
+  if (!isSure || isOurs(told)) return false
   return (asksWho(question) && ONE_NAME.test(told)) || (saysWhose(question) && FULL_NAME.test(told))
 }
 
