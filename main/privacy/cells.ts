@@ -1,5 +1,6 @@
 import { holdsDay, isDay } from './days'
 import { asksWho, saysWhose } from './headings'
+import { isOurs } from './rare-names'
 import { accountsIn, hasUsualName, shareOfNames } from './usual-names'
 
 /** Stands in a table for each text that stays here. */
@@ -8,28 +9,31 @@ export const HELD_BACK = '…'
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Telephones and records are longer. */
 const SHORTER = 10_000
+/** Two may live in one house. */
+const SEVERAL = 3
 const MANY_DIGITS = /(\d\D*){7}/
-const CODE = /^(\p{L}|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
+const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
+
 /**
- * What of a column's cells leaves this machine. Nothing does below a heading that asks who somebody is. Of long numbers only the first two
- * digits do, and of days only how they are written. A text leaves if it is a short code, or if several people share it, as they do in a
- * third of the column's cells; but not if it holds a day, seven digits or a name, and none does where a third of them hold usual names.
- * Each of `people` is a column that says whose the cells are.
+ * What of a column's cells leaves this machine. Each of `people` is a column that says whose the cells are.
+ * - Nothing does below a heading that asks who somebody is.
+ * - Of a number above 10,000 only the first two digits do, and of a day only how it is written.
+ * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
+ * - But none does that holds a day, seven digits or a usual name, nor any where a third of them hold such names.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
   const texts = cells.filter((cell) => !NUMBER.test(cell) && !isDay(cell))
   const different = new Set(texts)
-  const areNames =
-    shareOfNames(different, (text) => hasUsualName(text) || accountsIn(text).length > 0) >= 1 / 3
+  const isName = (text: string) => hasUsualName(text) || accountsIn(text).length > 0
+  const areNames = shareOfNames(different, isName) >= 1 / 3
   // Two may be "case" and "control".
   const areWhose = saysWhose(heading) && different.size !== 2
   const shared = sharedCells(cells, people)
-  // Two may live in one house.
   const areKinds = !areWhose && texts.filter((text) => shared.has(text)).length * 3 > texts.length
   const mayLeave = (text: string) =>
     !areNames &&
-    (isCode(text) || (areKinds && shared.has(text) && !namesWithin(text))) &&
+    (isCode(text) || isOurs(text) || (areKinds && shared.has(text) && !namesWithin(text))) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
     !hasUsualName(text)
@@ -47,7 +51,7 @@ function namesWithin(text: string): boolean {
   return smallWord >= 0 && /\s\p{Lu}[\p{Ll}.]/u.test(text.slice(smallWord))
 }
 
-/** A letter, a measure or a short code: "F", "57,1 kg", "#N/D", "sub-03_ses-1". */
+/** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
 export function isCode(text: string): boolean {
   return CODE.test(text)
 }
@@ -58,14 +62,15 @@ function shortened(number: string): string {
   return Math.abs(value) < SHORTER ? number : String(Number(value.toPrecision(2)))
 }
 
-/** Those that more than one of each kind of people have. */
+/** Those that several have, whichever column says whose they are. */
 function sharedCells(cells: string[], people: unknown[][]): Set<string> {
-  const persons = people.filter((whose) => new Set(whose).size > 2)
+  const persons = people.filter((whose) => new Set(whose).size >= SEVERAL)
   const ofSeveral = [[...cells.keys()], ...persons].map((whose) => {
-    const last = new Map(cells.map((cell, i) => [cell, whose[i]]))
-    return new Set(cells.filter((cell, i) => whose[i] !== last.get(cell)))
+    const owners = new Map<string, Set<unknown>>()
+    for (const [i, cell] of cells.entries()) owners.set(cell, (owners.get(cell) ?? new Set()).add(whose[i]))
+    return owners
   })
-  return new Set(cells.filter((cell) => ofSeveral.every((shared) => shared.has(cell))))
+  return new Set(cells.filter((cell) => ofSeveral.every((owners) => owners.get(cell)!.size >= SEVERAL)))
 }
 
 /** Whether a column lists people by name. */

@@ -171,8 +171,10 @@ test.each([
   ['caso', 'caso|controle', ''],
 ])('below %j leaves %j, and %j stays', (heading, leaves, stays) => {
   const [leaving, staying] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
-  const cells = [...leaving!, ...leaving!, ...staying!]
-  expect(cells.filter((cell, i) => told(heading, cells)[i] === cell)).toEqual([...leaving!, ...leaving!])
+  const cells = [...leaving!, ...leaving!, ...leaving!, ...staying!]
+  expect(cells.filter((cell, i) => told(heading, cells)[i] === cell)).toEqual(
+    cells.slice(0, 3 * leaving!.length),
+  )
 })
 
 test('of a long number only two digits leave, and of a day only how it is written', () => {
@@ -183,10 +185,10 @@ test('of a long number only two digits leave, and of a day only how it is writte
 })
 
 test('what one person has in many rows is no category, and a usual name is none in any case', () => {
-  const cells = 'com a esposa Charan|dor|febre|tosse|Souza'.split('|').flatMap((cell) => [cell, cell])
-  const people = [[1, 1, 1, 2, 3, 4, 5, 6, 7, 8]]
+  const cells = 'com a esposa Charan|dor|febre|tosse|Souza'.split('|').flatMap((cell) => [cell, cell, cell])
+  const people = [[1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13]]
   expect(new Set(told('evento', cells, people))).toEqual(new Set(['…', 'dor', 'febre', 'tosse']))
-  expect(told('evento', ['ligar para Yorrana', 'ligar para Yorrana'])).toEqual(['…', '…'])
+  expect(told('evento', Array(3).fill('ligar para Yorrana'))).toEqual(['…', '…', '…'])
   expect(told('participant', ['Yorrana', 'Yorrana', 'Yorrana'])).toEqual(['…', '…', '…'])
 })
 
