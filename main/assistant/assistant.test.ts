@@ -127,6 +127,9 @@ test('whom files and folders are called after is only told to the person', async
     'sub-01/idade.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
+  folder = join(folder, 'Ana.Souza')
+  expect((await scan()).folderPath).toMatch(/estudo.…\d+$/)
+  folder = dirname(folder)
   const contexto = await scan('completo')
   const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/, 'N'))
   expect(told.sort()).toEqual(['sub-N/idade.csv', 'sub-N/…2.csv', 'sub-N/…3.csv', '…N/exame.csv'])

@@ -33,7 +33,7 @@ export function withPeople(text: string): string {
   return text.replace(/…(\d+)(\.[\w.]+)?/g, (told, n) => hidden[n - 1] ?? told)
 }
 
-export function namesSomebody(name: string): boolean {
+function namesSomebody(name: string): boolean {
   return hasUsualName(name.replaceAll('_', ' ')) || accountsIn(name).length > 0
 }
 

@@ -10,7 +10,7 @@ import {
   type PrivacyFinding,
   varrerEnvioDoAssistente,
 } from '../privacy'
-import { namesSomebody, withPeople } from './file-names'
+import { withPeople } from './file-names'
 
 /** What a request carries out of this machine, under the names that the portal knows. */
 export interface AssistantSendBody {
@@ -34,10 +34,9 @@ export function montarCorpo({ prompt, destino, contexto, codigoAtual }: Assistan
 /** Of the folder only its name goes, and details of tables only at the whole level. */
 function contextoParaEnvio(context: AssistantContext): AssistantContext {
   const { nivel, folderPath, fileCount, files, bids, amostrado, colunas, tabelas } = context
-  const folder = basename(folderPath) || folderPath
   return {
     nivel,
-    folderPath: namesSomebody(folder) ? HELD_BACK : folder,
+    folderPath: basename(folderPath) || folderPath,
     fileCount,
     files,
     bids,

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { AssistantContext, AssistantContextFile, AssistantContextTable } from '../../shared/assistant'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
@@ -49,9 +50,10 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
       colunas[relPath] = structure.colunas
       if (structure.tabela) tabelas.push({ relPath, ...structure.tabela })
     }
+    const [name = ''] = withoutPeople([basename(folder)])
     const context = encolherAteCaber({
       nivel,
-      folderPath: folder,
+      folderPath: join(dirname(folder), name),
       fileCount: all.length,
       files,
       bids: await resumirBids(all),

@@ -45,7 +45,7 @@ export function asksWho(heading: string): boolean {
   return ASKS_UNSPACED.test(heading) || (joined.length < 60 && ONLY_ASKS.test(joined))
 }
 
-/** Whether a heading says whose a row is, be it by a code: "participant_id", "caso" and "rater", but not "type of patient". */
+/** Whether a heading says whose a row is, be it by a code: "participant_id" and "caso", but not "type of patient". */
 export function saysWhose(heading: string): boolean {
   const words = wordsOf(heading)
   const areOthers = words.some((word) => WHOSE.has(word)) && words.every((word) => WHOSE_OR_BESIDE.has(word))
