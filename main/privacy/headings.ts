@@ -1,5 +1,25 @@
 import { spellingsOf } from './names'
 
+/** Whether a heading asks for nothing but who somebody is: "Nome do paciente" and "nomecompleto" do, "file name" doesn't. */
+export function asksWho(heading: string): boolean {
+  const joined = wordsOf(heading).join('')
+  return ASKS_UNSPACED.test(heading) || (joined.length < 60 && ONLY_ASKS.test(joined))
+}
+
+/** Whether a heading says whose a row is, be it by a code: "participant_id" and "caso", but not "type of patient". */
+export function saysWhose(heading: string): boolean {
+  const words = wordsOf(heading)
+  const areOthers = words.some((word) => WHOSE.has(word)) && words.every((word) => WHOSE_OR_BESIDE.has(word))
+  return areOthers || asksWho(heading)
+}
+
+function wordsOf(heading: string): string[] {
+  const parted = heading.slice(0, 200).replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
+  // "D.N." is "DN".
+  const joined = spellingsOf(parted)[0]!.replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, '')
+  return joined.match(/[a-z]{2,}/g) ?? []
+}
+
 const list = (text: string) => text.trim().split(/\s+/)
 
 /** Names, births, telephones, addresses, records and documents, in six languages. */
@@ -38,23 +58,3 @@ const ONLY_ASKS = new RegExp(`^((${ANY})${BETWEEN})*(${ASKING})(${BETWEEN}(${ANY
 /** In writing that has no blanks between words. */
 const ASKS_UNSPACED =
   /姓名|氏名|名前|患者|出生|生日|生年月日|电话|電話|住址|地址|身份证|病历号|이름|성명|생년월일|전화|주소/u
-
-/** Whether a heading asks for nothing but who somebody is: "Nome do paciente" and "nomecompleto" do, "file name" doesn't. */
-export function asksWho(heading: string): boolean {
-  const joined = wordsOf(heading).join('')
-  return ASKS_UNSPACED.test(heading) || (joined.length < 60 && ONLY_ASKS.test(joined))
-}
-
-/** Whether a heading says whose a row is, be it by a code: "participant_id" and "caso", but not "type of patient". */
-export function saysWhose(heading: string): boolean {
-  const words = wordsOf(heading)
-  const areOthers = words.some((word) => WHOSE.has(word)) && words.every((word) => WHOSE_OR_BESIDE.has(word))
-  return areOthers || asksWho(heading)
-}
-
-function wordsOf(heading: string): string[] {
-  const parted = heading.slice(0, 200).replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
-  // "D.N." is "DN".
-  const joined = spellingsOf(parted)[0]!.replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, '')
-  return joined.match(/[a-z]{2,}/g) ?? []
-}

@@ -2,25 +2,10 @@ import { spellingsOf } from './names'
 import { isOwnWord } from './own-words'
 import list from './usual-names.txt?raw'
 
-const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
-/** Of a word that may be made of names. */
-const LONGEST = 40
-const plain = (word: string) => spellingsOf(word)[0]!
-/** Both of a plain word. */
-const isName = (word: string) => LISTED.has(word)
-const isNameOrWord = (word: string) => isName(word) || LISTED.has(`${word}+`)
-
-/** Whether a word is a usual name, be it a word, too. */
-export function mayBeName(word: string): boolean {
-  return isNameOrWord(plain(word))
-}
-
-/** Towns and hospitals are called after saints. */
-const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
-
 /**
  * Whether a text holds a name that many people bear, as "ligar para Ana" and "score_Souza" do. One that is a word, too, counts only
  * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill".
+ * @param isBesideAnother Whether a usual name stands in a text beside this one.
  */
 export function hasUsualName(text: string, isBesideAnother = false): boolean {
   const others = text.replace(SAINT, '')
@@ -56,3 +41,19 @@ export function isMadeOfNames(word: string): boolean {
 export function accountsIn(text: string): string[] {
   return text.match(/(?<!\p{L})\p{Ll}{6,40}/gu)?.filter(isMadeOfNames) ?? []
 }
+
+/** Whether a word is a usual name, be it a word, too. */
+export function mayBeName(word: string): boolean {
+  return isNameOrWord(plain(word))
+}
+
+/** Towns and hospitals are called after saints. */
+const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
+
+const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
+/** Of a word that may be made of names. */
+const LONGEST = 40
+const plain = (word: string) => spellingsOf(word)[0]!
+/** Both of a plain word. */
+const isName = (word: string) => LISTED.has(word)
+const isNameOrWord = (word: string) => isName(word) || LISTED.has(`${word}+`)
