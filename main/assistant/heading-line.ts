@@ -60,5 +60,6 @@ function isAnswer(column: Column, arePair: boolean): boolean {
 
 /** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio". */
 function isAmongNames({ heading, below }: Column): boolean {
-  return FULL_NAME.test(heading) && !isOurs(heading) && shareOfNames(below) >= 1 / 3
+  const isLikeName = ONE_NAME.test(heading) || FULL_NAME.test(heading)
+  return isLikeName && !isOurs(heading) && !saysWhose(heading) && shareOfNames(below) >= 1 / 3
 }

@@ -33,7 +33,7 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   const areKinds = !areWhose && texts.filter((text) => shared.has(text)).length * 3 > texts.length
   const mayLeave = (text: string) =>
     !areNames &&
-    (isCode(text) || isOurs(text) || (areKinds && shared.has(text) && !namesWithin(text))) &&
+    (isCode(text) || ((isOurs(text) || (areKinds && shared.has(text))) && !namesWithin(text))) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
     !hasUsualName(text)
@@ -45,10 +45,10 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   }
 }
 
-/** Whether a capital stands behind a small word, as in "ligar para Yorrana", but not in "High School". */
+/** Whether a capital stands behind a small word, as in "ligar para Yorrana", but not in "High School" and "sem EEG". */
 function namesWithin(text: string): boolean {
   const smallWord = text.search(/(?<!\p{L})\p{Ll}/u)
-  return smallWord >= 0 && /\s\p{Lu}[\p{Ll}.]/u.test(text.slice(smallWord))
+  return smallWord >= 0 && /\s\p{Lu}(\p{Ll}|\.|\p{Lu}{5})/u.test(text.slice(smallWord))
 }
 
 /** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
