@@ -49,6 +49,7 @@ test.each([
   'ID;Sintomas (choice=Febre);Q1: Renda;Child: EPDS / 1;Checked;2;3 / 2;Unchecked;3;4',
   // Tests, scales and words that are names, too.
   'idade;Beck;Hamilton;Simon;EVA pré;Roland-Morris / 34;12;9;7;13;3 / 40;14;8;6;12;4',
+  'Paciente;Barthel;Tinetti;Lawson / P1;90;20;8 / P2;85;22;7',
   'Price;Ward;Rosa;May;White;Gene / 1;2;3;4;5;6',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
