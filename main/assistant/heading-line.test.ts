@@ -62,6 +62,7 @@ test.each([
   ['Paciente:;Yorrana;Setor:;Sala / Idade:;34;Peso:;70', 'Paciente:;;Setor:;Sala'],
   ['Paciente;Yorrana Xqrz / Idade;34 / Peso;70', 'Paciente;'],
   ['Patient Name: Yorrana;HR / 1;60', ';HR'],
+  ['MRN: 64196;HR / 1;60', ';HR'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
   ['Subject;Xqrza Xqrz;arm / Wrist;left;1 / Steps;right;2', 'Subject;;arm'],
   ['VILLA Avide;x / FONTANA Sibilla;1 / Ana LIMA;2', ';x'],

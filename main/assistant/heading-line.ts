@@ -46,7 +46,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
 }
 
 /**
- * "Patient: Maeve", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name. Above numbers
+ * "Patient: Maeve" and "MRN: 64196", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name. Above numbers
  * it may be a test or a measure, unless the question ends with a colon or there are but two headings.
  */
 function isAnswer(column: Column, arePair: boolean): boolean {
@@ -55,7 +55,8 @@ function isAnswer(column: Column, arePair: boolean): boolean {
   const [question, told] = answer ? [label, answer] : [before, heading]
   const isSure = answer || arePair || /[:：]$/.test(before) || !isAboveNumbers(column)
   if (!isSure || isOurs(told)) return false
-  return (asksWho(question) && ONE_NAME.test(told)) || (saysWhose(question) && FULL_NAME.test(told))
+  const isLikeName = answer !== undefined || ONE_NAME.test(told)
+  return (asksWho(question) && isLikeName) || (saysWhose(question) && FULL_NAME.test(told))
 }
 
 /** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio". */
