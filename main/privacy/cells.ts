@@ -19,7 +19,8 @@ const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/
  * - Nothing does below a heading that asks who somebody is.
  * - Of a number above 10,000 only the first two digits do, and of a day only how it is written.
  * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
- * - But none does that holds a day, seven digits or a usual name, nor any where a third of them hold such names.
+ * - But none does that holds a day, seven digits, a usual name or a capital within a sentence, nor any where a third of them hold such
+ *   names.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
