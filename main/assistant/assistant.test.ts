@@ -46,7 +46,9 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   // As Excel saves it in Brazil.
   write(
     'clinica.csv',
-    latin('nome;idade;região;nota\r\n"Silva; Ana";34;"Sul; São Paulo";1,5\r\nJosé;;"Sul; São Paulo";NA\r\n'),
+    latin(
+      'nome;idade;região;nota\r\n"Silva; Ana";34;"Sul; São Paulo";1,5\r\nJosé;;"Sul; São Paulo";NA\r\nRui;40;"Sul; São Paulo";2\r\n',
+    ),
   )
   write('medidas.txt', '1,2,3\n4,5,6\n')
   const context = await scan()
@@ -55,7 +57,7 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   expect(context.colunas).toEqual({ 'clinica.csv': ['nome', 'idade', 'região', 'nota'] })
   expect(context).not.toHaveProperty('tabelas')
   expect(Object.fromEntries(context.files.map(({ relPath, resumo }) => [relPath, resumo]))).toEqual({
-    'clinica.csv': '4 colunas · 2 linhas',
+    'clinica.csv': '4 colunas · 3 linhas',
     'lh.white': undefined,
     'medidas.txt': undefined,
     'sub-01/ses-1/eeg/sub-01_ses-1_eeg.json': '2 chaves no nível raiz',
@@ -65,15 +67,20 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   expect(tabelas).toEqual([
     {
       relPath: 'clinica.csv',
-      linhas: 2,
+      linhas: 3,
       colunas: [
         // One name is enough for the check of what leaves.
         { nome: 'nome', tipo: 'fator', niveis: ['Silva; Ana'], ausentes: 0 },
-        { nome: 'idade', tipo: 'numero', faixa: { min: 34, max: 34 }, niveis: ['34'], ausentes: 1 },
+        { nome: 'idade', tipo: 'numero', faixa: { min: 34, max: 40 }, niveis: ['34', '40'], ausentes: 1 },
         { nome: 'região', tipo: 'fator', niveis: ['Sul; São Paulo'], ausentes: 0 },
-        { nome: 'nota', tipo: 'numero', faixa: { min: 1.5, max: 1.5 }, niveis: ['1,5'], ausentes: 1 },
+        { nome: 'nota', tipo: 'numero', faixa: { min: 1.5, max: 2 }, niveis: ['1,5', '2'], ausentes: 1 },
       ],
-      amostra: ['nome;idade;região;nota', '…;34;"Sul; São Paulo";1,5', '…;;"Sul; São Paulo";NA'],
+      amostra: [
+        'nome;idade;região;nota',
+        '…;34;"Sul; São Paulo";1,5',
+        '…;;"Sul; São Paulo";NA',
+        '…;40;"Sul; São Paulo";2',
+      ],
     },
   ])
 })
@@ -110,6 +117,24 @@ test('a list of people is refused, and it is said where it is', async () => {
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect(refused).toMatchObject({ ok: false, code: 'identificador-encontrado' })
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “paciente”: coluna que')
+})
+
+test('whom files and folders are called after is only told to the person', async () => {
+  for (const name of [
+    'Ana.Souza/exame.csv',
+    'sub-01/Prado_Jussara.csv',
+    'sub-01/Yorrana.csv',
+    'sub-01/idade.csv',
+  ])
+    write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
+  folder = join(folder, 'Ana.Souza')
+  expect((await scan()).folderPath).toMatch(/estudo.…\d+$/)
+  folder = dirname(folder)
+  const contexto = await scan('completo')
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/, 'N'))
+  expect(told.sort()).toEqual(['sub-N/idade.csv', 'sub-N/…2.csv', 'sub-N/…3.csv', '…N/exame.csv'])
+  const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
+  expect((refused as { error: string }).error).toContain('Ana.Souza/exame.csv')
 })
 
 test('titles above the headings, remarks beside the last column and long headings stay here', async () => {

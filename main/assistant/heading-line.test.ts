@@ -6,27 +6,21 @@ const headingsIn = (table: string) => {
   return headingsOf(header!, rows)?.join(';') ?? null
 }
 
-/** Of each, the first line is a row, or names somebody. */
 test.each([
   'Nome;Maria Aparecida Souza;Nascimento;12/03/1951 / Sexo;F;Peso;70',
-  'nome;maria souza / idade;34 / peso;70',
-  'Paciente:;Yorrana;Setor:;UTI / Idade:;34;Peso:;70',
+  'nome;yorrana xqrz / idade;34 / sexo;F',
   'Nome;Yorrana Xqrz;; / Canal;Fp1;Fp2;F3 / 1;2;3;4',
-  '姓名;王小东 / 性别;女 / 诊断;抑郁 / 年龄;34',
-  'Paciente;Yorrana / Idade;34 / Peso;70',
-  'SOUZA^MARIA;x / 0.12;1',
-  'Patient Name: Yorrana;HR / 1;60',
-  'Subject: J. Whitcombe;HR / 1;60',
   'Yorrana Xqrz;F;caso / Thayná Xqrz;M;controle / Ueslei Xqrz;F;controle',
   'Yorrana Xqrz;12 Mar 1951 / Thayná Xqrz;3 Mai 1960',
   '王小东;1951年3月12日 / 李明;1960年5月3日',
   'Yorrana;(81) 99999-1234;34 / Thayná;(81) 98888-1234;40',
+  'Yorrana;y.xqrz@mail.br / Thayná;tx@mail.br',
+  'Yorrana;Rua do Sol 5 / Thayná;Rua do Sol 12',
   'Maria Souza;Recife',
-  'Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160',
-  'ECG;Campos, Rosa / 0.1;0.2',
+  'Maria Souza;Recife / Yorrana Xqrz;Olinda',
   'ECG;1958-07-04;bpm / 1;2;70',
-  'item;Souza;Yorrana;Rose / 1;3;4;3 / 2;5;5;4',
   '1;2;3 / 4;5;6 / 7;8;9',
+  'Yorrana;0;1 / 1;3;4 / 2;5;5',
 ])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
 
 test.each([
@@ -37,7 +31,8 @@ test.each([
   'Código;Hemoglobina;Sexo / ;(g/dL); / 12;13,1;F / 13;#N/D;M',
   'src_subject_id;sex;age / src_subject_id;sex;Age in months / NDAR1;F;113',
   'hora;FC / 08:00;70 / hora;FC / 09:00;72',
-  '姓名;年龄 / 王小东;34 / 李明;40',
+  '姓名;年龄;x / 王小东;34;1 / 李明;40;2',
+  'Patient;Glucose;Insulin / P1;90;4 / P2;95;5',
   'Paciente;MoCA / Yorrana;24 / Thayná;27',
   'Nome;Idade;Grupo / 1;34;A / 2;45;B',
   'name;x;y / 1;3.2;4 / 2;3.3;5',
@@ -45,21 +40,38 @@ test.each([
   'id;Peixe;Ovos / 1;Peixe; / 2;;Ovos / 3;Peixe;',
   'grupo;idade / paciente;34 / controle;40 / grupo;41',
   'country;1999;2000 / Chile;745;2666 / Peru;37737;80488',
+  'onset;duration;0;1 / 0.5;1;0;1 / 2.5;1;1;0',
+  'country;1/22/20;1/23/20;1/24/20 / Chile;0;1;1 / Peru;0;NA;2',
+  'x;y / 0;2e-04 / 20;0.1',
+  'rate;decay / 84;1 / 85;mu',
   'eid;31-0.0;21003-2.0 / 1;0;69 / 2;1;58',
   'sample;ENSG00000141510;GATA3 / A;1,5;2 / B;1,7;3',
   'ID;Sintomas (choice=Febre);Q1: Renda;Child: EPDS / 1;Checked;2;3 / 2;Unchecked;3;4',
   // Tests, scales and words that are names, too.
   'idade;Beck;Hamilton;Simon;EVA pré;Roland-Morris / 34;12;9;7;13;3 / 40;14;8;6;12;4',
+  'Paciente;Barthel;Tinetti;Lawson / P1;90;20;8 / P2;85;22;7',
   'Price;Ward;Rosa;May;White;Gene / 1;2;3;4;5;6',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
 test.each([
   ['idade;Vacina depois de 01/03/2021?;Dúvidas: a@b.br / 34;1;1 / 40;0;1', 'idade;;'],
-  ['Subject;Xqrza Xqrz / Wrist;left / Steps;5120', 'Subject;'],
   ['id;idade;ANA;PCR / 1;34;não;3 / 2;40;sim;5', 'id;idade;;PCR'],
-])('days, addresses, answers and names among headings: %s', (table, left) =>
-  expect(headingsIn(table)).toBe(left),
-)
+  ['SOUZA^MARIA;x / 0.12;1', ';'],
+  ['ECG;Campos, Rosa / 0.1;0.2', 'ECG;'],
+  // Who answers who somebody is.
+  ['Paciente:;Yorrana;Setor:;Sala / Idade:;34;Peso:;70', 'Paciente:;;Setor:;Sala'],
+  ['Paciente;Yorrana Xqrz / Idade;34 / Peso;70', 'Paciente;'],
+  ['Patient Name: Yorrana;HR / 1;60', ';HR'],
+  ['MRN: 64196;HR / 1;60', ';HR'],
+  ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
+  ['Subject;Xqrza Xqrz;arm / Wrist;left;1 / Steps;right;2', 'Subject;;arm'],
+  ['VILLA Avide;x / FONTANA Sibilla;1 / Ana LIMA;2', ';x'],
+  ['姓名;王小东;HR / 性别;女;1 / 诊断;抑郁;2', '姓名;;HR'],
+  // Rarer names beside usual ones, and what somebody may read in another encoding.
+  ['item;Souza;Yorrana;Rose / 1;3;4;3 / 2;5;5;4', 'item;;;'],
+  ['canal;asouza_pre;yxqrz_pre;jlopes_pre / 1;3;4;3 / 2;5;5;4', 'canal;;;'],
+  ['Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160', ';'],
+])('names, days and addresses among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 
 test('whole documents in cells keep nobody waiting', () => {
   const text = 'a '.repeat(500_000)

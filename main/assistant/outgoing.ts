@@ -10,6 +10,7 @@ import {
   type PrivacyFinding,
   varrerEnvioDoAssistente,
 } from '../privacy'
+import { withPeople } from './file-names'
 
 /** What a request carries out of this machine, under the names that the portal knows. */
 export interface AssistantSendBody {
@@ -67,7 +68,7 @@ export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure
 function placeOf({ campo, colunas = [] }: PrivacyFinding, { contexto }: AssistantSendBody): string {
   const [, list, i, column] = /^contexto\.(files|tabelas)\[(\d+)\](?:\.colunas\[(\d+)\])?/.exec(campo) ?? []
   const table = list === 'tabelas' ? contexto?.tabelas?.[Number(i)] : undefined
-  const arquivo = list === 'files' ? contexto?.files[Number(i)]?.relPath : table?.relPath
+  const arquivo = withPeople((list === 'files' ? contexto?.files[Number(i)] : table)?.relPath ?? '')
   const names = column ? [table?.colunas[Number(column)]?.nome ?? ''] : colunas
   if (!arquivo) return campo
   return names.length

@@ -1,8 +1,10 @@
 import { stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { AssistantContext, AssistantContextFile, AssistantContextTable } from '../../shared/assistant'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
 import { classifyFile, listProjects, parseBidsEntities } from '../workspace'
+import { withoutPeople } from './file-names'
 import { encolherAteCaber } from './shrink'
 import { descreverEstrutura, summaryOf } from './structure'
 import { type FoundFile, percorrer } from './walk'
@@ -26,7 +28,9 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
     let amostrado = cut || chosen.length < all.length
     let tables = 0
     const deadline = performance.now() + ORCAMENTO_MS
-    for (const { path, relPath } of chosen) {
+    const told = withoutPeople(chosen.map(({ relPath }) => relPath))
+    for (const [i, { path }] of chosen.entries()) {
+      const relPath = told[i]!
       await pause.ifDue()
       const found = await stat(path).catch(() => null)
       if (!found) continue
@@ -46,9 +50,10 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
       colunas[relPath] = structure.colunas
       if (structure.tabela) tabelas.push({ relPath, ...structure.tabela })
     }
+    const [name = ''] = withoutPeople([basename(folder)])
     const context = encolherAteCaber({
       nivel,
-      folderPath: folder,
+      folderPath: join(dirname(folder), name),
       fileCount: all.length,
       files,
       bids: await resumirBids(all),

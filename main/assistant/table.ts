@@ -1,9 +1,9 @@
 import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
 import { MISSING } from '../../shared/missing'
 import { numero, pause, t, tn } from '../app'
-import { cellsThatStay, HELD_BACK, namesPeople, saysWhose } from '../privacy'
+import { HELD_BACK, mayNamePeople, namesPeople, saysWhose, tellerOf } from '../privacy'
 import { readTableStart, type TableStart } from '../workspace'
-import { headingsOf, mayTellWho, ROWS_BELOW } from './heading-line'
+import { headingsOf, ROWS_BELOW } from './heading-line'
 
 /** What the assistant learns of one file. */
 export interface Structure {
@@ -54,7 +54,7 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
       linhas !== null && tn('assistente.estrutura.linhas', linhas),
       isWide && t('assistente.estrutura.colunas_cortadas', { limite: numero(MAX_COLUNAS) }),
       !headings &&
-        t(`assistente.estrutura.${mayTellWho(header) ? 'primeira_linha_retida' : 'sem_cabecalho'}`),
+        t(`assistente.estrutura.${mayNamePeople(header) ? 'primeira_linha_retida' : 'sem_cabecalho'}`),
       withheld > 0 && tn('assistente.estrutura.colunas_retidas', withheld),
     ],
     colunas: names.filter(Boolean),
@@ -91,21 +91,24 @@ async function analisarTabela(
     const filled = rows.filter((row) => !isMissing(cellOf(row, i)))
     const cells = filled.map((row) => cellOf(row, i))
     const people = whose.map((k) => filled.map((row, n) => (isMissing(cellOf(row, k)) ? n : cellOf(row, k))))
-    // Below a heading that stays here may be birthdays.
-    const stay = headings[i] === null ? new Set(cells) : cellsThatStay(nome, cells, people)
+    // Below a heading that stays here may be births.
+    const tell = headings[i] === null ? () => HELD_BACK : tellerOf(nome, cells, people)
     for (const [n, row] of firstRows.entries()) {
-      lines[n + 1]![i] = stay.has(cellOf(row, i)) ? HELD_BACK : cellOf(row, i)
+      const cell = cellOf(row, i)
+      lines[n + 1]![i] = isMissing(cell) ? cell : tell(cell)
     }
-    const notTold = new Set([...stay].map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
+    const changed = cells.filter((cell) => tell(cell) !== cell)
+    const notTold = new Set(changed.map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
     let told = niveis?.filter((level) => !notTold.has(level)) ?? []
     if (told.length > 0 && told.length < niveis!.length) told.push(HELD_BACK)
+    const range = faixa && toldRange(faixa, tell)
     // The check of what leaves finds it, refuses the whole, and says where people are.
     if (namesPeople(nome, cells)) told = cells.slice(0, 1)
     if (nome) {
       colunas.push({
         nome,
         tipo,
-        ...(stay.size === 0 && faixa && { faixa }),
+        ...(range && { faixa: range }),
         ...(told.length > 0 && { niveis: told }),
         ...(isWhole && { ausentes }),
       })
@@ -121,6 +124,12 @@ async function analisarTabela(
       .slice(0, MAX_AMOSTRA_LEN),
   )
   return { linhas, colunas, amostra }
+}
+
+/** Its ends leave as such cells do. */
+function toldRange(range: { min: number; max: number }, tell: (cell: string) => string): typeof range | null {
+  const [min = 0, max = 0] = [range.min, range.max].map((end) => Number(tell(String(end))))
+  return Number.isNaN(min) ? null : { min, max }
 }
 
 function cellOf(row: string[], column: number): string {

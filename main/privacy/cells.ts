@@ -1,65 +1,80 @@
-import { asksWho, saysWhose, tellsNumbers } from './headings'
-import { hasUsualName, isMadeOfNames, shareOfNames } from './usual-names'
+import { holdsDay, isDay } from './days'
+import { asksWho, saysWhose } from './headings'
+import { isOurs } from './rare-names'
+import { accountsIn, hasUsualName, shareOfNames } from './usual-names'
 
 /** Stands in a table for each text that stays here. */
 export const HELD_BACK = '…'
 
-const NUMBER = /^[+-]?[.,]*\d[\d.,]*([eE][+-]?\d+)?$/
-const DAY = /^(?:(\d{4})([/.-])\d{1,2}\2\d{1,2}|\d{1,2}([/.-])\d{1,2}\3(\d{4}|\d\d))([T ]+[\d:.]+Z?)?$/
-/** A letter, a measure, or a short code: "F", "57,1 kg", "#N/D", "sub-03_ses-1", but not "né le 3/4/51". */
-const CODE = /^(\p{L}|(?=.*[\d#/%<>+])(?!(\D*\d){7})(?!.*(\d{5}|\p{L}{4}| \d+[/.-]\d+[/.-]))[^@]+)$/u
+const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
+/** Telephones and records are longer. */
+const SHORTER = 10_000
+/** Two may live in one house. */
+const SEVERAL = 3
+const MANY_DIGITS = /(\d\D*){7}/
+const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
 
 /**
- * The texts of a column that stay on this machine. One leaves only if several people share it and it holds no usual name. Numbers, days
- * and short codes leave, too. But where births, telephones, addresses or records stand, no day leaves, nor what has five digits; where
- * names stand, or whose a row is, only short codes do; and nothing leaves below a heading that asks who somebody is. Each of `people` is
- * a column that says whose the cells are.
+ * What of a column's cells leaves this machine. Each of `people` is a column that says whose the cells are.
+ * - Nothing does below a heading that asks who somebody is.
+ * - Of a number above 10,000 only the first two digits do, and of a day only how it is written.
+ * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
+ * - But none does that holds a day, seven digits, a usual name or a capital within a sentence, nor any where a third of them hold such
+ *   names.
  */
-export function cellsThatStay(heading: string, cells: string[], people: unknown[][]): Set<string> {
-  const all = new Set(cells)
-  if (asksWho(heading)) return all
-  const areTelling = tellsNumbers(heading) || areBirthdays(cells) || areLongNumbers(cells)
+export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
+  if (asksWho(heading)) return () => HELD_BACK
+  const texts = cells.filter((cell) => !NUMBER.test(cell) && !isDay(cell))
+  const different = new Set(texts)
+  const isName = (text: string) => hasUsualName(text) || accountsIn(text).length > 0
+  const areNames = shareOfNames(different, isName) >= 1 / 3
   // Two may be "case" and "control".
-  const areWhose = (saysWhose(heading) && all.size !== 2) || shareOfNames(all, isAccount) >= 1 / 3
-  if (!areTelling && !areWhose && cells.every((cell) => NUMBER.test(cell))) return new Set()
+  const areWhose = saysWhose(heading) && different.size !== 2
+  const shared = sharedCells(cells, people)
+  const areKinds = !areWhose && texts.filter((text) => shared.has(text)).length * 3 > texts.length
+  const mayLeave = (text: string) =>
+    !areNames &&
+    (isCode(text) || ((isOurs(text) || (areKinds && shared.has(text))) && !namesWithin(text))) &&
+    !MANY_DIGITS.test(text) &&
+    !holdsDay(text) &&
+    !hasUsualName(text)
+  const leaving = new Set([...different].filter(mayLeave))
+  return (cell) => {
+    if (NUMBER.test(cell)) return shortened(cell)
+    if (isDay(cell)) return cell.replace(/\d/g, '#')
+    return leaving.has(cell) ? cell : HELD_BACK
+  }
+}
 
-  const persons = people.filter((whose) => new Set(whose).size > 2)
+/** Whether a capital stands behind a small word, as in "ligar para Yorrana", but not in "High School" and "sem EEG". */
+function namesWithin(text: string): boolean {
+  const smallWord = text.search(/(?<!\p{L})\p{Ll}/u)
+  return smallWord >= 0 && /\s\p{Lu}(\p{Ll}|\.|\p{Lu}{5})/u.test(text.slice(smallWord))
+}
+
+/** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
+export function isCode(text: string): boolean {
+  return CODE.test(text)
+}
+
+/** "81988771234" as "82000000000". */
+function shortened(number: string): string {
+  const value = Number(number.replace(',', '.'))
+  return Math.abs(value) < SHORTER ? number : String(Number(value.toPrecision(2)))
+}
+
+/** Those that several have, whichever column says whose they are. */
+function sharedCells(cells: string[], people: unknown[][]): Set<string> {
+  const persons = people.filter((whose) => new Set(whose).size >= SEVERAL)
   const ofSeveral = [[...cells.keys()], ...persons].map((whose) => {
-    const last = new Map(cells.map((cell, i) => [cell, whose[i]]))
-    return new Set(cells.filter((cell, i) => whose[i] !== last.get(cell)))
+    const owners = new Map<string, Set<unknown>>()
+    for (const [i, cell] of cells.entries()) owners.set(cell, (owners.get(cell) ?? new Set()).add(whose[i]))
+    return owners
   })
-  const isShared = (cell: string) => ofSeveral.every((shared) => shared.has(cell))
-  // Two may live in one house.
-  const areKinds = !areWhose && cells.filter(isShared).length * 3 > cells.length
-  const mayLeave = (cell: string) =>
-    (CODE.test(cell) || DAY.test(cell) || (areKinds && isShared(cell))) &&
-    !(areTelling && (DAY.test(cell) || /(\d\D*){5}/.test(cell))) &&
-    !hasUsualName(cell)
-  return new Set([...all].filter((cell) => !mayLeave(cell)))
-}
-
-/** Days more than fifteen years apart: no study lasts as long. */
-function areBirthdays(cells: string[]): boolean {
-  const years = cells.flatMap((cell) => {
-    const [, first, , , last] = DAY.exec(cell) ?? []
-    // Knows which century "51" is of.
-    return first || last ? new Date(`1/1/${first ?? last}`).getFullYear() : []
-  })
-  return Math.max(...years) - Math.min(...years) > 15
-}
-
-/** Telephones and records: most are whole numbers of six digits or more. */
-function areLongNumbers(cells: string[]): boolean {
-  return cells.filter((cell) => /^\+?\d{6,}$/.test(cell)).length * 2 > cells.length
-}
-
-/** Accounts, too: "asouza", "asouza_lima". Shorter words are made of names by chance. */
-function isAccount(text: string): boolean {
-  const words = /^[a-z_.]+$/.test(text) ? text.match(/[a-z]{6,40}/g) : null
-  return hasUsualName(text) || (words?.some(isMadeOfNames) ?? false)
+  return new Set(cells.filter((cell) => ofSeveral.every((owners) => owners.get(cell)!.size >= SEVERAL)))
 }
 
 /** Whether a column lists people by name. */
 export function namesPeople(heading: string, cells: string[]): boolean {
-  return asksWho(heading) && cells.filter(hasUsualName).length * 2 > cells.length
+  return asksWho(heading) && cells.filter((cell) => hasUsualName(cell)).length * 2 > cells.length
 }

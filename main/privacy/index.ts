@@ -1,6 +1,7 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
-export { cellsThatStay, HELD_BACK, namesPeople } from './cells'
+export { HELD_BACK, isCode, namesPeople, tellerOf } from './cells'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+export { holdsDay, isDay } from './days'
 export { asksWho, saysWhose } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {
@@ -16,4 +17,5 @@ export { disguise, haveOtherNames, isSamePerson, oneOf, type Person, personOf, t
 export { comparavel, isPlaceholder } from './placeholders'
 export { PERFIL } from './profile'
 export { numberedId, pseudonimoDe, readMap, studySeed } from './pseudonyms'
-export { hasUsualName, isMadeOfNames, shareOfNames } from './usual-names'
+export { isOurs, mayNamePeople } from './rare-names'
+export { accountsIn, hasUsualName, isMadeOfNames, shareOfNames } from './usual-names'

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import { useHost } from '../app'
-import { cellsThatStay } from './cells'
+import { tellerOf } from './cells'
 import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
-import { asksWho, saysWhose, tellsNumbers } from './headings'
+import { asksWho, saysWhose } from './headings'
 import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
 import { disguise, oneOf, personOf } from './people'
 import { lerPerfil, PERFIL } from './profile'
@@ -147,53 +147,54 @@ describe('what must not leave', () => {
   })
 })
 
-test('headings ask who somebody is, tell numbers of theirs, say whose a row is, or none of it', () => {
+test('headings ask who somebody is, say whose a row is, or neither', () => {
   const asking = `Nome completo|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|E-mail|Date of birth|Nº do prontuário|ID do paciente
-    |Nombre y apellidos|Iniciais|患者氏名|patient_id|record_id|Geburtsdatum`
-  const telling = 'birth_weight|Telefone para recados|Digite seu e-mail|Registro HC|ano_nascimento'
+    |Nombre y apellidos|Iniciais|患者氏名|patient_id|record_id|Geburtsdatum|Nom et prénom|Vor- und Nachname|Data di nascita`
   const persons = 'participant_id|caso|id|Código do aluno|família'
-  const others = `file name|redcap_event_name|name recall|tempo de nomeação|recording_length|site_id|denom|d'|${'a'.repeat(101)}`
-  const kinds = [asking, telling, persons, others].map((headings) =>
-    headings
-      .split('|')
-      .map((heading) => [asksWho, tellsNumbers, saysWhose].findIndex((is) => is(heading.trim()))),
+  const others = `file name|redcap_event_name|name recall|tempo de nomeação|recording_length|site_id|denom|d'|birth_weight|${'a'.repeat(101)}`
+  const kinds = [asking, persons, others].map((headings) =>
+    headings.split('|').map((heading) => [asksWho, saysWhose].findIndex((is) => is(heading.trim()))),
   )
-  expect(kinds.map((found) => [...new Set(found)])).toEqual([[0], [1], [2], [-1]])
+  expect(kinds.map((found) => [...new Set(found)])).toEqual([[0], [1], [-1]])
 })
 
+const told = (heading: string, cells: string[], people: unknown[][] = []) =>
+  cells.map(tellerOf(heading, cells, people))
+
 test.each([
-  ['queixa', 'dor|febre|3 dias|K11', 'veio com a rosa|Ana|tel 98877-1234|(11) 3222-0917'],
-  ['local', 'São Paulo|Santa Catarina|Recife', 'Rua Direita, 5|João Pessoa'],
-  ['data', '2021-03-04 10:30|03/04/2021|#N/D', ''],
-  ['dia', '', '03/04/51|12/11/1998'],
-  ['D.N.', '', '03/04/2012|12/11/2013'],
-  ['código', 'P03|sub-01_ses-2|F', 'sub-anasouza|jwilson2|HC-48213|JPR'],
-  ['Telefone para recados', 'sim|não|12', '3222-0917|48213'],
-  ['contato', '', '81988771234|1133221100'],
-  ['volume', '1423456,5|81988771234', ''],
-  ['nome', '', 'P03|Rex'],
+  ['queixa', 'dor|febre|tosse|3 dias|K11|High School', 'veio com a rosa|Ana|tel 98877-1234|(11) 3222-0917'],
+  ['local', 'São Paulo|Santa Catarina|Recife', 'João Pessoa'],
+  ['exame', '#N/D|57,1 kg', 'né le 3/4/51'],
+  ['código', 'P03|sub-01_ses-2|F|A1', 'sub-anasouza|HC-48213|JPR'],
+  ['nome', '', 'P03|Rex|3'],
   ['grupo', 'caso|controle|outro', ''],
   ['caso', 'caso|controle', ''],
 ])('below %j leaves %j, and %j stays', (heading, leaves, stays) => {
-  const [told, held] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
-  // Several have each word that may leave.
-  const cells = [...told!, ...told!, ...held!]
-  expect([...cellsThatStay(heading, cells, [])]).toEqual(held)
+  const [leaving, staying] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
+  const cells = [...leaving!, ...leaving!, ...leaving!, ...staying!]
+  expect(cells.filter((cell, i) => told(heading, cells)[i] === cell)).toEqual(
+    cells.slice(0, 3 * leaving!.length),
+  )
+})
+
+test('of a long number only two digits leave, and of a day only how it is written', () => {
+  const cells = '9999|-0,5|1951|48213|81988771234|1423456,5|2021-03-04 10:30|3/4/51|12 Mar 2015'.split('|')
+  expect(told('x', cells)).toEqual(
+    '9999|-0,5|1951|48000|82000000000|1400000|####-##-## ##:##|#/#/##|## Mar ####'.split('|'),
+  )
 })
 
 test('what one person has in many rows is no category, and a usual name is none in any case', () => {
-  const cells = 'com a esposa Charan|dor|febre|Souza'.split('|').flatMap((cell) => [cell, cell])
-  expect([...cellsThatStay('evento', cells, [[1, 1, 1, 2, 3, 4, 5, 6]])]).toEqual([
-    'com a esposa Charan',
-    'Souza',
-  ])
-  expect(cellsThatStay('participant', ['Yorrana', 'Yorrana', 'Yorrana'], []).size).toBe(1)
+  const cells = 'com a esposa Charan|dor|febre|tosse|Souza'.split('|').flatMap((cell) => [cell, cell, cell])
+  const people = [[1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13]]
+  expect(new Set(told('evento', cells, people))).toEqual(new Set(['…', 'dor', 'febre', 'tosse']))
+  expect(told('evento', Array(3).fill('ligar para Yorrana'))).toEqual(['…', '…', '…'])
+  expect(told('participant', ['Yorrana', 'Yorrana', 'Yorrana'])).toEqual(['…', '…', '…'])
 })
 
-test('rarer names stay beside usual ones, and so do accounts', () => {
-  for (const names of ['Ana Lima|Yorrana Xqrz|Ueslei Xqrz', 'asouza|yxqrz|uxqrz']) {
-    expect(cellsThatStay('residente', `${names}|${names}`.split('|'), []).size).toBe(3)
-  }
+test('where a third of the texts are usual names or accounts, the others stay, too', () => {
+  for (const names of ['Ana Lima|Yorrana Xqrz|V1 Mia', 'asouza|yxqrz|xq51'])
+    expect(new Set(told('residente', `${names}|${names}`.split('|')))).toEqual(new Set(['…']))
 })
 
 test('accounts and files are called by names joined with others and with initials', () => {

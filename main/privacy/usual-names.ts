@@ -2,26 +2,18 @@ import { spellingsOf } from './names'
 import { isOwnWord } from './own-words'
 import list from './usual-names.txt?raw'
 
-const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
-const plain = (word: string) => spellingsOf(word)[0]!
-/** Both of a plain word. */
-const isName = (word: string) => LISTED.has(word)
-const mayBeName = (word: string) => isName(word) || LISTED.has(`${word}+`)
-
-/** Towns and hospitals are called after saints. */
-const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
-
 /**
  * Whether a text holds a name that many people bear, as "ligar para Ana" and "score_Souza" do. One that is a word, too, counts only
  * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill".
+ * @param isBesideAnother Whether a usual name stands in a text beside this one.
  */
-export function hasUsualName(text: string): boolean {
+export function hasUsualName(text: string, isBesideAnother = false): boolean {
   const others = text.replace(SAINT, '')
   const words = others.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]{2,40}/gu) ?? []
   const pairs = others.matchAll(/(?<!\p{L})(\p{Lu}\p{L}{2,40})(?=,? (\p{Lu}\p{L}{2,40}))/gu)
   return (
-    words.some((word) => isName(plain(word))) ||
-    [...pairs].some(([, ...pair]) => pair.every((word) => mayBeName(plain(word))))
+    words.some((word) => isName(plain(word)) || (isBesideAnother && word.length > 3 && mayBeName(word))) ||
+    [...pairs].some(([, ...pair]) => pair.every(mayBeName))
   )
 }
 
@@ -37,10 +29,31 @@ export function shareOfNames(texts: Iterable<string>, isName = hasUsualName): nu
  */
 export function isMadeOfNames(word: string): boolean {
   if (hasUsualName(word)) return true
-  const letters = isOwnWord(word) ? '' : plain(word)
+  const letters = word.length > LONGEST || isOwnWord(word) ? '' : plain(word)
   return Array.from(letters).some((_, i) => {
     const [first, rest] = [letters.slice(0, i), letters.slice(i)]
-    if (first.length < 3) return first !== '' && rest.length > 3 && mayBeName(rest)
-    return isName(first) ? mayBeName(rest) || isMadeOfNames(rest) : mayBeName(first) && isName(rest)
+    if (first.length < 3) return first !== '' && rest.length > 3 && isNameOrWord(rest)
+    return isName(first) ? isNameOrWord(rest) || isMadeOfNames(rest) : isNameOrWord(first) && isName(rest)
   })
 }
+
+/** The accounts in a text: "asouza" and "anasouza_pre". Shorter words are made of names by chance. */
+export function accountsIn(text: string): string[] {
+  return text.match(/(?<!\p{L})\p{Ll}{6,40}/gu)?.filter(isMadeOfNames) ?? []
+}
+
+/** Whether a word is a usual name, be it a word, too. */
+export function mayBeName(word: string): boolean {
+  return isNameOrWord(plain(word))
+}
+
+/** Towns and hospitals are called after saints. */
+const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
+
+const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
+/** Of a word that may be made of names. */
+const LONGEST = 40
+const plain = (word: string) => spellingsOf(word)[0]!
+/** Both of a plain word. */
+const isName = (word: string) => LISTED.has(word)
+const isNameOrWord = (word: string) => isName(word) || LISTED.has(`${word}+`)

@@ -45,9 +45,7 @@ export class SourceNames {
     const kept = foldersAround([job.jobDir, ...copies])
     const keptWords = new Set(Array.from(kept, (folder) => basename(folder)))
     const people = await peopleInDicom([...files.keys()])
-    const words = new Set(people.flatMap((person) => personOf(person).names))
-    // "ana" begins "analysis".
-    const patients = [...words].filter((word) => !/^[a-z]{1,3}$/.test(word))
+    const patients = [...new Set(people.flatMap((person) => personOf(person).names))]
     const names: Names = { inTexts: new Map(), inNames: new Map(), keptWords, patients }
     await nameFiles(files, await libraryCode(job), names)
     await nameFolders(files, kept, names)
@@ -196,7 +194,7 @@ const BEYOND_CODES = /\p{L}{4,}|\p{Lo}|[1-9]\d{4}/gu
  */
 function peopleIn(name: string, patients: string[]): string[] {
   const isPatients = (word: string) =>
-    spellingsOf(word).some((one) => patients.some((own) => one.startsWith(own) || one.endsWith(own)))
+    spellingsOf(word).some((one) => patients.some((patient) => isCalledAfter(one, patient)))
   const found = [...name.matchAll(/[\p{L}\p{M}]+/gu)].filter(
     ([word]) => isMadeOfNames(word) || isPatients(word),
   )
@@ -206,6 +204,12 @@ function peopleIn(name: string, patients: string[]): string[] {
   // "TSE" is a name, and a sequence.
   const long = [name, ...parts.filter((part) => part.length > 3)]
   return long.filter((part) => isMadeOfNames(part) || !isOwnWord(part))
+}
+
+function isCalledAfter(word: string, patient: string): boolean {
+  // "ana" begins "analysis".
+  const isShort = /^[a-z]{1,3}$/.test(patient)
+  return word === patient || (!isShort && (word.startsWith(patient) || word.endsWith(patient)))
 }
 
 /** As the package calls them, also where part of that is what an input is called. */

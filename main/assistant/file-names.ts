@@ -1,0 +1,43 @@
+import { basename, dirname } from 'node:path/posix'
+import { withoutEnding } from '../../shared/files'
+import { accountsIn, HELD_BACK, hasUsualName, isCode, isOurs, mayNamePeople } from '../privacy'
+
+/** What files and folders are really called that a request tells by a number: "…1" is the first. Only the person reads it. */
+const hidden: string[] = []
+
+/**
+ * Files and folders that are called after somebody leave by a number: "Ana_Souza/T1.nii" as "…1/T1.nii". Where a quarter of a folder's
+ * hold usual names, the others may be rarer ones: only short codes and words of ours are told.
+ */
+export function withoutPeople(paths: string[]): string[] {
+  const inFolders = new Map<string, Set<string>>()
+  for (const path of paths) {
+    for (let inner = path; inner !== '.'; inner = dirname(inner)) {
+      const names = inFolders.get(dirname(inner)) ?? new Set()
+      inFolders.set(dirname(inner), names.add(withoutEnding(basename(inner))))
+    }
+  }
+  const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
+  const told = (path: string, ending = ''): string => {
+    const [folder, name] = [dirname(path), basename(path)]
+    const isRare = () => !isCode(withoutEnding(name)) && !isOurs(withoutEnding(name))
+    const stays = namesSomebody(name) || (areNames.get(folder) && isRare())
+    const toldName = stays ? numberFor(name) + (namesSomebody(ending) ? '' : ending) : name
+    return folder === '.' ? toldName : `${told(folder)}/${toldName}`
+  }
+  return paths.map((path) => told(path, path.slice(withoutEnding(path).length)))
+}
+
+/** The same text with the names that the person knows. */
+export function withPeople(text: string): string {
+  return text.replace(/…(\d+)(\.[\w.]+)?/g, (told, n) => hidden[n - 1] ?? told)
+}
+
+function namesSomebody(name: string): boolean {
+  return hasUsualName(name.replaceAll('_', ' ')) || accountsIn(name).length > 0
+}
+
+function numberFor(name: string): string {
+  if (!hidden.includes(name)) hidden.push(name)
+  return `${HELD_BACK}${hidden.indexOf(name) + 1}`
+}

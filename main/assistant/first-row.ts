@@ -1,0 +1,59 @@
+import { holdsDay, isDay, isOurs, mayNamePeople } from '../privacy'
+
+const NUMBER = /^[+-]?[.,]*\d[\d.,]*([eE][+-]?\d+)?$/
+const YEAR = /^(18|19|20)\d\d$/
+const MAIL = /^\S+@\S+$/
+
+export interface Column {
+  heading: string
+  /** The one to the left. */
+  before: string
+  below: string[]
+}
+
+/**
+ * Whether a table's first line holds no headings: in a form, and in a list where it holds a number, a day or an address, or stands above
+ * texts alone and holds names or what stands again below.
+ */
+export function isRow(columns: Column[]): boolean {
+  const areTexts = !columns.some(isAboveNumbers)
+  const areNames = mayNamePeople(columns.map(({ heading }) => heading))
+  return holdsValue(columns) || isForm(columns) || (areTexts && (areNames || columns.some(isRepeated)))
+}
+
+/** A question stands above others, beside answers that are both numbers and texts. */
+function isForm(columns: Column[]): boolean {
+  const [questions, answers, ...others] = columns.filter(({ heading }) => heading)
+  const isAboveQuestion = !NUMBER.test(questions?.below[0] ?? '0')
+  const kinds = new Set(answers?.below.map((answer) => NUMBER.test(answer)))
+  return isAboveQuestion && others.length === 0 && kinds.size === 2
+}
+
+/** Numbers are headings as several years, or where they count on from 0 or 1 and a word of ours stands above nothing but numbers. */
+function holdsValue(columns: Column[]): boolean {
+  const daily = areDaily(columns)
+  const values = columns
+    .map(({ heading }) => heading)
+    .filter((text) => NUMBER.test(text) || (isDay(text) && !daily) || MAIL.test(text))
+  const areYears = values.length > 1 && values.every((value) => YEAR.test(value))
+  const first = Number(values[0])
+  const countOn = first <= 1 && values.every((value, i) => Number(value) === first + i)
+  const isTable = columns.some((column) => isOurs(column.heading) && isAboveNumbers(column))
+  return values.length > 0 && !areYears && !(countOn && isTable)
+}
+
+/** "F" above "M" and "F", and "sub-01" above "sub-02". What somebody chose of several stands below its own name, and nothing else does. */
+function isRepeated({ heading, below }: Column): boolean {
+  const likeness = (text: string) => text.replace(/\d+/g, '0')
+  const alike = below.filter((value) => likeness(value) === likeness(heading))
+  return alike.length > 0 && below.some((value) => value !== heading)
+}
+
+/** Days are headings where three of them stand above nothing but numbers. */
+export function areDaily(columns: Column[]): boolean {
+  return columns.filter((column) => holdsDay(column.heading) && isAboveNumbers(column)).length > 2
+}
+
+export function isAboveNumbers({ heading, below }: Column): boolean {
+  return heading !== '' && below.length > 0 && below.every((value) => NUMBER.test(value))
+}
