@@ -612,7 +612,7 @@ stretches_of <- function(text) {
   vapply(from, function(i) rawToChar(bytes[i:min(length(bytes), i + 10499)]), "")
 }
 
-# Bytes that R takes for letters until it looks for any in them.
+# U+FFFE, U+FFFF and what lies beyond U+10FFFF: iconv() lets them pass as UTF-8, but tolower() stops at them.
 NO_LETTER <- "\\xef\\xbf[\\xbe\\xbf]|\\xf4[\\x90-\\xbf][\\x80-\\xbf]{2}|[\\xf5-\\xff][\\x80-\\xbf]*"
 
 # Elements in which somebody's name or the person's number stands, and the patterns that found it there.
