@@ -113,7 +113,10 @@ recorded <- function(path, name, items) {
       `@pacotes` = paste(names(packages), packages, collapse = ", ")
     )
   } else if (!is.null(content$arquivos) && !is.null(content$jobId)) {
-    files <- vapply(content$arquivos, function(each) paste0(basename(each$arquivo), " (SHA-256 ", if (endsWith(tolower(each$arquivo), ".gz")) "do conteúdo descompactado ", each$sha256, ")"), "")
+    files <- vapply(content$arquivos, function(each) {
+      of <- if (grepl("gz$", each$arquivo, ignore.case = TRUE)) "do conteúdo descompactado "
+      paste0(basename(each$arquivo), " (SHA-256 ", of, each$sha256, ")")
+    }, "")
     list(`@entradas` = paste(files, collapse = "; "))
   } else if (!is.null(content$scriptId)) {
     params <- vapply(content$params, as_text, "")
