@@ -39,7 +39,7 @@ stopifnot(
 )
 written <- Filter(function(each) each$type == "file" && grepl("\\.md$", each$path), results$artifacts)
 sheets <- lapply(written, function(each) readLines(each$path, encoding = "UTF-8"))
-stopifnot(length(sheets) == 3, length(unique(lengths(sheets))) == 1)
+stopifnot(length(sheets) == 3, length(unique(lengths(sheets))) == 1, any(grepl("SHA-256 of the uncompressed content def", sheets[[2]])))
 for (lines in sheets) {
   stopifnot(
     lines[1] == "# Memória", sum(grepl("0.03 s (", lines, fixed = TRUE)) == 1,
