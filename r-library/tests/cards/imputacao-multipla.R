@@ -78,6 +78,13 @@ stopifnot(
   table_named(found, "Modelo final")$Termo == c("Constante", "cor: Amarela contra Parda", "cor: Branca contra Parda", "sexo: 3 contra 1"),
   !grepl("sensibilidade", text_named(found)), !grepl("sensibilidade", text_named(found, "Para a seção de métodos"))
 )
+# A category in which nobody is ill has no ratio, but the others have theirs.
+study$doente <- c("não", rep(c("sim", "não"), length.out = 89))
+found <- run_card("imputacao-multipla", as_csv(study[-(3:30), ]), desfecho = "doente", preditores = "cor", m = 2, modelo = "logistico")
+stopifnot(
+  is.na(table_named(found, "Modelo final")$`Razão de chances`) == c(TRUE, TRUE, FALSE), found$metrics$`Razão de chances` > 0,
+  any(grepl("razão de chances para: cor: Amarela contra Parda. Ali todos", tv_warnings()))
+)
 
 refuses <- function(pattern, table, desfecho = "memoria", preditores = "idade", ...) {
   expect_refusal(
