@@ -33,13 +33,7 @@ analysis <- function() {
     from_start_to_end(without_ends_of_recording(events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]))
   })
   stages <- lapply(sides, tv_sleep_stages)
-  staged <- vapply(stages, nrow, 0L) > 0
-  # What nobody scored is often "-1" or "?".
-  numbered <- vapply(sides, function(side) any(grepl("^[0-9]$", side$label)) && !any(grepl("[[:alpha:]]", side$label)), NA)
-  if (any(staged) && any(numbered)) {
-    tv_fail("Uma tabela diz os estágios do sono por nome, e a outra, por número. Chame-os W, N1, N2, N3 e R nas duas e execute de novo.")
-  }
-  summary <- if (all(staged)) compare_stages(stages, sides) else compare_events(sides)
+  summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages, sides) else compare_events(sides)
   # Night by night, not event by event: one recording is one case.
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
 }
@@ -166,6 +160,12 @@ events_to_find <- function(reference, prediction) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
   if (any(of_seizures) || !any(named)) named <- named | seizure
+  if (!any(named) && leaves_no_time(reference)) {
+    tv_fail(
+      "“", tv_file_names()[1], "” tem uma marca para cada momento (", tv_listed(kinds, 10), "), e assim o modelo acharia tudo. Se são estágios do ",
+      "sono, chame-os W, N1, N2, N3 e R nas duas tabelas; se não, deixe nela só os eventos a achar."
+    )
+  }
   if (!any(named)) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
@@ -177,6 +177,13 @@ events_to_find <- function(reference, prediction) {
     tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
   }
   reference[reference$label %in% kinds[named], ]
+}
+
+# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart.
+leaves_no_time <- function(events) {
+  to_next <- diff(events$onset)
+  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1)
+  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95
 }
 
 # The words of each label in plain letters and without a plural's s: "CriseON" has two.
