@@ -179,8 +179,9 @@ events_to_find <- function(reference, prediction) {
   reference[reference$label %in% kinds[named], ]
 }
 
-# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart.
+# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart. A few may by chance.
 leaves_no_time <- function(events) {
+  if (nrow(events) < 20) return(FALSE)
   to_next <- diff(events$onset)
   if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1)
   mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95
