@@ -95,6 +95,21 @@ test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
   expect(answer.diferencas).toEqual(diferencas.map((each) => expect.stringMatching(each)))
 })
 
+test.each<[string, Partial<RunSnapshot>, boolean]>([
+  ['other code', { scriptSha: 'x' }, true],
+  ['an input that changed', { alterados: ['/a'] }, true],
+  [
+    'other code and another number',
+    { scriptSha: 'x', metricas: new Map([...FIRST.metricas, ['p', 0.2]]) },
+    false,
+  ],
+  ['other code and another end', { scriptSha: 'x', estado: 'failed' }, false],
+])('whether the results are the same: %s', (_, change, sameResults) => {
+  useHost(createFakeHost())
+  const answer = compararRetratos(FIRST, { ...FIRST, ...change })
+  expect(answer).toMatchObject({ veredito: 'diferente', sameResults })
+})
+
 test('where neither run shows anything but drawings, nobody can say that the result is the same', () => {
   useHost(createFakeHost())
   const [drawing, other] = ['a', 'b'].map((digest) => {

@@ -116,8 +116,9 @@ function textOf({ title, path, content, table }: Artifact, jobDir: string): [tit
 }
 
 export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComparison, 'jobIdReexecucao'> {
+  const results = compareResults(a, b)
   const grave: string[] = []
-  const light: string[] = []
+  const light = results.light
   if (a.estado !== b.estado) {
     const [antes, depois] = [a, b].map(({ estado }) => t(`laboratorio.estado.${estado}`))
     grave.push(t('rigor.rerun.estado', { antes: antes!, depois: depois! }))
@@ -126,28 +127,7 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
     const key = a.codeEdited ? 'rigor.rerun.edited_code' : 'rigor.rerun.codigo'
     grave.push(t(key, shortDigests(a.scriptSha, b.scriptSha)))
   }
-  const beforeResults = grave.length
-  for (const [nome, antes, depois] of differences(a.metricas, b.metricas)) {
-    if (antes === undefined) grave.push(t('rigor.rerun.metrica_nova', { nome, valor: String(depois) }))
-    else if (depois === undefined) grave.push(t('rigor.rerun.metrica_sumiu', { nome, valor: String(antes) }))
-    else {
-      const frase = t('rigor.rerun.metrica', { nome, antes: String(antes), depois: String(depois) })
-      ;(proximos(antes, depois) ? light : grave).push(frase)
-    }
-  }
-  for (const [nome, antes, depois] of differences(a.texts, b.texts)) {
-    const how = antes === undefined ? 'texto_novo' : depois === undefined ? 'texto_sumiu' : 'texto'
-    grave.push(t(`rigor.rerun.${how}`, { nome }))
-  }
-  for (const [nome, antes, depois] of differences(a.arquivos, b.arquivos)) {
-    if (antes === undefined) grave.push(t('rigor.rerun.arquivo_novo', { nome }))
-    else if (depois === undefined) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
-    else {
-      const frase = t('rigor.rerun.arquivo', { nome, ...shortDigests(antes, depois) })
-      ;(isFigure(nome) ? light : grave).push(frase)
-    }
-  }
-  const sameResults = a.estado === b.estado && grave.length === beforeResults && tells(a, b)
+  grave.push(...results.grave)
   const changing = new Set([...a.alterados, ...b.alterados])
   for (const arquivo of changing) grave.push(t('rigor.entradas.mudou_durante', { arquivo }))
   if (a.entradas && b.entradas) {
@@ -169,11 +149,38 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   }
   return {
     veredito: verdict(),
-    sameResults,
+    sameResults: a.estado === b.estado && results.grave.length === 0 && tells(a, b),
     // What became of the files doesn't tell how the runs came out.
     diferencas: [...grave, ...light, ...a.changedSince],
     tolerancia: t('rigor.rerun.tolerancia', { tolerancia: '1e-6' }),
   }
+}
+
+/** How measures, texts and files differ. */
+function compareResults(a: RunSnapshot, b: RunSnapshot): { grave: string[]; light: string[] } {
+  const grave: string[] = []
+  const light: string[] = []
+  for (const [nome, antes, depois] of differences(a.metricas, b.metricas)) {
+    if (antes === undefined) grave.push(t('rigor.rerun.metrica_nova', { nome, valor: String(depois) }))
+    else if (depois === undefined) grave.push(t('rigor.rerun.metrica_sumiu', { nome, valor: String(antes) }))
+    else {
+      const frase = t('rigor.rerun.metrica', { nome, antes: String(antes), depois: String(depois) })
+      ;(proximos(antes, depois) ? light : grave).push(frase)
+    }
+  }
+  for (const [nome, antes, depois] of differences(a.texts, b.texts)) {
+    const how = antes === undefined ? 'texto_novo' : depois === undefined ? 'texto_sumiu' : 'texto'
+    grave.push(t(`rigor.rerun.${how}`, { nome }))
+  }
+  for (const [nome, antes, depois] of differences(a.arquivos, b.arquivos)) {
+    if (antes === undefined) grave.push(t('rigor.rerun.arquivo_novo', { nome }))
+    else if (depois === undefined) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
+    else {
+      const frase = t('rigor.rerun.arquivo', { nome, ...shortDigests(antes, depois) })
+      ;(isFigure(nome) ? light : grave).push(frase)
+    }
+  }
+  return { grave, light }
 }
 
 /** Whether two runs without a grave difference show anything that is the same; other drawings may show anything. */

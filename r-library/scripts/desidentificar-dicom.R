@@ -590,8 +590,9 @@ found_in <- function(pattern, texts, declared) {
   }
   clear <- validUTF8(texts)
   found <- logical(length(texts))
-  if (any(clear)) found[clear] <- read(clear)
-  if (!all(clear)) found[!clear] <- once(c(pattern, declared, texts[!clear]), read(!clear))
+  for (some in list(clear, !clear)) {
+    if (any(some)) found[some] <- once(c(pattern, declared, texts[some]), read(some))
+  }
   found
 }
 
@@ -612,7 +613,7 @@ stretches_of <- function(text) {
   vapply(from, function(i) rawToChar(bytes[i:min(length(bytes), i + 10499)]), "")
 }
 
-# Bytes that R takes for letters until it looks for any in them.
+# U+FFFE, U+FFFF and what lies beyond U+10FFFF: iconv() lets them pass as UTF-8, but tolower() stops at them.
 NO_LETTER <- "\\xef\\xbf[\\xbe\\xbf]|\\xf4[\\x90-\\xbf][\\x80-\\xbf]{2}|[\\xf5-\\xff][\\x80-\\xbf]*"
 
 # Elements in which somebody's name or the person's number stands, and the patterns that found it there.
@@ -636,9 +637,12 @@ naming <- function(set, plan, person) {
     own <- pattern == one & !binary
     hit[own] <- found_in(one, texts[own], declared)
   }
-  stretches <- lapply(texts[binary], stretches_of)
-  found <- Reduce(`|`, lapply(readings_of(as.character(unlist(stretches)), declared), stands, pattern = person$long))
-  hit[binary] <- seq_along(stretches) %in% rep(seq_along(stretches), lengths(stretches))[found]
+  # Every file begins with two bytes for its version.
+  if (any(nchar(texts[binary], "bytes") > 2)) {
+    stretches <- lapply(texts[binary], stretches_of)
+    found <- Reduce(`|`, lapply(readings_of(unlist(stretches), declared), stands, pattern = person$long))
+    hit[binary] <- seq_along(stretches) %in% rep(seq_along(stretches), lengths(stretches))[found]
+  }
   # The person may be called so too: there one word alone tells of nobody.
   hit[device & hit] <- vapply(texts[device & hit], function(text) {
     several <- function(reading) {

@@ -75,17 +75,17 @@ analysis <- function() {
 WORDS <- list(
   pt = list(
     name = "português", title = "Ficha de métodos", recorded = "registrado em", declared = "declarado pelos autores",
-    pending = "pendente: não registrado", participantes = "Participantes", desenho = "Desenho", aquisicao = "Aquisição",
+    pending = "pendente: não registrado", unpacked = "do conteúdo descompactado", participantes = "Participantes", desenho = "Desenho", aquisicao = "Aquisição",
     analise = "Análise", estatistica = "Estatística", partilha = "Partilha"
   ),
   en = list(
     name = "inglês", title = "Methods sheet", recorded = "recorded in", declared = "declared by the authors",
-    pending = "pending: not recorded", participantes = "Participants", desenho = "Design", aquisicao = "Acquisition",
+    pending = "pending: not recorded", unpacked = "of the uncompressed content", participantes = "Participants", desenho = "Design", aquisicao = "Acquisition",
     analise = "Analysis", estatistica = "Statistics", partilha = "Sharing"
   ),
   es = list(
     name = "espanhol", title = "Ficha de métodos", recorded = "registrado en", declared = "declarado por los autores",
-    pending = "pendiente: no registrado", participantes = "Participantes", desenho = "Diseño", aquisicao = "Adquisición",
+    pending = "pendiente: no registrado", unpacked = "del contenido descomprimido", participantes = "Participantes", desenho = "Diseño", aquisicao = "Adquisición",
     analise = "Análisis", estatistica = "Estadística", partilha = "Disponibilidad"
   )
 )
@@ -113,7 +113,10 @@ recorded <- function(path, name, items) {
       `@pacotes` = paste(names(packages), packages, collapse = ", ")
     )
   } else if (!is.null(content$arquivos) && !is.null(content$jobId)) {
-    files <- vapply(content$arquivos, function(each) paste0(basename(each$arquivo), " (SHA-256 ", if (endsWith(tolower(each$arquivo), ".gz")) "do conteúdo descompactado ", each$sha256, ")"), "")
+    files <- vapply(content$arquivos, function(each) {
+      of <- if (grepl("gz$", each$arquivo, ignore.case = TRUE)) paste0(WORDS$pt$unpacked, " ")
+      paste0(basename(each$arquivo), " (SHA-256 ", of, each$sha256, ")")
+    }, "")
     list(`@entradas` = paste(files, collapse = "; "))
   } else if (!is.null(content$scriptId)) {
     params <- vapply(content$params, as_text, "")
@@ -198,7 +201,8 @@ sheet <- function(items, found, language) {
         paste0("*", words$pending, "*")
       } else {
         origin <- ifelse(said$declared, words$declared, paste(words$recorded, said$origin))
-        paste0(said$value, " (", origin, ")", collapse = "; ")
+        value <- gsub(WORDS$pt$unpacked, words$unpacked, said$value, fixed = TRUE)
+        paste0(value, " (", origin, ")", collapse = "; ")
       }
       lines <- c(lines, paste0("- **", items[[language]][i], ":** ", gsub("[\r\n]+", " ", text)))
     }

@@ -266,17 +266,17 @@ paired <- function(series, tables, what) {
   tables[found]
 }
 
-# Which table is each series': "run1" is "run_01", and "antes" is "pre". Of words that both have, those count that tell the files of each
-# list apart: what all names of a list share is left out once, such as the 1 of "S01_run1".
+# Which table is each series': "run1" is "run_01", and the first of "baseline" and "followup" is the first of "pré" and "pós". Of words that
+# both have, those count that tell the files of each list apart: what all names of a list share is left out once, such as the 1 of
+# "S01_run1".
 order_by_words <- function(series, tables) {
   for (pattern in c("[a-z]+[^a-z0-9/]*[0-9]+|[a-z]+", "[0-9]+")) {
     words <- lapply(list(series, tables), function(paths) {
       paths <- vapply(strsplit(paths, "[/\\\\]"), function(parts) paste(utils::tail(parts, 4), collapse = "/"), "")
       names <- tv_without_accents(sub("\\.[^0-9/]*$", "", paths))
-      words <- lapply(regmatches(names, gregexpr(pattern, names)), function(own) {
-        own <- gsub("[^a-z0-9]+0*|(?<![0-9])0+(?=[0-9])", "", own, perl = TRUE)
-        c(own, stats::na.omit(tv_read_moments(own)$phase))
-      })
+      words <- lapply(regmatches(names, gregexpr(pattern, names)), function(own) gsub("[^a-z0-9]+0*|(?<![0-9])0+(?=[0-9])", "", own, perl = TRUE))
+      phase <- vapply(words, function(own) c(stats::na.omit(tv_read_moments(own)$phase), NA)[1], 0)
+      words <- Map(c, words, match(phase, sort(unique(phase))))
       lapply(words, function(own) own[!own %in% Reduce(intersect, words) | duplicated(own)])
     })
     telling <- intersect(unlist(words[[1]]), unlist(words[[2]]))
@@ -344,9 +344,7 @@ chosen_conditions <- function(runs) {
   found <- found[nzchar(found)]
   asked <- tv_param("condicoes")
   if (is.null(asked)) {
-    # All others are compared with rest, unless a contrast names it.
-    named <- vapply(tolower(found), grepl, NA, tolower(c(tv_param("contrastes"), "")[1]), fixed = TRUE)
-    rest <- found[grepl(REST, tv_without_accents(found)) & !named]
+    rest <- found[grepl(REST, tv_without_accents(found)) & !in_contrasts(found)]
     if (length(rest) == length(found)) rest <- character(0)
     return(list(used = setdiff(found, rest), left = character(0), rest = rest))
   }
@@ -359,6 +357,19 @@ chosen_conditions <- function(runs) {
   list(used = asked, left = setdiff(found, asked))
 }
 
+# Rest belongs to the baseline with which all others are compared, unless a contrast names it or there is nothing else.
+REST <- paste0(
+  "^(rest|resting|repouso|reposo|descanso|baseline|linha de base|linea de base|fixation|fixacao|fijacion|fix|iti|isi)",
+  "([ _-]*(block|bloco|bloque|cross|period|periodo))?[ _-]*[0-9]*$"
+)
+
+# Whether a sum of the contrasts names each condition: "iti" isn't in "positivo".
+in_contrasts <- function(conditions) {
+  sums <- gsub("[^=;\r\n]*=", "", tolower(c(tv_param("contrastes"), "")[1]))
+  vapply(tolower(conditions), function(name) grepl(paste0("(?<!\\p{L})\\Q", name, "\\E(?![\\p{L}\\d])"), sums, perl = TRUE), NA)
+}
+
+# The first line asks for the condition's column where another one has texts that repeat: these may as well be the answers.
 warn_of_one_kind <- function(path) {
   table <- tv_read_table(path)
   kinds <- vapply(table, function(values) if (is.character(values)) length(unique(stats::na.omit(values))) else 0L, 0L)
@@ -370,11 +381,6 @@ warn_of_one_kind <- function(path) {
     )
   }
 }
-
-REST <- paste0(
-  "^(rest|resting|repouso|reposo|descanso|baseline|linha de base|linea de base|fixation|fixacao|fijacion|fix|iti|isi)",
-  "([ _-]*(block|bloco|bloque|cross|period|periodo))?[ _-]*[0-9]*$"
-)
 
 # Names in the spelling of those "found", where they differ only in case.
 as_written <- function(names, found) {
@@ -787,7 +793,7 @@ verdict <- function(runs, conditions, whole, peaks) {
     "Condições: ", tv_enumeration(conditions$used), ". ",
     if (length(conditions$left)) paste0("Ficaram fora do modelo: ", tv_enumeration(conditions$left), ". "),
     if (length(conditions$rest)) {
-      paste0("A linha de base inclui ", tv_enumeration(paste0("“", conditions$rest, "”")), "; para modelar isso, escreva todas em “Condições”. ")
+      paste0("A linha de base inclui ", tv_enumeration(paste0("“", conditions$rest, "”")), "; para um modelo com o repouso, escreva todas as condições em “Condições”. ")
     },
     if (is.null(first$table_file)) "Nenhuma tabela de confundidores foi usada. ",
     switch(tv_param("ruido"),

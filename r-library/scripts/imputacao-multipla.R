@@ -58,7 +58,7 @@ analysis <- function() {
   pooled <- pool(filled$versions, study, logistic)
   tell_deciding_row(filled$versions[[1]], study, logistic)
 
-  first <- pooled[2, ]
+  first <- pooled[-1, ][!is.na(pooled$estimate[-1]), ][1, ]
   shown <- if (logistic) exp(first[c("estimate", "low", "high")]) else first
   tv_metric(
     if (logistic) "Razão de chances" else "Coeficiente", shown$estimate,
@@ -203,7 +203,7 @@ fit <- function(data, study, logistic) {
   if (logistic) {
     # R warns of fitted values of 0 and 1; the size of the errors says so more surely.
     found <- suppressWarnings(stats::glm.fit(design, y, family = stats::binomial()))
-    variance <- if (found$rank < ncol(design)) Inf else diag(chol2inv(found$qr$qr, ncol(design)))
+    variance <- if (found$rank < ncol(design)) rep(Inf, ncol(design)) else diag(chol2inv(found$qr$qr, ncol(design)))
     estimate <- found$coefficients
   } else {
     variance <- diag(chol2inv(qr.R(found))) * sum(qr.resid(found, y)^2) / (nrow(x) - ncol(design))
@@ -214,7 +214,7 @@ fit <- function(data, study, logistic) {
   spread <- spread / unit
   list(
     terms = tv_with_unit(colnames(x), unit), estimate = estimate / c(1, spread), variance = variance / c(1, spread)^2,
-    df = nrow(x) - ncol(design), endless = logistic && any(variance[-1] > 50^2, variance[1] == Inf)
+    df = nrow(x) - ncol(design), endless = logistic & variance[-1] > 50^2
   )
 }
 
@@ -223,14 +223,27 @@ pool <- function(versions, study, logistic) {
   if (any(vapply(fits, is.null, NA))) {
     tv_fail("Um dos preditores repete o que os outros já dizem, e os efeitos não se separam. Tire um deles.")
   }
-  if (any(vapply(fits, `[[`, NA, "endless"))) {
+  endless <- Reduce(`|`, lapply(fits, `[[`, "endless"))
+  if (all(endless)) {
     tv_fail(
       "Os preditores separam por inteiro quem é “", study$classes$yes, "” de quem é “", study$classes$no,
       "”, e a razão de chances não tem fim. Tire um preditor ou junte categorias raras."
     )
   }
+  if (any(endless)) {
+    tv_warn(
+      "Não há estimativa de razão de chances para: ", paste(fits[[1]]$terms[endless], collapse = "; "), ". Ali todos são “",
+      study$classes$yes, "” ou todos são “", study$classes$no, "”, e a razão não teria fim. Junte categorias raras."
+    )
+  }
   part <- function(name) do.call(rbind, lapply(fits, `[[`, name))
-  cbind(term = c("Constante", fits[[1]]$terms), tv_pool(part("estimate"), part("variance"), fits[[1]]$df))
+  pooled <- cbind(term = c("Constante", fits[[1]]$terms), tv_pool(part("estimate"), part("variance"), fits[[1]]$df))
+  without_endless(pooled, endless)
+}
+
+without_endless <- function(table, endless) {
+  table[c(FALSE, endless), -1] <- NA
+  table
 }
 
 tell_deciding_row <- function(data, study, logistic) {
@@ -246,13 +259,13 @@ complete_cases <- function(study, logistic) {
   complete <- stats::complete.cases(study$data[c(study$outcome, study$predictors)])
   if (all(complete)) return(NULL)
   found <- fit(study$data[complete, , drop = FALSE], study, logistic)
-  if (is.null(found) || found$endless) return(NULL)
+  if (is.null(found) || all(found$endless)) return(NULL)
   reach <- stats::qt(0.975, found$df) * sqrt(found$variance)
   pooled <- data.frame(
     term = c("Constante", found$terms), estimate = found$estimate, low = found$estimate - reach,
     high = found$estimate + reach, error = sqrt(found$variance)
   )
-  list(table = model_table(pooled, logistic), used = sum(complete))
+  list(table = model_table(without_endless(pooled, found$endless), logistic), used = sum(complete))
 }
 
 model_table <- function(pooled, logistic) {
@@ -282,7 +295,7 @@ model_name <- function(study, logistic) {
 }
 
 report <- function(pooled, study, logistic) {
-  effects <- pooled[-1, ]
+  effects <- pooled[-1, ][!is.na(pooled$estimate[-1]), ]
   percent <- function(share) paste0(tv_number(100 * share, 2), "%")
   sentences <- vapply(seq_len(nrow(effects)), function(i) {
     effect <- effects[i, ]

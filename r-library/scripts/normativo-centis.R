@@ -75,7 +75,7 @@ analysis <- function() {
   centiles <- asked_centiles()
   people <- read_people(tv_read_measures(tv_file()))
   model <- build_model(people)
-  tv_log("Ajustando as curvas em ", model$controls, " controles.")
+  tv_log("Ajustando as curvas em ", told_reference(model), ".")
   model$fit <- tv_fit_reference(model$reference)
   if (!model$fit$converged) {
     tv_warn("O ajuste da dispersão não chegou ao fim. Escolha a dispersão constante ou menos flexibilidade.")
@@ -87,7 +87,7 @@ analysis <- function() {
   # Every output says what the reference is.
   local <- paste0(
     if (model$controls >= 120) "Referência normativa local: " else "Referência local, não normativa: ",
-    model$controls, " controles deste projeto"
+    told_reference(model)
   )
 
   own <- found$centile[people$control]
@@ -110,6 +110,11 @@ analysis <- function() {
   )
   tv_table("Modelo", model_table(people, model, found), local)
   tv_text("Para a seção de métodos", methods_text(people, model, found))
+}
+
+# Where no column tells who is a control, everybody counts as one.
+told_reference <- function(model) {
+  paste(model$controls, if (is.null(tv_param("col_referencia"))) "pessoas deste projeto, contadas todas como controles" else "controles deste projeto")
 }
 
 asked_centiles <- function() {
@@ -570,8 +575,7 @@ methods_text <- function(people, model, found) {
     box_cox = paste0(", após a transformação de Box-Cox (expoente ", tv_number(model$fit$exponent), ")")
   )
   paste0(
-    "Os centis de “", people$measure, "” vêm de curvas ajustadas em ", model$controls,
-    if (is.null(tv_param("col_referencia"))) " pessoas deste projeto, controles ou não: " else " controles deste projeto: ",
+    "Os centis de “", people$measure, "” vêm de curvas ajustadas em ", told_reference(model), ": ",
     "média por ", tv_enumeration(c(
       if (model$mean_df > 1) paste0("idade (spline cúbica natural, ", model$mean_df, " graus de liberdade)"),
       if (model$mean_df == 1) "idade (reta)", if (length(model$sexes) > 1) "sexo", if (length(model$sites) > 1) "sítio",

@@ -30,15 +30,10 @@ analysis <- function() {
   sides <- lapply(c(reference = 1, prediction = 2), function(n) {
     events <- tv_read_events(tv_file(n))
     # Tables of seizures say so when there is none.
-    from_start_to_end(events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ])
+    from_start_to_end(without_ends_of_recording(events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]))
   })
   stages <- lapply(sides, tv_sleep_stages)
-  staged <- vapply(stages, nrow, 0L) > 0
-  numbered <- vapply(sides, function(side) nrow(side) > 0 && all(grepl("^[0-9]$", side$label)), NA)
-  if (any(staged) && any(numbered)) {
-    tv_fail("Uma tabela diz os estágios do sono por nome, e a outra, por número. Chame-os W, N1, N2, N3 e R nas duas e execute de novo.")
-  }
-  summary <- if (all(staged)) compare_stages(stages, sides) else compare_events(sides)
+  summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages, sides) else compare_events(sides)
   # Night by night, not event by event: one recording is one case.
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
 }
@@ -110,33 +105,47 @@ compare_events <- function(sides) {
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
 }
 
-# An instant called "Início da crise", or only "Crise", and the "Fim da crise" that follows it are one event. The beginning and
-# the end of the recording stay what they are.
+# The beginning and the end of the recording are no events. "EEG onset" is a seizure's, but "Início do EEG" is so only where it stands
+# several times.
+without_ends_of_recording <- function(events) {
+  marks <- read_ends(events$label)
+  of_recording <- marks$of %in% RECORDING & (marks$begins | marks$ends) & marks$once & !grepl("onset|offset", events$label, ignore.case = TRUE)
+  events[!(of_recording & events$duration == 0), ]
+}
+
+# An instant called "Início da crise", or only "Crise", and the "Fim da crise" that follows it are one event, and so are "Crise" and a
+# mere "Fim" right after it, where that stands several times.
 from_start_to_end <- function(events) {
-  words <- words_of(events$label)
-  has <- function(names) vapply(words, function(own) any(names %in% own), NA)
-  of <- vapply(words, function(own) paste(setdiff(own, c(STARTS, ENDS, "da", "de", "del", "do", "la", "of", "the")), collapse = " "), "")
-  is_end <- has(ENDS)
-  # "EEG onset" is a seizure's; "Início do EEG" is so only where it stands several times.
-  whole <- of %in% c("registro", "gravacao", "exame", "recording", "record", "exam", "grabacion", "eeg")
-  whole <- whole & !has(c("onset", "offset")) & stats::ave(seq_along(of), of, is_end, FUN = length) == 1
-  instants <- events$duration == 0 & !whole
-  joined <- logical(nrow(events))
-  if (!any(is_end)) return(events)
-  for (i in which(instants & !is_end & (nzchar(of) | has(STARTS)))) {
-    following <- which(instants & of == of[i] & seq_along(of) > i)[1]
-    if (!is_end[following] %in% TRUE) next
+  marks <- read_ends(events$label)
+  if (!any(marks$ends)) return(events)
+  instant <- events$duration == 0
+  mere_end <- marks$ends & !nzchar(marks$of) & !marks$once
+  row <- seq_along(instant)
+  joined <- logical(length(row))
+  for (i in which(instant & !marks$ends & (nzchar(marks$of) | marks$begins))) {
+    following <- which(instant & (marks$of == marks$of[i] & row > i | mere_end & row == i + 1))[1]
+    if (!marks$ends[following] %in% TRUE) next
     events$duration[i] <- events$onset[following] - events$onset[i]
     joined[following] <- TRUE
   }
   events[!joined, ]
 }
 
+# What each mark is "of", such as "crise", whether it says that this begins or ends, and whether no other mark says the same.
+read_ends <- function(labels) {
+  words <- words_of(labels)
+  has <- function(names) vapply(words, function(own) any(names %in% own), NA)
+  of <- vapply(words, function(own) paste(setdiff(own, c(BEGINS, ENDS, "da", "de", "del", "do", "la", "of", "the")), collapse = " "), "")
+  ends <- has(ENDS)
+  list(of = of, begins = has(BEGINS), ends = ends, once = stats::ave(seq_along(of), of, ends, FUN = length) == 1)
+}
+
 # In plain letters and without a plural's s, as words_of() gives them.
-STARTS <- c(
+BEGINS <- c(
   "inicio", "inicia", "comeco", "comeca", "comienzo", "comienza", "empieza", "start", "started", "begin", "beginning", "began", "onset", "on"
 )
 ENDS <- c("fim", "final", "fin", "termino", "termina", "end", "ending", "ended", "offset", "off", "stop", "stopped")
+RECORDING <- c("registro", "gravacao", "exame", "recording", "record", "exam", "grabacion", "eeg")
 
 # Beside what a model looks for, a reference may hold other marks, such as closed eyes: only the kinds count that name what the
 # model's events name, or seizures. Where neither tells, all do. The person hears first which they are.
@@ -151,6 +160,12 @@ events_to_find <- function(reference, prediction) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
   if (any(of_seizures) || !any(named)) named <- named | seizure
+  if (!any(named) && leaves_no_time(reference)) {
+    tv_fail(
+      "“", tv_file_names()[1], "” tem uma marca para cada momento (", tv_listed(kinds, 10), "), e assim o modelo acharia tudo. Se são estágios do ",
+      "sono, chame-os W, N1, N2, N3 e R nas duas tabelas; se não, deixe nela só os eventos a achar."
+    )
+  }
   if (!any(named)) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
@@ -164,10 +179,18 @@ events_to_find <- function(reference, prediction) {
   reference[reference$label %in% kinds[named], ]
 }
 
-# The words of each label in plain letters and without a plural's s.
+# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart. A few may by chance.
+leaves_no_time <- function(events) {
+  if (nrow(events) < 20) return(FALSE)
+  to_next <- diff(events$onset)
+  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1)
+  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95
+}
+
+# The words of each label in plain letters and without a plural's s: "CriseON" has two.
 words_of <- function(labels) {
-  plain <- tolower(iconv(labels, "UTF-8", "ASCII//TRANSLIT", sub = ""))
-  lapply(strsplit(plain, "[^a-z]+"), function(words) sub("s$", "", words[nchar(words) > 1]))
+  plain <- iconv(gsub("(?<=\\p{Ll})(?=\\p{Lu})", " ", labels, perl = TRUE), "UTF-8", "ASCII//TRANSLIT", sub = "")
+  lapply(strsplit(tolower(plain), "[^a-z]+"), function(words) sub("s$", "", words[nchar(words) > 1]))
 }
 
 # Annotators also write codes that end in sz, such as fnsz. What lies before, between and after seizures is none, and neither is
@@ -291,19 +314,21 @@ compare_stages <- function(stages, sides) {
   summary_of(kappa = kappa)
 }
 
-# Marks that name no known stage at the times that the other table has one: with many the agreement on the rest says little.
+# Tells of marks that name no known stage. "times" are those at which the other table has one: where many are lost, the agreement on the
+# rest says little.
 warn_of_unknown <- function(name, stages, sides, times) {
   marks <- sides[[name]]
+  # The names of stages, and what happens during one, such as an arousal.
   known <- marks$label[!is.na(tv_stage_at(stages[[name]], marks$onset + 0.01))]
-  label <- marks$label[pmax(1, findInterval(times, marks$onset))]
-  unknown <- label[is.na(tv_stage_at(stages[[name]], times)) & !label %in% known]
+  last_mark <- marks$label[pmax(1, findInterval(times, marks$onset))]
+  unknown <- last_mark[is.na(tv_stage_at(stages[[name]], times)) & !last_mark %in% known]
   share <- length(unknown) / length(times)
   if (share < 0.05) return(invisible())
   told <- paste0(
     "Em “", tv_file_names()[match(name, names(sides))], "”, ", tv_number(100 * share, 2), "% do tempo tem marcas que não são um estágio conhecido: ",
     tv_listed(paste0("“", names(sort(table(unknown), decreasing = TRUE)), "”"), 6)
   )
-  if (share > 0.25) tv_fail(told, ". A concordância do resto não valeria para a noite. Chame os estágios W, N1, N2, N3 e R e execute de novo.")
+  if (share >= 0.25) tv_fail(told, ". A concordância do resto não valeria para a noite. Chame os estágios W, N1, N2, N3 e R e execute de novo.")
   tv_warn_first(told, ". Esse tempo ficou fora da comparação.")
 }
 

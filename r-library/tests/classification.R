@@ -24,6 +24,12 @@ stopifnot(
   tv_reference_level(c("Não fluente", "Saudável", "Semântica")) == "Saudável",
   tv_reference_level(c("Ex-fumante", "Fumante", "Não fumante")) == "Não fumante"
 )
+# A handful of people are no reference for all others, unless they are surely the control.
+for (case in list(
+  list(c(Amarela = 4, Branca = 140, Parda = 120), "Branca"), list(c(Amarela = 70, Branca = 140, Parda = 120), "Amarela"), list(c(A = 1, B = 99), "A"),
+  list(c(Homem = 90, Mulher = 110, `Não binário` = 3), "Mulher"), list(c(`Fumante atual` = 90, `Ex-fumante` = 110, `Não fumante` = 3), "Não fumante"),
+  list(c(`Droga A` = 90, `Droga B` = 110, `Sem tratamento` = 3), "Sem tratamento"), list(c(Controle = 3, AD = 90, CCL = 110), "Controle")
+)) stopifnot(tv_reference_level(names(case[[1]]), case[[1]]) == case[[2]])
 
 # Features without any effect are found as often as chance has it, also where each person has three rows much alike.
 method <- list(model = "ridge", keep = 0, classes = 2)

@@ -2,7 +2,7 @@
 
 # The stages among marks (onset, duration and label): a data frame of from, to (s) and stage, which is W, N1, N2, N3 or R,
 # with a row for each time that a stage lasts. The marks bear these names, alone or after words for sleep and stage ("Fase N2"), or
-# are written out ("REM"); the former stage 4 belongs to N3. Marks without a duration last until the next one.
+# are written out ("REM"); the former stage 4 belongs to N3. Marks without a duration last until the next one that scores the sleep.
 tv_sleep_stages <- function(marks) {
   name <- toupper(gsub("_", " ", trimws(marks$label)))
   stage <- sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", name)
@@ -14,8 +14,9 @@ tv_sleep_stages <- function(marks) {
   numbered <- numbered & grepl("^S?[0-4]$", stage)
   stage[numbered] <- c("W", "N1", "N2", "N3", "N3")[1 + as.integer(sub("S", "", stage[numbered]))]
   known <- stage %in% tv_stage_names()
-  # What nobody could score ends the stage before it.
-  scored <- known | grepl(paste0("^(", SLEEP, ")?", STAGE), name) | name == "MOVEMENT TIME"
+  # What nobody could score ends the stage before it, and where all marks lie equally far apart each is an epoch's.
+  is_epoch <- length(unique(round(diff(sort(marks$onset)), 2))) == 1
+  scored <- known | grepl(paste0("^(", SLEEP, ")?", STAGE), name) | name == "MOVEMENT TIME" | is_epoch
   marks <- marks[scored, ]
   stage <- ifelse(known, stage, NA)[scored]
   if (!any(known)) return(data.frame(from = numeric(0), to = numeric(0), stage = character(0)))

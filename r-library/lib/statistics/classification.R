@@ -85,17 +85,19 @@ tv_two_classes <- function(data, column) {
   list(is = ifelse(is.na(label), NA, label %in% yes), yes = yes, no = setdiff(levels, yes), sure = sure)
 }
 
-# The category that others are compared with: one that says itself that it is the control, else the first. "rows" tells how many each
-# has: of three or more the most frequent takes the place of one that has less than half as many.
+# The category that others are compared with: one that says itself that it is the control, else the first. Where "rows" tells how many
+# each of three or more has, the most frequent takes the place of one that has less than half as many and isn't surely the control.
 tv_reference_level <- function(levels, rows = rep(1, length(levels))) {
-  control <- saying_no(levels)[1]
-  first <- c(stats::na.omit(control), levels)[1]
-  if (length(levels) < 3 || 2 * rows[match(first, levels)] >= max(rows)) return(first)
-  # "Não fumante" says so beside "Fumante atual", and "Não binário" beside nothing.
-  words <- paste0(" ", plain_word(levels), " ")
-  denies <- denied(plain_word(control))
-  if (!is.na(control) && (is.na(denies) || any(grepl(paste0(" ", denies, " "), words[levels != control], fixed = TRUE)))) return(control)
-  levels[which.max(rows)]
+  first <- c(saying_no(levels), levels)[1]
+  is_rare <- length(levels) > 2 && 2 * rows[match(first, levels)] < max(rows)
+  if (is_rare && !is_surely_control(first, levels)) levels[which.max(rows)] else first
+}
+
+# "Não fumante" is so beside "Fumante atual", and "Sem tratamento" beside anything, but "Não binário" isn't beside "Mulher".
+is_surely_control <- function(level, levels) {
+  denies <- denied(plain_word(level))
+  others <- paste0(" ", plain_word(setdiff(levels, level)), " ")
+  level %in% saying_no(levels) && (is.na(denies) || denies %in% YES || any(grepl(paste0(" ", denies, " "), others, fixed = TRUE)))
 }
 
 # The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.

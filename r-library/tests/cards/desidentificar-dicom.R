@@ -125,6 +125,10 @@ for (case in list(
 person <- own$pattern_of(own$words_in("Dias^Rita", apart = TRUE), NULL, 5)
 stopifnot(own$stands(person, "name = \"dias^rita\""), !own$stands(person, "rita \001 dias"))
 
+# Long bytes are searched in parts, and no name is lost between two.
+long <- paste0(strrep(".", 9995), "dias^rita", strrep(".", 9995))
+stopifnot(any(own$stands(person, own$stretches_of(long))))
+
 # Many Chinese files don't say in which characters they are written.
 chinese <- function(text) iconv(text, "UTF-8", "GB18030")
 person <- own$pattern_of(own$words_in(own$read_all(chinese("Zhang=\u5f20^\u4f1f"), "")), NULL, 3)

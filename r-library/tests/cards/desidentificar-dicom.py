@@ -58,6 +58,13 @@ def plant(folder):
             signature = Dataset()
             signature.CertificateOfSigner = b'O=Hospital Central'
             dataset.DigitalSignaturesSequence = [signature]
+            # A thumbnail, whose bytes may pass for letters that there are none of.
+            icon = Dataset()
+            icon.SamplesPerPixel, icon.PhotometricInterpretation, icon.PixelRepresentation = 1, 'MONOCHROME2', 0
+            icon.Rows, icon.Columns, icon.BitsAllocated, icon.BitsStored, icon.HighBit = 2, 8, 8, 8, 7
+            icon.add_new('PixelData', 'OB', b'\1\xef\xbf\xbf\xf5\x80\x80\x80 \xf4\x90\x80\x80\xff\xfe\x80')
+            if 'PixelData' in dataset:
+                dataset.IconImageSequence = [icon]
             block = dataset.private_block(0x0099, 'LAB', create=True)
             inner = Dataset()
             inner.PatientComments = TEXTS['LT']

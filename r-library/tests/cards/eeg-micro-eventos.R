@@ -150,9 +150,9 @@ stopifnot(identical(staged$stage, c("W", "N3")), staged$from == c(0, 60), staged
 for (names in list(
   c("Sleep stage 0", "Sleep stage 1", "Sleep stage 2", "Sleep stage 4", "Sleep stage R"), c("SLEEP-S0", "SLEEP-S1", "SLEEP-S2", "SLEEP-S3", "SLEEP-REM"),
   c("Vigília", "Estágio 1", "Estágio 2", "Estágio 3", "Sono REM"), c("Despierto", "Fase N1", "Fase N2", "Estadio N3", "REM"),
-  c("Wake", "Stage1", "Stage - N2", "N3", "Stage R"), c("Awake", "NREM 1", "NREM2", "NREM stage 3", "REM")
+  c("Wake", "Stage1", "Stage - N2", "N3", "Stage R"), c("W", "1", "2", "4", "R"), c("Awake", "NREM 1", "NREM2", "NREM stage 3", "REM")
 )) stopifnot(tv_sleep_stages(data.frame(onset = 30 * 0:4, duration = 0, label = names))$stage == c("W", "N1", "N2", "N3", "R"))
-stopifnot(nrow(tv_sleep_stages(data.frame(onset = 0:2, duration = 1, label = c("Fase 1", "Etapa 2", "Stage 3")))) == 0)
+stopifnot(nrow(tv_sleep_stages(data.frame(onset = 0:2, duration = 1, label = c("Fase 1", "Etapa 2", "3")))) == 0)
 
 # A table that names no unit, in volts: a spike of 100 microvolts.
 one <- add(pink() / 5, 30, function(t) -100 * exp(-0.5 * (t / 0.012)^2))[time <= 60] / 1e6

@@ -12,7 +12,7 @@ files <- c(
     app = "1.2.0", plataforma = "linux x64", r = list(versao = "4.2.2"), pacotesR = list(MASS = "7.3"),
     python = list(versao = "")
   )),
-  record("entradas.json", '{"jobId":"j1","arquivos":[{"arquivo":"/dados/ana silva/t1.nii","sha256":"abc","bytes":1}]}'),
+  record("entradas.json", '{"jobId":"j1","arquivos":[{"arquivo":"/dados/ana silva/t1.nii","sha256":"abc","bytes":1},{"arquivo":"/t2.nii.gz","sha256":"def","bytes":1}]}'),
   record("execucao.json", list(
     scriptId = "comparacao-grupos", scriptTitle = "Comparar", startedAt = "2031-01-02",
     params = list(alfa = 0.05, cov = c("a", "b"), grupo = "")
@@ -32,14 +32,14 @@ stopifnot(
   # Runs that disagree show both; what they say alike stands once.
   value("aquisicao.tr") == "2 s; 2.5 s", value("aquisicao.te") == "0.03 s; 30 ms",
   value("analise.parametros") == "alfa = 0.05; cov = a, b",
-  value("analise.entradas") == "t1.nii (SHA-256 abc)", value("analise.r") == "4.2.2",
+  value("analise.entradas") == "t1.nii (SHA-256 abc); t2.nii.gz (SHA-256 do conteúdo descompactado def)", value("analise.r") == "4.2.2",
   state("participantes.numero") == "declarado",
   # Nobody recorded these.
   state(c("aquisicao.angulo")) == "pendente", state("analise.python") == "pendente", state("analise.modelos") == "pendente"
 )
 written <- Filter(function(each) each$type == "file" && grepl("\\.md$", each$path), results$artifacts)
 sheets <- lapply(written, function(each) readLines(each$path, encoding = "UTF-8"))
-stopifnot(length(sheets) == 3, length(unique(lengths(sheets))) == 1)
+stopifnot(length(sheets) == 3, length(unique(lengths(sheets))) == 1, any(grepl("SHA-256 of the uncompressed content def", sheets[[2]])))
 for (lines in sheets) {
   stopifnot(
     lines[1] == "# Memória", sum(grepl("0.03 s (", lines, fixed = TRUE)) == 1,

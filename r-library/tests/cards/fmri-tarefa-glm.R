@@ -158,6 +158,20 @@ expect_near(table_named(again, "Contrastes")$Efeito, table_named(results, "Contr
 plain <- run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", "tarefa_events.tsv"), contrastes = "x = mao - visual")
 expect_near(same$metrics, unlist(plain$metrics))
 
+# Rest is what all others are compared with, also where "interesse" holds its name, unless a contrast asks for it or there is nothing else.
+blocks <- tv_read_table(existing("tarefa_events.tsv"))
+names(blocks)[3] <- "Trial type"
+rested <- rbind(blocks, data.frame(onset = blocks$onset + blocks$duration, duration = 5, `Trial type` = "Rest", check.names = FALSE))
+modelled <- function(events, ...) names(table_named(run_card("fmri-tarefa-glm", c("tarefa_bold.nii.gz", text(events)), tendencia = "nenhuma", ...), "Desenho"))[-1]
+stopifnot(
+  modelled(rested, contrastes = "x = mao - visual") == c("mao", "visual", "constante"), grepl("A linha de base inclui “Rest”", text_named(tv_results())),
+  modelled(rested, contrastes = "x = mao - rest") == c("mao", "Rest", "visual", "constante"),
+  modelled(rested[rested[[3]] == "Rest", ]) == c("Rest", "constante")
+)
+# Another column may tell the condition as well as the answer.
+names(blocks)[3] <- "resposta"
+stopifnot(modelled(blocks) == c("evento", "constante"), grepl("^Todos os eventos contaram como uma condição só. Se “resposta” diz", text_named(tv_results())))
+
 # A series whose confounds were taken out, and its mean with them.
 cleaned <- tv_write_nifti(series - c(rowMeans(series, dims = 3)), tempfile(fileext = ".nii"), small, type = "float32")
 expect_refusal("já não tem o sinal médio", "fmri-tarefa-glm", c(cleaned, text(trials)))
@@ -177,6 +191,7 @@ cases <- list(
   list(paste0("S01_run", 3:1, ".nii.gz"), paste0("log_S01_r", 1:3, ".csv"), 3:1),
   list(c("manha.nii", "tarde.nii"), c("log tarde.csv", "log manhã.csv"), 2:1),
   list(paste0("S01_", c("antes", "depois"), ".nii"), paste0("log_", c("post", "pre"), ".csv"), 2:1),
+  list(paste0("S01_", c("baseline", "followup"), ".nii"), paste0("log_", c("post", "pre"), ".csv"), 2:1),
   list(c("run1/bold.nii", "run2/bold.nii"), c("run2/log.tsv", "run1/log.tsv"), 2:1)
 )
 for (case in cases) {

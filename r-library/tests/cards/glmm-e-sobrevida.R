@@ -66,6 +66,12 @@ for (case in list(c("volume", "volume, por unidade: multiplica as chances por 1,
   stopifnot(grepl(case[2], text_named(card(as_csv(d), desfecho = "y", preditores = case[1]))))
 }
 
+# Two numbers are two groups, however far they lie apart. The first ratio shown is one that there is.
+d <- data.frame(y = c(rep(0, 4), rep(0:1, 58)), cor = rep(c("Amarela", "Branca", "Parda"), c(4, 66, 50)), um = c(0, 0, 1), tres = c(1, 1, 3))
+steps <- lapply(c("um", "tres"), function(name) card(as_csv(d), desfecho = "y", preditores = name))
+expect_near(ratios(steps[[1]]), ratios(steps[[2]]))
+stopifnot(grepl("tres: 3 contra 1: multiplica", text_named(steps[[2]])), is.numeric(card(as_csv(d), desfecho = "y", preditores = "cor")$metrics[[1]]))
+
 # The event is the second level, or the chosen one: the odds turn round.
 plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything, ...))
 expect_near(plain(), c(1.96743457104, 1.01116427184, 0.762862759714))

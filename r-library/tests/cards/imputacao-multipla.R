@@ -68,6 +68,24 @@ plain <- table_named(run_card(
 judge <- summary(glm(bom ~ idade + escola, binomial, data))$coefficients
 expect_near(plain[c("Coeficiente", "Erro-padrão")], judge[, 1:2], 1e-5)
 
+# People without an outcome are moved, not those who lack a predictor. All versions of a table compare with one category, and two numbers are
+# two groups.
+set.seed(4)
+study <- data.frame(y = round(rnorm(90), 2), cor = c("Amarela", rep(c("Branca", "Parda"), c(49, 40))), sexo = c(1, 3))
+study$cor[3:30] <- NA
+found <- run_card("imputacao-multipla", as_csv(study), desfecho = "y", preditores = c("cor", "sexo"), m = 5, delta = 1)
+stopifnot(
+  table_named(found, "Modelo final")$Termo == c("Constante", "cor: Amarela contra Parda", "cor: Branca contra Parda", "sexo: 3 contra 1"),
+  !grepl("sensibilidade", text_named(found)), !grepl("sensibilidade", text_named(found, "Para a seção de métodos"))
+)
+# A category in which nobody is ill has no ratio, but the others have theirs.
+study$doente <- c("não", rep(c("sim", "não"), length.out = 89))
+found <- run_card("imputacao-multipla", as_csv(study[-(3:30), ]), desfecho = "doente", preditores = "cor", m = 2, modelo = "logistico")
+stopifnot(
+  is.na(table_named(found, "Modelo final")$`Razão de chances`) == c(TRUE, TRUE, FALSE), found$metrics$`Razão de chances` > 0,
+  any(grepl("razão de chances para: cor: Amarela contra Parda. Ali todos", tv_warnings()))
+)
+
 refuses <- function(pattern, table, desfecho = "memoria", preditores = "idade", ...) {
   expect_refusal(
     pattern, "imputacao-multipla", written_as(table), desfecho = desfecho, preditores = preditores, m = 3, ...

@@ -25,6 +25,8 @@ back <- rbind(back, transform(back, idade = idade + 1, x = x - 0.01))
 found <- card(written_as(back), col_medida = "x", col_idade = "idade", modo_dos_controles = "dentro_da_amostra")
 stopifnot(grepl(paste(nrow(back), "linhas são de", nrow(back) / 2, "pessoas (coluna “ficha”)"), text_named(found), fixed = TRUE))
 
+stopifnot(!grepl("[0-9] controles", text_named(found, "Para a seção de métodos")), grepl("pessoas deste projeto, contadas todas", text_named(found)))
+
 # A control is compared with curves that never saw them, exponent included: the same as if they were no control.
 data <- tv_read_table("../../examples/referencia.tsv")
 names(data) <- c("id", "grupo", "sexo", "idade", "sitio", "x")

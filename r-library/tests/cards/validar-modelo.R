@@ -161,6 +161,23 @@ night <- summary_of(
 )
 expect_judged("night", night)
 stopifnot(night$n == 1, is.null(night$metricas$sensibilidade))
+
+# What the reference calls the stages doesn't change what is found, and a name that nobody knows isn't passed over.
+manual <- tv_read_table(file.path(folder, "noite-manual.tsv"))
+called <- function(...) {
+  table <- manual
+  table[[3]] <- c(...)[sub(".* ", "", manual[[3]])]
+  c(as_csv(table[-2]), file.path(folder, "noite-modelo.tsv"))
+}
+renamed <- function(...) run_card("validar-modelo-eventos", called(...), modelo = "sleepfm-stager")
+for (names in list(c("W", 1:3, "R"), c("Wake", "S1", "S2", "S4", "REM"))) {
+  expect_near(renamed(stats::setNames(names, tv_stage_names()))$metrics$Kappa, night$metricas$kappa$media)
+}
+stopifnot(grepl("^Em “.*tempo tem marcas que não são um estágio conhecido: “Leve”", text_named(renamed(W = "W", N1 = "Leve", N2 = "N2", N3 = "N3", R = "R"))))
+unknown <- called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R")
+expect_refusal("“Leve”, “Profundo”. A concordância do resto", "validar-modelo-eventos", unknown, modelo = "sleepfm-stager")
+expect_refusal("uma marca para cada momento \\(1, 2, -1", "validar-modelo-eventos", called(W = 0, N1 = 1, N2 = 2, N3 = 3, R = -1), modelo = "sleepfm-stager")
+
 marks <- function(...) paste0("onset,duration\n", paste0(..., "\n", collapse = ""))
 seizures <- marks(c("100,40", "900,60", "5000,30"))
 events <- function(marked) {
@@ -203,7 +220,8 @@ for (case in list(
 # Where a seizure begins and where it ends are one event, in any language and order of words.
 for (name in list(
   c("Início da crise", "Fim da crise"), c("Crise", "fim de crise"), c("Seizure onset", "seizure offset"), c("Sz start", "Sz end"),
-  c("Inicio de la crisis", "Fin de la crisis"), c("Crise começa", "Crise termina")
+  c("Inicio de la crisis", "Fin de la crisis"), c("Crise começa", "Crise termina"), c("EEG onset", "EEG offset"), c("Início EEG", "Fim EEG"),
+  c("CriseON", "CriseOFF"), c("Crise", "Fim")
 )) {
   ends <- data.frame(onset = c(100, 130, 400, 490, 700, 720, 900, 950), duration = 0, trial_type = name)
   ends <- rbind(c(0, 0, "Início do registro"), ends, c(1000, 0, "Fim do registro"))

@@ -4,7 +4,7 @@ import { marcadoresDaTabela, tipoDoEvento } from './markers'
 
 test('markers come from whatever columns a table has, in the order of time', () => {
   const markers = marcadoresDaTabela({
-    columns: ['time', ' Onset', 'Duration', 'value', 'Trial_Type'],
+    columns: ['time', ' Onset', 'Duration', 'value', 'Trial type'],
     rows: [
       [0, 12.5, 3, 7, 'rest'],
       [0, '1,5', '-1', 7, ' go '],
