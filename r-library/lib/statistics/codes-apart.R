@@ -1,5 +1,5 @@
-# Which numbers of a column are codes for missing data: those that are written as codes are, and out of reach of all others. In doubt a number
-# is only named: where a single row has it, or where it is written so and not quite out of reach.
+# Which numbers of a column are codes for missing data: those that are written as codes are, and out of reach of all others. Where only one of
+# both is sure, or a single row has it, a number is doubtful: it may be a value.
 
 # 9, 99 and 999, 95 to 98 before them, 77, 888 and 555, 9.99 and 99.9. Below 0 also -1 to -4 and -10, as biobanks have them.
 WRITTEN <- "^-?(7+|8+|9+[5-8]?|555+|99+[.]9*[5-9]|9[.]99)$|^-([1-4]|10)$"
@@ -16,19 +16,18 @@ tv_codes_apart <- function(values) {
   others <- value[!written & !odd]
   if (length(others) < 2) return(list(codes = numeric(0), doubtful = numeric(0)))
 
-  # Steps are those between neighbours among the others: 9 is two of them beyond a scale that ends at 7, and four beyond one that ends at 5.
   gap <- widest_gap(value, others)
   step <- max(diff(others))
-  # Who is never below 0 may be -1 after all, but hardly -9, and never -99.
   below <- value < 0 & min(others) >= 0
+  # 9 is two steps beyond a scale that ends at 7, and four beyond one that ends at 5. Who never is below 0 may be -1 after all, but hardly -9.
   near <- written & (gap >= 2 * step | below & !goes_on_below(value, others))
   out_of_reach <- written & (gap >= 4 * step | below & value < -4)
-  # One person may be 99 years old, but not 999.
+  # One person may be 99 years old, but not 999, and nobody is -99.
   far_out <- written & (gap >= 10 * diff(range(others)) | below & value < -10)
 
   codes <- far_out | out_of_reach & any(count[out_of_reach] > 1)
   doubtful <- odd | out_of_reach | near & sum(count[near]) > 1
-  list(codes = value[codes], doubtful = c(value[doubtful & !codes], heap_among(value[!codes], count[!codes])))
+  list(codes = value[codes], doubtful = union(value[doubtful & !codes], heap_among(value[!codes], count[!codes])))
 }
 
 # To look at thousands of numbers takes long. 7 and 8 are codes only beside 9.
@@ -61,5 +60,5 @@ widest_gap <- function(value, others) {
   pmax(above(value, max(others)), rev(above(-rev(value), -min(others))))
 }
 
-# As changes do, which have neighbours there, and scales around 0.
+# Changes have neighbours there, and scales may lie around 0.
 goes_on_below <- function(value, others) any(diff(value[value > -5 & value < 0]) == 1) || max(others) <= 2
