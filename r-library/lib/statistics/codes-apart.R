@@ -12,9 +12,9 @@ tv_codes_apart <- function(values) {
   value <- sort(unique(values))
   count <- tabulate(match(values, value))
   written <- value %in% codes_at_the_ends(value)
-  odd <- value %in% odd_ends(value[!written], count[!written])
-  others <- value[!written & !odd]
-  if (length(others) < 2) return(list(codes = numeric(0), doubtful = numeric(0)))
+  odd <- c(odd_ends(value[!written], count[!written]), heap_among(value, count))
+  others <- value[!written & !value %in% odd]
+  if (!any(written) || length(others) < 2) return(list(codes = numeric(0), doubtful = odd))
 
   gap <- widest_gap(value, others)
   step <- max(diff(others))
@@ -26,8 +26,8 @@ tv_codes_apart <- function(values) {
   far_out <- written & (gap >= 10 * diff(range(others)) | below & value < -10)
 
   codes <- far_out | out_of_reach & any(count[out_of_reach] > 1)
-  doubtful <- odd | out_of_reach | near & sum(count[near]) > 1
-  list(codes = value[codes], doubtful = union(value[doubtful & !codes], heap_among(value[!codes], count[!codes])))
+  doubtful <- value %in% odd | out_of_reach | near & sum(count[near]) > 1
+  list(codes = value[codes], doubtful = value[doubtful & !codes])
 }
 
 # To look at thousands of numbers takes long. 7 and 8 are codes only beside 9.
@@ -51,7 +51,7 @@ odd_ends <- function(value, count) {
 # Measures hardly repeat: among thousands, 999 shows by how many have it.
 heap_among <- function(value, count) {
   most <- which.max(count)
-  if (value[most] > 99 && count[most] > 2 * max(count[-most]) && tv_written_as_code(value[most])) value[most]
+  if (length(value) > 2 && value[most] > 99 && count[most] > 2 * max(count[-most]) && tv_written_as_code(value[most])) value[most]
 }
 
 # How wide the widest gap is between each number and the others.
