@@ -38,14 +38,14 @@ codes_at_the_ends <- function(value) {
 }
 
 # Several people with a height of 0, or with 101 beside 0 to 4, hardly have that value, however it is written. But doses grow tenfold, and
-# what most have is a value.
+# what a quarter of the rows have is a value.
 odd_ends <- function(value, count) {
   last <- length(value)
   if (last < 4) return(NULL)
   step <- diff(value)
   odd <- c(value[1] == 0 && step[1] >= 4 * max(step[-1]), step[last - 1] >= 10 * (value[last - 1] - value[1]))
   ends <- c(1, last)[odd]
-  value[ends[count[ends] > 1 & count[ends] < max(count)]]
+  value[ends[count[ends] > 1 & count[ends] < sum(count) / 4]]
 }
 
 # Measures hardly repeat: among thousands, 999 shows by how many have it.
