@@ -18,7 +18,7 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     found <- found[setdiff(names(found), tv_row_columns(data))]
     codes <- lapply(found, `[[`, "codes")
     what <- "Contaram como valores, mas talvez sejam códigos de dado ausente"
-    tell_codes(data, lapply(found, `[[`, "doubtful"), what, "Se forem, apague-os da tabela e execute de novo.")
+    tell_codes(data, lapply(found, `[[`, "doubtful"), what, "Se forem, deixe essas células vazias na tabela e execute de novo.")
     what <- "Contaram como dados ausentes, por parecerem códigos"
     tell_codes(data, codes, what, "Confira-os na tabela: se forem valores de verdade, este resultado não os inclui.")
     for (name in names(codes)) data[[name]][data[[name]] %in% codes[[name]]] <- NA
@@ -52,10 +52,10 @@ tell <- function(count, told, what, advice) {
 
 # Beside "6a" and "6b" a 7 is a label, too, and so is an 8 or 9 that a fifth of the rows have.
 codes_among_texts <- function(values) {
-  if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
   values <- values[!is.na(values)]
-  numbers <- !is.na(suppressWarnings(as.numeric(values)))
-  codes <- unique(values[numbers])
+  texts <- unique(values)
+  codes <- texts[!is.na(suppressWarnings(as.numeric(texts)))]
   most <- if (any(codes %in% 7:9)) max(2, length(values) / 5) else length(values) / 2
-  if (sum(numbers) < most && all(tv_written_as_code(as.numeric(codes)))) codes
+  labels <- any(grepl("^[0-9]+\\p{L}$", texts, perl = TRUE))
+  if (!labels && sum(values %in% codes) < most && all(tv_written_as_code(as.numeric(codes)))) codes
 }
