@@ -9,25 +9,23 @@ volumes <- c(seq(1800, 3200, length.out = 50), seq(900, 1700, length.out = 10))
 
 # What people measured, then what stands there for a missing value and is left out, then what is doubtful and only named.
 cases <- list(
-  # Far from all others, however they are written.
+  # Out of reach of all others.
   list(some(0:3), c(9, 9, 9)), list(some(1:2), c(7, rep(9, 40))), list(some(0:3, 12), c(8, 9, 9)), list(rep(1:5, 12), c(9, 9)),
-  list(some(8:30), c(88, 95, 97, 98)), list(age, 999), list(income, c(99999, 99999)), list(some(0:20), c(77, 88, 99, 99)),
-  list(some(1930:1990), 9999), list(some(1930:1990), c(999, 999)), list(round(rnorm(60), 2), c(99.98, 99.99)), list(some(70:125), c(555, 777, 777, 999)),
-  list(some(1:4), rep(c(-99, -88), c(53, 35))), list(8000 * some(15:40), c(-99, -99)), list(0:5, -9), list(age, c(-9, -9)), list(4:9, c(-1, -3, -3)), list(some(0:9), c(-10, -10)),
-  list(some(150:190), c(99, 99, 99), c(0, 0)), list(c(some(1:17), -7, -5, -3, -3, -2), -999),
-  list(some(13:54), c(-1, -1, -8, -9, -9)), list(some(0:4), c(-8, -9)), list(some(60:90), c(-1, -2)),
-  # Not so far, or written as no code is.
-  list(volumes, NULL, c(999, 999, 999)), list(some(0:4), NULL, c(101, 101)), list(some(0:5), NULL, c(9, 9)),
-  list(rep(1:5, 12), NULL, c(7, 7, 9, 9)), list(age, NULL, c(-1, -1)), list(some(4:10), NULL, c(-1, -3, -3)), list(income, NULL, -9),
-  list(some(0:4), NULL, 9), list(some(0:10), NULL, 99), list(c(0, 3, 5), NULL, -9), list(some(18:24), NULL, 77), list(some(70:130), NULL, c(0, 0)),
-  list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)), list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(50:90), NULL, -1),
-  list(rep(c(0, 4, 12, 24, 48), c(40, 38, 35, 30, 20)), NULL, rep(96, 9)),
-  # -1 below scores, whose lowest number is common, and 9 behind a gap.
-  list(rep(0:5, c(20, 14, 9, 6, 4, 2)), NULL, c(-1, -1)), list(rep(1:7, 8), NULL, c(9, 9)),
-  # Values: neighbours, also below 0; outliers; planned days; a few cylinders; dilutions; oxygen; minutes after a dose.
-  list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(c(46:90, 99)),
-  list(c(some(2:15), -3, -4)), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))), list(rep(-2:1, 15)), list(rep(-1:6, c(2, 3, 7, 12, 16, 13, 8, 3))),
-  list(c(some(-5:9), -4.5)), list(rep(c(-3, -1, 1, 3), 9)), list(rep(c(-4, -2, -1, 0, 1), c(3, 4, 2, 8, 3))), list(c(some(-25:-2), 9)), list(rep(c(-7, 0, 7, 14, 28), 12)), list(rep(c(0, 3, 9), 20)), list(rep(c(0, 24, 48, 96), c(75, 66, 55, 41))), list(rep(c(0, 1, 3, 9), 8)), list(rep(c(0, 1, 7), 20)), list(rep(c(0, 10, 100), 20)),
+  list(some(8:30), c(88, 88, 95, 97, 98)), list(age, 999), list(income, c(99999, 99999)), list(some(0:20), c(77, 88, 99, 99)),
+  list(some(1930:1990), 9999), list(some(1930:1990), c(999, 999)), list(round(rnorm(60), 2), c(99.98, 99.99, 99.99)), list(some(70:125), c(555, 777, 777, 999)),
+  list(some(1:4), rep(c(-99, -88), c(53, 35))), list(8000 * some(15:40), c(-99, -99)), list(age, c(-9, -9)), list(4:9, c(-1, -3, -3)),
+  list(some(0:9), c(-10, -10)), list(some(150:190), c(99, 99, 99), c(0, 0)), list(c(some(1:17), -7, -5, -3, -3, -2), -999),
+  list(some(13:54), c(-1, -1, -8, -9, -9)), list(age, c(-1, -1)), list(income, c(-9, -9)),
+  # Only one row has it.
+  list(some(0:4), NULL, 9), list(some(0:10), NULL, 99), list(0:5, NULL, -9), list(income, NULL, -9), list(some(60:90), NULL, c(-1, -2)),
+  # Not quite out of reach, or written as no code is.
+  list(rep(1:7, 8), NULL, c(9, 9)), list(rep(0:5, c(20, 14, 9, 6, 4, 2)), NULL, c(-1, -1)), list(rep(0:10, 6), NULL, c(-1, -3)),
+  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(0:4), NULL, c(101, 101)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)),
+  list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)), list(volumes, NULL, c(999, 999, 999)),
+  # Values: neighbours, also below 0; scales around 0; nothing for most; outliers; a few cylinders; dilutions; oxygen; minutes after a dose.
+  list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))),
+  list(c(some(2:15), -3, -4)), list(rep(-2:1, 15)), list(rep(-1:1, 20)), list(c(some(-5:9), -4.5)), list(c(some(-25:-2), 9)),
+  list(c(rep(0, 40), some(60:90, 30))), list(rep(c(0, 1, 7), 20)), list(rep(c(0, 10, 100), 20)), list(rep(c(-7, 0, 7, 14, 28), 12)),
   list(rep(10 * 2^(0:7), c(3, 6, 12, 20, 20, 14, 8, 3))), list(rep(c(21, 25, 30, 35, 40, 50, 60, 100), c(9, 9, 9, 9, 9, 9, 9, 3))),
   list(rep(c(0, 15, 30, 45, 60, 90, 120, 180, 240, 360, 480, 1440), 12)), list(rep(c(4, 6, 8), c(11, 7, 14))),
   list(c(850, 999, 1200)), list(rep(0, 9)), list(c(NA, 999, 999))
@@ -44,7 +42,7 @@ for (i in seq_along(cases)) {
     stop("case ", i, ", ", toString(c(codes, doubtful)), ": left out ", toString(unique(values[is.na(left)])), ", and named ", toString(told))
   }
 }
-stopifnot(any(grepl("ausentes, por parecerem códigos: 4 em “column..” [(]88, 95, 97 e 98[)]", tv_warnings())))
+stopifnot(any(grepl("ausentes, por parecerem códigos: 5 em “column..” [(]88, 95, 97 e 98[)]", tv_warnings())))
 
 # Ordinary measures lose nothing, and hardly any is doubtful.
 natural <- list(

@@ -18,19 +18,21 @@ tv_without_codes <- function(data, columns, visits = NULL) {
     found <- found[setdiff(names(found), tv_row_columns(data))]
     codes <- lapply(found, `[[`, "codes")
     what <- "Contaram como valores, mas talvez sejam códigos de dado ausente"
-    tell_codes(data, lapply(found, `[[`, "doubtful"), what, " Se forem, apague-os da tabela e execute de novo.")
-    tell_codes(data, codes, "Contaram como dados ausentes, por parecerem códigos", " Se são valores de verdade, confira a tabela.")
+    tell_codes(data, lapply(found, `[[`, "doubtful"), what, "Se forem, deixe essas células vazias na tabela e execute de novo.")
+    what <- "Contaram como dados ausentes, por parecerem códigos"
+    tell_codes(data, codes, what, "Confira-os na tabela: se forem valores de verdade, este resultado não os inclui.")
     for (name in names(codes)) data[[name]][data[[name]] %in% codes[[name]]] <- NA
   }
   unread <- Filter(length, attr(data, "unread")[columns])
   told <- vapply(unread, function(texts) tv_listed(paste0("“", unique(texts), "”"), 5), "")
-  tell(lengths(unread), told, "Contaram como dados ausentes, por não serem números")
+  what <- "Contaram como dados ausentes, por não serem números"
+  tell(lengths(unread), told, what, "Se algum for um número, corrija-o na tabela e execute de novo.")
   unsure <- attr(data, "unsure")[columns]
   unsure <- unsure[!is.na(unsure)]
   if (length(unsure)) {
     tv_warn_first(
-      "Contaram com casas decimais, mas talvez o ponto separe milhares: ", tv_enumeration(paste0("“", unsure, "” em “", names(unsure), "”")),
-      ". Se for assim, tire esses pontos da tabela e execute de novo."
+      "Contaram com casas decimais, mas talvez a vírgula ou o ponto separe milhares: ", tv_enumeration(paste0("“", unsure, "” em “", names(unsure), "”")),
+      ". Se for assim, tire da tabela a vírgula ou o ponto desses números e execute de novo."
     )
   }
   data
@@ -44,16 +46,16 @@ tell_codes <- function(data, codes, what, advice) {
   tell(count, told, what, advice)
 }
 
-tell <- function(count, told, what, advice = NULL) {
-  if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ".", advice)
+tell <- function(count, told, what, advice) {
+  if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ". ", advice)
 }
 
-# Beside "6a" and "6b" a 7 is a label, too. So is an 8 or 9 that a fifth of the rows have, and among remarks it says something.
+# Beside "6a" and "6b" a 7 is a label, too, and so is an 8 or 9 that a fifth of the rows have.
 codes_among_texts <- function(values) {
-  if (any(grepl("^[0-9]+\\p{L}$", values, perl = TRUE))) return(NULL)
   values <- values[!is.na(values)]
-  numbers <- !is.na(suppressWarnings(as.numeric(values)))
-  codes <- unique(values[numbers])
-  says <- any(codes %in% 7:9) && (sum(numbers) >= max(2, length(values) / 5) || length(unique(values)) > max(4, length(values) / 2))
-  if (!says && sum(numbers) < length(values) / 2 && all(tv_written_as_code(as.numeric(codes)))) codes
+  texts <- unique(values)
+  codes <- texts[!is.na(suppressWarnings(as.numeric(texts)))]
+  most <- if (any(codes %in% 7:9)) max(2, length(values) / 5) else length(values) / 2
+  labels <- any(grepl("^[0-9]+\\p{L}$", texts, perl = TRUE))
+  if (!labels && sum(values %in% codes) < most && all(tv_written_as_code(as.numeric(codes)))) codes
 }
