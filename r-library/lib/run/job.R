@@ -6,6 +6,9 @@
 # Runs a card's work. An error ends the run as failed, with a sentence instead of an R trace.
 tv_run <- function(expr) {
   tv_init()
+  # R compiles what it runs twice. In the library's own cards, which work on whole columns and images, that takes longer than it
+  # saves; a person's may go through them number by number.
+  if (is_of_library()) compiler::enableJIT(0)
   calls <- NULL
   problem <- tryCatch(
     withCallingHandlers(
@@ -159,6 +162,12 @@ job <- new.env()
 tv_script <- function() {
   argument <- grep("^--file=", commandArgs(), value = TRUE)
   if (length(argument)) gsub("~+~", " ", sub("^--file=", "", argument[1]), fixed = TRUE) else ""
+}
+
+# Whether the run's script is a card of the library that nobody has changed.
+is_of_library <- function() {
+  card <- file.path(tv_library, "..", "scripts", paste0(job$input$script_id, ".R"))
+  file.exists(card) && identical(tv_read_lines(tv_script()), tv_read_lines(card))
 }
 
 # A card's input stands in a file. Code typed by a person runs as a job too, with no more than a folder "out".
