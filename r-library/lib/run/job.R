@@ -6,9 +6,9 @@
 # Runs a card's work. An error ends the run as failed, with a sentence instead of an R trace.
 tv_run <- function(expr) {
   tv_init()
-  # R compiles what it runs twice. In the library's own cards, which work on whole columns and images, that takes longer than it
-  # saves; a person's may go through them number by number.
-  if (is_of_library()) compiler::enableJIT(0)
+  # R compiles what it runs twice, which takes half a second: longer than it saves in a card that is soon done. A person's own may
+  # go through all numbers one by one before it tells of any progress.
+  if (is_of_library()) job$compiling <- compiler::enableJIT(0)
   calls <- NULL
   problem <- tryCatch(
     withCallingHandlers(
@@ -99,6 +99,7 @@ tv_progress <- function(percent, message = NULL) {
   told <- list(progress = round(min(max(percent, 0), 100)), message = message)
   if (in_job() && !identical(told, job$told)) marker("PROGRESS", Filter(Negate(is.null), told))
   job$told <- told
+  if (!is.null(job$compiling) && proc.time()[["elapsed"]] - job$started > 2) compiler::enableJIT(job$compiling)
   invisible(percent)
 }
 

@@ -120,8 +120,7 @@ start <- function(count, script, folder) {
   # Threads of the linear algebra would only wait for each other; a running R can't change their number. And the
   # processes are no jobs of their own.
   settings <- c(
-    OPENBLAS_NUM_THREADS = "1", OMP_NUM_THREADS = "1", MKL_NUM_THREADS = "1", TV_INPUT = "", TMPDIR = folder,
-    R_ENABLE_JIT = compiler::enableJIT(-1)
+    OPENBLAS_NUM_THREADS = "1", OMP_NUM_THREADS = "1", MKL_NUM_THREADS = "1", TV_INPUT = "", TMPDIR = folder
   )
   before <- Sys.getenv(names(settings), NA, names = TRUE)
   on.exit({
