@@ -99,7 +99,7 @@ tv_progress <- function(percent, message = NULL) {
   told <- list(progress = round(min(max(percent, 0), 100)), message = message)
   if (in_job() && !identical(told, job$told)) marker("PROGRESS", Filter(Negate(is.null), told))
   job$told <- told
-  if (!is.null(job$compiling) && proc.time()[["elapsed"]] - job$started > 2) compiler::enableJIT(job$compiling)
+  if (!is.null(job$compiling) && proc.time()[["elapsed"]] - job$started > 10) compiler::enableJIT(job$compiling)
   invisible(percent)
 }
 
