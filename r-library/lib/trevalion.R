@@ -6,7 +6,8 @@
 # begin with "tv_" are for everybody; its other names stay its own, so that two modules may use the same short word.
 # Base R only.
 
-local({
+# Out of the script's reach, which may call its own function "get".
+local(envir = new.env(parent = baseenv()), {
   folder <- Sys.getenv("TV_LIB_DIR")
   for (frame in sys.frames()) if (!is.null(frame$ofile)) folder <- dirname(frame$ofile)
 
@@ -15,21 +16,35 @@ local({
   # Above the library stand the search path's packages, never the objects of the script: a script that calls
   # its own variable or function "mean" does not change what the library does.
   library <- new.env(parent = parent.env(globalenv()))
-  # In somebody's profile, this may say how their own files are written.
-  given <- options(encoding = "native.enc")
-  modules <- grep("^(?!leitores/).+/", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
-  for (module in modules) {
-    own <- new.env(parent = library)
-    eval(parse(file.path(folder, module), encoding = "UTF-8", keep.source = FALSE), own)
-    for (name in ls(own, pattern = "^tv_")) {
-      if (exists(name, library, inherits = FALSE)) {
-        stop(name, " is defined twice, the second time in ", module)
-      }
-      assign(name, get(name, own), library)
-    }
+
+  # Where the library lies, for the processes that a card starts.
+  library$tv_library <- normalizePath(folder, "/")
+
+  # A card needs few modules: each is evaluated when one of its functions is first asked for.
+  offer <- function(module) {
+    lines <- as_written(readLines(file.path(folder, module), warn = FALSE))
+    delayedAssign("own", as_written(evaluated(lines)))
+    lapply(sub(" <- .*", "", lines[startsWith(lines, "tv_")]), function(name) {
+      if (exists(name, library, inherits = FALSE)) stop(name, " is defined twice, the second time in ", module)
+      delayedAssign(name, get(name, own), assign.env = library)
+    })
   }
 
-  options(given)
+  evaluated <- function(lines) {
+    own <- new.env(parent = library)
+    eval(parse(text = lines, encoding = "UTF-8", keep.source = FALSE), own)
+    own
+  }
+
+  # In somebody's profile, this option may say how their own files are written.
+  as_written <- function(expr) {
+    given <- options(encoding = "native.enc")
+    on.exit(options(given))
+    expr
+  }
+
+  modules <- grep("^(?!leitores/).+/", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
+  for (module in modules) offer(module)
 
   attach(library, name = "trevalion", warn.conflicts = FALSE)
 })

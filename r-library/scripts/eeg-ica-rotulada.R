@@ -288,6 +288,9 @@ has_blinks <- function(signal, rate) {
 }
 
 has_beats <- function(signal, rate) {
+  # The middle two minutes hold a hundred of them, which tell as much as more do.
+  spare <- max(0, (length(signal) - 120 * rate) %/% 2)
+  signal <- signal[(spare + 1):(length(signal) - spare)]
   beats <- tv_find_beats(list(
     rate = rate, samples = length(signal), channels = data.frame(label = "", column = 1),
     read = function(column, from, count) matrix(signal[from + seq_len(count)])

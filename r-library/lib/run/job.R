@@ -6,6 +6,9 @@
 # Runs a card's work. An error ends the run as failed, with a sentence instead of an R trace.
 tv_run <- function(expr) {
   tv_init()
+  # R compiles what it runs twice, which takes half a second: longer than it saves in a card that is soon done. A person's own may
+  # go through all numbers one by one before it tells of any progress.
+  if (is_of_library()) job$compiling <- compiler::enableJIT(0)
   calls <- NULL
   problem <- tryCatch(
     withCallingHandlers(
@@ -96,6 +99,7 @@ tv_progress <- function(percent, message = NULL) {
   told <- list(progress = round(min(max(percent, 0), 100)), message = message)
   if (in_job() && !identical(told, job$told)) marker("PROGRESS", Filter(Negate(is.null), told))
   job$told <- told
+  if (!is.null(job$compiling) && proc.time()[["elapsed"]] - job$started > 10) compiler::enableJIT(job$compiling)
   invisible(percent)
 }
 
@@ -159,6 +163,12 @@ job <- new.env()
 tv_script <- function() {
   argument <- grep("^--file=", commandArgs(), value = TRUE)
   if (length(argument)) gsub("~+~", " ", sub("^--file=", "", argument[1]), fixed = TRUE) else ""
+}
+
+# Whether the run's script is a card of the library that nobody has changed.
+is_of_library <- function() {
+  card <- file.path(tv_library, "..", "scripts", paste0(job$input$script_id, ".R"))
+  file.exists(card) && identical(tv_read_lines(tv_script()), tv_read_lines(card))
 }
 
 # A card's input stands in a file. Code typed by a person runs as a job too, with no more than a folder "out".

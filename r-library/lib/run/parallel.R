@@ -39,7 +39,7 @@ tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
   workers <- max(1, min(workers, 4e9 %/% each))
   script <- file.path(folder, "worker.R")
   tv_write_file(script, paste0(
-    "source(", deparse1(LIBRARY), ", encoding = \"UTF-8\")\ntv_serve(", deparse1(folder), ")"
+    "source(", deparse1(file.path(tv_library, "trevalion.R")), ", encoding = \"UTF-8\")\ntv_serve(", deparse1(folder), ")"
   ))
   open <- start(workers, script, folder)
 
@@ -107,12 +107,6 @@ tv_serve <- function(folder) {
     tv_write_file(file.path(folder, paste0("answer-", i, ".rds")), serialize(answer, NULL))
   }
 }
-
-# This library's first file, which loads the others.
-LIBRARY <- local({
-  files <- unlist(lapply(sys.frames(), function(frame) frame$ofile))
-  normalizePath(utils::tail(files, 1), "/")
-})
 
 cores <- function() {
   # Two threads of one core hardly do more than one.

@@ -152,6 +152,8 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
     # Neighbours in height stand apart without chance, so the same data give the same picture.
     beside <- at + ((rank(value, ties.method = "first") * 0.618) %% 1 - 0.5) * 0.3
     points <- if (upright) cbind(beside, value) else cbind(value, beside)
+    # Of many thousands, most lie under others: one for each fiftieth of an inch looks the same.
+    if (length(value) > 5000) points <- points[!duplicated(round(50 * inches(points))), ]
     graphics::points(points, pch = 16, cex = 0.8, col = grDevices::adjustcolor(colours[i], 0.45))
     across <- function(shape, from, to, ...) {
       ends <- c(at - 0.22, from, at + 0.22, to)
@@ -162,6 +164,11 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
     across(graphics::rect, quartiles[1], quartiles[3], border = colours[i], lwd = 1.5)
     across(graphics::segments, quartiles[2], quartiles[2], lwd = 3, col = colours[i])
   }
+}
+
+# Places of the plot as complex numbers.
+inches <- function(points) {
+  complex(real = graphics::grconvertX(points[, 1], "user", "inches"), imaginary = graphics::grconvertY(points[, 2], "user", "inches"))
 }
 
 # A row for each label with its estimate as a point and, when given, its interval as a line; the first row on
