@@ -47,4 +47,5 @@ local(envir = new.env(parent = baseenv()), {
   for (module in modules) offer(module)
 
   attach(library, name = "trevalion", warn.conflicts = FALSE)
+  if (nzchar(Sys.getenv("TV_OPENED"))) library$tv_follow_files(Sys.getenv("TV_OPENED"))
 })

@@ -13,7 +13,8 @@ WRITING <- c(file.copy = "to", file.rename = "to")
 
 opened <- new.env()
 
-follow <- function(log) {
+# Begins to write into that log. The library does so when it is loaded.
+tv_follow_files <- function(log) {
   opened$log <- log
   opened$write_to <- file
   opened$own <- own_places()
@@ -74,5 +75,3 @@ tell <- function(kind, what) {
   line <- paste(kind, sprintf("%.0f", 1000 * unclass(Sys.time())), what, sep = "\t")
   writeBin(c(charToRaw(enc2utf8(line)), as.raw(0)), out)
 }
-
-if (nzchar(Sys.getenv("TV_OPENED"))) follow(Sys.getenv("TV_OPENED"))
