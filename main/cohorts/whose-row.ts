@@ -4,9 +4,9 @@ import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
 import { withMerged } from './merged-cells'
-import { dates } from './moments'
+import { dates, isHeadingOf } from './moments'
 import { numberedAnew } from './numbered-anew'
-import { keptWithin, keyOf, type Trait, traitsOf } from './traits'
+import { keptWithin, keyOf, namesAny, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
 export interface Owners {
@@ -32,7 +32,8 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   /** 2 when it is called as people are, 1 when it also merely counts the rows. */
   called: number
   counts: boolean
-  dated: boolean
+  /** It tells when something was, or at which visit. */
+  tellsWhen: boolean
   /** A column that shows that rows of one identifier are of several people. */
   unlike: number | null
   names: (string | null)[]
@@ -83,13 +84,13 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
     await pause.ifDue()
     // A table with participant_id is about nobody else whom mere numbers might mean.
     if (!one || (!one.exact && (NUMBERS_OF_ROWS.test(name) || (hasSurest && !isSurest(name))))) continue
-    if (one.called || (one.exact && !one.dated) || one.named >= NEARLY_ALL * ids.length) found.push(one)
+    if (one.called || (one.exact && !one.tellsWhen) || one.named >= NEARLY_ALL * ids.length) found.push(one)
   }
   const most = Math.max(...found.map(({ named }) => named))
   const fullest = Math.max(...found.map(({ filled }) => filled))
   const rankOf = (one: Candidate) =>
     [
-      one.dated,
+      one.tellsWhen,
       one.named < HALF * most,
       !isSurest(table.columns[one.column]!),
       one.named < NEARLY_ALL * most,
@@ -163,6 +164,8 @@ async function candidateIn(
   people: KnownPeople,
   allTraits: Trait[],
 ): Promise<Candidate | null> {
+  const name = table.columns[column]!
+  if (namesAny(['centre'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
   if (countOf(identifiers) < HALF * countOf(cells)) return null
@@ -178,7 +181,7 @@ async function candidateIn(
   const read = isTogether ? together : alone
   const { names, visits, meant } = read
   const named = peopleOf(read)
-  const isCalled = isCalledAsPeople(table.columns[column]!)
+  const isCalled = isCalledAsPeople(name)
   const isShared = anew !== null && !isTogether
   if (named === 0 && !(isCalled && (isShared || meant.alike.length > 0))) return null
   await pause.ifDue()
@@ -205,7 +208,7 @@ async function candidateIn(
     ...found,
     exact,
     called: isCalled ? (counts ? 1 : 2) : 0,
-    dated: !isCalled && areDates(identifiers),
+    tellsWhen: !isCalled && (isHeadingOf('visits', keyOf(name)) || areDates(identifiers)),
   }
 }
 

@@ -40,7 +40,7 @@ those_of_people <- function(found, data) {
   fits <- vapply(found, function(one) one$fits >= 0.9, NA) & !any(is_unlike)
   of_rows <- grepl(NUMBERS_OF_ROWS, columns_of(found), ignore.case = TRUE)
   mere <- if (SUREST %in% tv_column_key(names(data))) is("surest") else !of_rows & (is("called") | fits)
-  found[is("exact") & (!is("dated") | fits) | mere]
+  found[is("exact") & (!is("tells_when") | fits) | mere]
 }
 
 columns_of <- function(found) vapply(found, `[[`, "", "column")
@@ -49,7 +49,7 @@ columns_of <- function(found) vapply(found, `[[`, "", "column")
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
-  rank <- data.frame(of("dated"), fewer("people", 0.5), -of("surest"), fewer("people"), -of("exact"), -of("called"), fewer("rows"))
+  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), fewer("fits"), -of("exact"), -of("called"), fewer("rows"))
   key <- do.call(paste, rank)
   best <- found[key == key[do.call(order, rank)[1]]]
   first <- best[[1]]
@@ -78,6 +78,7 @@ with_people <- function(first, found) {
 
 # Whom the identifiers of one column name, and how well. NULL for nobody.
 named_by <- function(column, data, about, find, is_chosen) {
+  if (!is_chosen && tv_names_site(column)) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
@@ -106,7 +107,7 @@ named_by <- function(column, data, about, find, is_chosen) {
     column = column, below = merged$below, rows = sum(!is.na(read$row)), fits = mean(!is.na(read$file)),
     # A mere count of the rows gives way to what else is called so.
     called = called * (2 - counts_rows(cells)), surest = tv_column_key(column) == SUREST,
-    dated = !called && !anyNA(tv_read_moments(unique(identifiers[!is.na(identifiers)]))$date),
+    tells_when = !called && (tv_is_heading_of("visits", column) || !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))),
     unlike = if (length(unlike)) unlike[1]
   ))
 }
