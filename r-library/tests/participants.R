@@ -20,6 +20,7 @@ cases <- list(
   list(id("P_01", "P_1b", "01"), c("con-p01/a.nii", "P-01_T1.nii", "x_01.nii"), expected = "con-p01|a\\.nii"),
   list(id("P_01", "01", "HC7"), c("T1 hc7.nii", "P-01_T1.nii", "x_01.nii"), expected = c(3, 1, 2)),
   list(id(2, 3), c("rest_2_3.nii"), expected = "um só identificador"),
+  list(id("P02", "P10", "P11"), c("P02_P10_hyperscan.nii", "P11_P02_hyperscan.nii"), expected = "um só identificador"),
   # The number of a contrast is nobody's.
   list(id("sub-01", "sub-02"), paste0("sub-0", 2:1, "/ses-1/func/con_0001.nii"), expected = 2:1),
   list(id(1, 2), c("2/con_0001.nii", "1/con_0001.nii"), expected = 2:1),

@@ -119,14 +119,18 @@ keys_of <- function(words) {
 }
 
 # Which of some texts is the code that stands in each name; NA for none. Of several it is the one at the place that tells most people apart,
-# then the longest, then the first. Mere numbers are no codes.
+# then the one of most parts. Two people in one name are nobody, and mere numbers are no codes.
 whose_code <- function(texts, codes, count) {
   keys <- keys_of(words_of(marks_as_blanks(texts)))
   hits <- codes[codes$key %in% grep("[^0-9]", keys, value = TRUE), ]
   if (nrow(hits) == 0) return(rep(NA_integer_, count))
-  hits$people <- stats::ave(match(hits$key, keys), hits$place, FUN = function(key) length(unique(key)))
-  hits <- hits[order(-hits$people, -nchar(hits$key), hits$place), ]
-  match(hits$key[match(seq_len(count), hits$file)], keys, incomparables = NA)
+  people <- stats::ave(match(hits$key, keys), hits$place, FUN = function(key) length(unique(key)))
+  # No code has a hundred parts.
+  hits$rank <- 100 * people + lengths(strsplit(hits$key, "-"))
+  best <- hits[hits$rank == stats::ave(hits$rank, hits$file, FUN = max), ]
+  best <- unique(best[c("file", "key")])
+  best <- best[!best$file %in% best$file[duplicated(best$file)], ]
+  match(best$key[match(seq_len(count), best$file)], keys, incomparables = NA)
 }
 
 marks_as_blanks <- function(texts) {

@@ -24,7 +24,7 @@ tv_numbered_anew <- function(person, data) {
     return(list(place = if (is_proven || is_centre) name, doubt = if (!is_proven) name))
   }
   # Where people of one number differ, a column of any name may tell the places, but for what differs.
-  others <- names[!names %in% c(centres, groups) & !tv_demographic(names) %in% c("idade", "sexo", "nascimento")]
+  others <- names[!names %in% c(centres, groups) & !tv_names_any(names, c("sex", "birth", "age"))]
   for (name in if (length(others) && tv_are_others(data, person)) others) {
     if (likeness_across(data[[name]], person, data) == "others") return(list(place = name))
   }

@@ -26,7 +26,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
 
 # How a column of these codes tells whose the rows are.
 told_column <- function(named, column, codes) {
-  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
+  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada “", named$place, "” numera as suas"))
   if (all(is.na(named$visit))) return(paste0("coluna “", column, "”"))
   # Twins are written like visits.
   again <- named$person[anyDuplicated(named$person, incomparables = NA)]

@@ -3,10 +3,9 @@
 # The columns of what hardly changes, known by their names, each as numbers from 1 on: sex, birth, and a group other than "pré" and
 # "pós".
 tv_traits <- function(data) {
-  keys <- tv_column_key(names(data))
   group <- tv_names_group(names(data))
   group[group] <- !vapply(data[group], function(values) tv_names_moments(unique(values[!is.na(values)])), NA)
-  traits <- lapply(data[grepl("(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob", keys) | group], function(values) {
+  traits <- lapply(data[tv_names_any(names(data), c("sex", "birth")) | group], function(values) {
     found <- unique(values[!is.na(values)])
     text <- tolower(found)
     match(text, unique(text))[match(values, found)]
@@ -92,7 +91,7 @@ tv_are_same <- function(data, key) {
 changes_of_age <- function(data, key) {
   first <- match(key, key, incomparables = NA)
   last <- which(duplicated(key) & !duplicated(key, fromLast = TRUE) & !is.na(key))
-  ages <- Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"])
+  ages <- Filter(is.numeric, data[tv_names_any(names(data), "age")])
   lapply(ages, function(age) stats::na.omit(age[last] - age[first[last]]) / stats::sd(age, na.rm = TRUE))
 }
 
