@@ -11,7 +11,11 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string]))(
     const [columns, ...cells] = content.split('|').map((line) => line.split(';')) as [string[], ...string[][]]
     const rows = cells.map((row) => row.map((cell) => (/^\d+$/.test(cell) ? Number(cell) : cell)))
     const table = { columns, rows, totalRows: rows.length }
-    const found = await numberedAnew(rows.map(([id]) => String(id)), traitsOf(table), table)
+    const found = await numberedAnew(
+      rows.map(([id]) => String(id)),
+      traitsOf(table),
+      table,
+    )
     expect(found ? columns[found.column] : '-').toBe(place)
   },
 )
