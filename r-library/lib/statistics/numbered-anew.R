@@ -5,59 +5,56 @@
 # same sex, birth or age everywhere, or comes once at each visit, is one person. Cohorts go by the same rule (main/cohorts/numbered-anew.ts),
 # and both are tried with the cases of tests/numbered-anew.tsv.
 #
-# "person" is a key for each row, NA for nobody, and "data" holds the other columns. Gives NULL where the numbers alone are enough, or
+# "person" is a key for each row, NA for nobody; "data" holds the other columns that may tell places, and "facts" what tv_facts() finds in all.
+# Gives NULL where the numbers alone are enough, or
 #
 #   place the column that names people together with the numbers; else NULL
 #   doubt the column where only what it is called tells of this: people may also have been to each "centro", or in each "grupo"
-tv_numbered_anew <- function(person, data) {
-  data <- data[!is.na(person), , drop = FALSE]
-  person <- person[!is.na(person)]
+tv_numbered_anew <- function(person, data, facts = tv_facts(data)) {
+  if (!anyDuplicated(person, incomparables = NA) || !begin_with_one(person) || tv_stand_once(person, facts$visits)) return(NULL)
   names <- names(data)
-  if (!anyDuplicated(person) || !begin_with_one(person) || once_a_visit(person, data)) return(NULL)
   centres <- names[tv_names_any(names, "centre")]
   groups <- setdiff(names[tv_names_site(names) | tv_names_group(names) & !tv_names_condition(names)], centres)
   for (name in c(centres, groups)) {
-    likeness <- likeness_across(data[[name]], person, data)
+    likeness <- likeness_across(data[[name]], person, facts)
     if (!likeness %in% c("others", "unknown")) next
     is_centre <- name %in% centres
-    is_proven <- likeness == "others" || have_more(data[[name]], person, data, is_centre)
+    is_proven <- likeness == "others" || have_more(data[[name]], person, facts, is_centre)
     return(list(place = if (is_proven || is_centre) name, doubt = if (!is_proven) name))
   }
   # Where people of one number differ, a column of any name may tell the places, but for what differs.
   others <- names[!names %in% c(centres, groups) & !tv_names_any(names, c("sex", "birth", "age"))]
-  for (name in if (length(others) && tv_are_others(data, person)) others) {
-    if (likeness_across(data[[name]], person, data) == "others") return(list(place = name))
+  for (name in if (length(others) && tv_are_others(facts, person)) others) {
+    if (likeness_across(data[[name]], person, facts) == "others") return(list(place = name))
   }
 }
 
 # Where two centres share one count, each has half of its numbers.
 begin_with_one <- function(person) {
   last <- last_number(person)
-  !is.na(last) && last <= 1.5 * length(unique(person))
+  !is.na(last) && last <= 1.5 * length(unique(person[!is.na(person)]))
 }
 
-last_number <- function(person) max(suppressWarnings(as.numeric(gsub("\\D", "", unique(person)))))
+last_number <- function(person) max(0, suppressWarnings(as.numeric(gsub("\\D", "", unique(person[!is.na(person)])))))
 
-once_a_visit <- function(key, data) tv_stand_once(key, data[tv_is_heading_of("visits", names(data))])
+at_place <- function(person, place) ifelse(is.na(person), NA, paste(person, match(place, place)))
 
 # Whether rows of one number in several places are of the "same" person, or of "others", or that is "unknown". "none" where no number comes
 # back or not all places begin with 1, and where the places are "pré" and "pós" or don't tell these people apart.
-likeness_across <- function(place, person, data) {
-  both <- paste(person, match(place, place))
-  first <- !duplicated(both)
-  if (!anyDuplicated(person[first]) || !all(tapply(person, match(place, place), begin_with_one)) || tv_names_moments(unique(place))) return("none")
-  one_each <- data[first, , drop = FALSE]
-  if (tv_are_others(one_each, person[first])) return(if (tv_are_others(data, both)) "none" else "others")
-  if (tv_are_same(one_each, person[first])) "same" else "unknown"
+likeness_across <- function(place, person, facts) {
+  both <- at_place(person, place)
+  one_each <- replace(person, duplicated(both), NA)
+  if (!anyDuplicated(one_each, incomparables = NA) || !all(tapply(person, match(place, place), begin_with_one)) || tv_names_moments(unique(place))) return("none")
+  if (tv_are_others(facts, one_each)) return(if (tv_are_others(facts, both)) "none" else "others")
+  if (tv_are_same(facts, one_each)) "same" else "unknown"
 }
-
 # Whether one place has more people than another. Groups may lack some of one count, unless their numbers have no gaps and each person in them
 # has one row, or one a visit.
-have_more <- function(place, person, data, is_centre) {
-  own <- split(person, match(place, place))
-  last <- vapply(own, last_number, 0)
-  both <- paste(person, match(place, place))
-  are_whole <- all(last == vapply(own, function(people) length(unique(people)), 0)) && (!anyDuplicated(both) || once_a_visit(both, data))
+have_more <- function(place, person, facts, is_centre) {
+  both <- at_place(person, place)
+  last <- tapply(person, match(place, place), last_number)
+  count <- tapply(both, match(place, place), function(people) length(unique(people[!is.na(people)])))
+  are_whole <- all(last == count) && (!anyDuplicated(both, incomparables = NA) || tv_stand_once(both, facts$visits))
   length(unique(last)) > 1 && (is_centre || are_whole)
 }
 

@@ -15,15 +15,16 @@ tv_named_rows <- function(data, column) {
   }
   text[!nzchar(text)] <- NA
   others <- data[setdiff(names(data), column)]
+  delayedAssign("facts", tv_facts(others))
   merged <- tv_with_merged(text, others)
-  parts <- parts_of(merged$text, others)
+  parts <- parts_of(merged$text, facts)
   person <- tv_person_keys(parts$name)
   named <- list(person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below, unsure = merged$unsure)
-  c(named, tv_numbered_anew(person, others))
+  c(named, tv_numbered_anew(person, others, facts))
 }
 
 # Identifiers parted into the person's name and the visit: what BIDS says, else the end without which people come back.
-parts_of <- function(text, data) {
+parts_of <- function(text, facts) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
   # "P012" has no part that may be a visit.
@@ -35,7 +36,7 @@ parts_of <- function(text, data) {
   }
   # Where visits are in the identifiers, these hardly repeat. "Maria José da Silva" holds none.
   if (length(found) < 0.9 * sum(!is.na(text)) || !any(grepl("[0-9]", found))) return(whole)
-  for (parts in tv_without_visits(text)) if (are_visits(parts, data)) return(parts)
+  for (parts in tv_without_visits(text)) if (are_visits(parts, facts)) return(parts)
   whole
 }
 
@@ -60,7 +61,7 @@ WITH_VISIT <- c(
 
 # Several people have the same few visits, or dates. Mere numbers from 2 on, as in "14/21", are rather years in which people were numbered
 # anew, and in "site-number" hardly anybody comes back.
-are_visits <- function(parts, data) {
+are_visits <- function(parts, facts) {
   person <- tv_person_keys(parts$name)
   people <- length(unique(person))
   visits <- unique(tolower(parts$visit))
@@ -68,7 +69,7 @@ are_visits <- function(parts, data) {
   dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", visits))
   if (length(visits) < 2 || again < max(3, people / 10) || !dated && length(visits) > people / 2) return(FALSE)
   if (!anyNA(visits) && all(grepl("^[0-9]{1,4}$", visits)) && min(as.numeric(visits)) > 1) return(FALSE)
-  !tv_are_others(data, person, by_group = TRUE)
+  !tv_are_others(facts, person, by_group = TRUE)
 }
 
 # A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2" don't.

@@ -19,8 +19,9 @@
 #   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
 tv_row_owners <- function(data, find, column = NULL) {
   names <- names(data)
-  about <- data[tv_about_people(data)]
-  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, about, find, !is.null(column)))
+  places <- data[tv_names_site(names) | tv_names_group(names)]
+  facts <- tv_facts(data)
+  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, !is.null(column)))
   if (is.null(column)) found <- those_of_people(found, data)
   if (length(found) == 0) return(NULL)
   first <- surest_of(found)
@@ -77,7 +78,7 @@ with_people <- function(first, found) {
 }
 
 # Whom the identifiers of one column name, and how well. NULL for nobody.
-named_by <- function(column, data, about, find, is_chosen) {
+named_by <- function(column, data, places, facts, find, is_chosen) {
   if (!is_chosen && tv_names_site(column)) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
@@ -86,9 +87,9 @@ named_by <- function(column, data, about, find, is_chosen) {
   called <- tv_names_people(column)
   read <- best_reading(merged$text, find)
   fits <- function(read) mean(!is.na(read$file)) >= 0.9
-  others <- about[names(about) != column]
+  facts <- tv_facts_beside(facts, column)
   # "sub-01" is one person.
-  anew <- if (!(read$sure && fits(read))) unlist(tv_numbered_anew(tv_person_keys(merged$text), others))[1]
+  anew <- if (!(read$sure && fits(read))) unlist(tv_numbered_anew(tv_person_keys(merged$text), places[names(places) != column], facts))[1]
   for (way in if (!is.null(anew)) with_groups(merged$text, data[[anew]], tv_names_site(anew))) {
     both <- best_reading(way, find, may_hold_visits = FALSE)
     if (!fits(both)) next
@@ -99,7 +100,7 @@ named_by <- function(column, data, about, find, is_chosen) {
   }
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(anew)))) return(NULL)
   if (!is_chosen && !called && !read$exact && !fits(read)) return(NULL)
-  kept <- tv_kept_within(tv_traits(others), read$name)
+  kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(anew, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
   if (!called && length(unlike) && is.null(anew)) return(NULL)
