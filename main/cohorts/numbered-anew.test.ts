@@ -11,7 +11,7 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string]))(
     const [columns, ...cells] = content.split('|').map((line) => line.split(';')) as [string[], ...string[][]]
     const rows = cells.map((row) => row.map((cell) => (/^\d+$/.test(cell) ? Number(cell) : cell)))
     const table = { columns, rows, totalRows: rows.length }
-    const found = await numberedAnew(
+    const [found] = await numberedAnew(
       rows.map(([id]) => String(id)),
       traitsOf(table),
       table,

@@ -6,26 +6,39 @@ import { comeOnce, likenessOf, namesAny, type Trait } from './traits'
 /** Where two centres share one count, each has half of its numbers. */
 const MOST = 1.5
 
+/** A column that names people together with their numbers, and these names, such as "PAC 1". */
+interface Place {
+  column: number
+  names: (string | null)[]
+  /** People of one number are as alike as one person, or as patients and the controls chosen for them. */
+  areAlike: boolean
+}
+
 /**
- * Where numbers begin with 1 at each centre or in each group, both together name a person, such as "PAC 1": the column that tells these,
- * and these names. Null where the numbers alone are enough, since people have one sex, birth or age everywhere or come once at each visit.
- * Cards go by the same rule: see numbered-anew.R and the cases of both.
+ * Where numbers begin with 1 at each centre or in each group, both together name a person: the columns that may tell these, the surest first.
+ * None where the numbers alone are enough, since people have one sex, birth or age everywhere or come once at each visit. Cards go by the
+ * same rule: see numbered-anew.R and the cases of both.
  */
-export async function numberedAnew(people: (string | null)[], traits: Trait[], table: TableData) {
+export async function numberedAnew(
+  people: (string | null)[],
+  traits: Trait[],
+  table: TableData,
+): Promise<Place[]> {
   const known = people.filter((person) => person !== null)
-  if (new Set(known).size === known.length || !beginWithOne(known) || comeOnce(table, people)) return null
-  const called = (kinds: Parameters<typeof namesAny>[0]) =>
-    [...table.columns.keys()].filter((column) => namesAny(kinds, table.columns[column]!))
-  for (const column of new Set([...called(['centre']), ...called(['device', 'group'])])) {
-    const names = namesWith(column, people, table)
-    if (names && (await likenessAcross(names, people, traits, table)) !== 'same') return { column, names }
+  if (new Set(known).size === known.length || !beginWithOne(known) || comeOnce(table, people)) return []
+  const found: Place[] = []
+  for (const kinds of [['centre'], ['device', 'group'], ['condition', 'task']] as const) {
+    for (const [column, name] of table.columns.entries()) {
+      const names = namesAny(kinds, name) && namesWith(column, people, table)
+      if (!names) continue
+      const likeness = await likenessAcross(names, people, traits, table)
+      // People went to several centres, and everybody may get each treatment in turn.
+      const isPlace = likeness === 'others' || (kinds[0] !== 'condition' && likeness === 'unknown')
+      const areAlike = likeness === 'same' && kinds[0] === 'device'
+      if (isPlace || areAlike) found.push({ column, names, areAlike })
+    }
   }
-  // Everybody may get each treatment in turn.
-  for (const column of called(['condition', 'task'])) {
-    const names = namesWith(column, people, table)
-    if (names && (await likenessAcross(names, people, traits, table)) === 'others') return { column, names }
-  }
-  return null
+  return found.sort((a, b) => Number(a.areAlike) - Number(b.areAlike))
 }
 
 function beginWithOne(people: string[]): boolean {
@@ -50,7 +63,7 @@ function namesWith(column: number, people: (string | null)[], { rows }: TableDat
   })
 }
 
-/** Between places one row of each person tells. "others" are told apart by their places. */
+/** Between places one row of each person tells. Null where the places don't tell the others apart. */
 async function likenessAcross(
   names: (string | null)[],
   people: (string | null)[],
@@ -61,5 +74,5 @@ async function likenessAcross(
   const first = people.map((person, row) => (seen.size < seen.add(names[row]!).size ? person : null))
   const likeness = await likenessOf(table, traits, first)
   const isApart = likeness !== 'others' || (await likenessOf(table, traits, names)) !== 'others'
-  return isApart ? likeness : 'same'
+  return isApart ? likeness : null
 }

@@ -46,7 +46,7 @@ export function keyOf(name: string): string {
 }
 
 /** Whether a column is called as those that tell of one of these. */
-export function namesAny(kinds: Kind[], name: string): boolean {
+export function namesAny(kinds: readonly Kind[], name: string): boolean {
   const key = keyOf(name)
   return kinds.some((kind) => CALLED.get(kind)!.test(key))
 }

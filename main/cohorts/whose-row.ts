@@ -175,17 +175,21 @@ async function candidateIn(
   const alone = await bestReading(texts, people)
   const peopleOf = ({ meant }: typeof alone) => new Set(meant.person.values()).size
   const fits = (read: typeof alone) => peopleOf(read) >= NEARLY_ALL * people.ids.length
-  const anew = fits(alone) ? null : await numberedAnew(texts, traits, table)
-  const together = anew && (await bestReading(anew.names, people))
-  const isTogether = together !== null && fits(together)
-  const read = isTogether ? together : alone
+  const places = fits(alone) ? [] : await numberedAnew(texts, traits, table)
+  let read = alone
+  for (const { names } of places) {
+    const together = await bestReading(names, people)
+    if (!fits(together)) continue
+    read = together
+    break
+  }
   const { names, visits, meant } = read
   const named = peopleOf(read)
   const isCalled = isCalledAsPeople(name)
-  const isShared = anew !== null && !isTogether
-  if (named === 0 && !(isCalled && (isShared || meant.alike.length > 0))) return null
+  const shared = read === alone ? places.find(({ areAlike }) => !areAlike) : undefined
+  if (named === 0 && !(isCalled && (shared || meant.alike.length > 0))) return null
   await pause.ifDue()
-  const unlike = isShared ? anew.column : (await keptWithin(traits, names)).unlike
+  const unlike = shared?.column ?? (await keptWithin(traits, names)).unlike
   // Scores, cages and sites are nobody.
   if (unlike !== null && !isCalled) return null
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))

@@ -10,14 +10,20 @@
 #
 #   place the column that names people together with the numbers; else NULL
 #   doubt the column where only what it is called tells of this: people may also have been to each "centro", or in each "grupo"
+#   alike the column of groups where people of one number are as alike as one person, or as patients and the controls chosen for them
 tv_numbered_anew <- function(person, data, facts = tv_facts(data)) {
   if (!anyDuplicated(person, incomparables = NA) || !begin_with_one(person) || tv_stand_once(person, facts$visits)) return(NULL)
   names <- names(data)
   centres <- names[tv_names_any(names, "centre")]
   groups <- setdiff(names[tv_names_site(names) | tv_names_group(names) & !tv_names_condition(names)], centres)
+  alike <- NULL
   for (name in c(centres, groups)) {
     likeness <- likeness_across(data[[name]], person, facts)
-    if (!likeness %in% c("others", "unknown")) next
+    if (likeness == "none") next
+    if (likeness == "same") {
+      if (name %in% groups) alike <- c(alike, name)
+      next
+    }
     is_centre <- name %in% centres
     is_proven <- likeness == "others" || have_more(data[[name]], person, facts, is_centre)
     return(list(place = if (is_proven || is_centre) name, doubt = if (!is_proven) name))
@@ -27,6 +33,7 @@ tv_numbered_anew <- function(person, data, facts = tv_facts(data)) {
   for (name in if (length(others) && tv_are_others(facts, person)) others) {
     if (likeness_across(data[[name]], person, facts) == "others") return(list(place = name))
   }
+  if (length(alike)) list(alike = alike[1])
 }
 
 # Where two centres share one count, each has half of its numbers.

@@ -12,7 +12,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   codes <- data[[column]]
   data <- data[used, , drop = FALSE]
   # Each group may number its own people.
-  group <- if (is.null(named$place)) named$doubt
+  group <- if (is.null(named$place)) c(named$doubt, named$alike)[1]
   most <- if (!is.null(group)) length(unique(paste(person, tv_labels(data[[group]]))))
   again <- !is.null(group) && most > people
   repeated$told <- paste0("linhas, de ", if (again) paste(people, "a "), tv_counted(max(people, most), "pessoa", "pessoas"))

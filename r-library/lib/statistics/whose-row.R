@@ -86,24 +86,17 @@ named_by <- function(column, data, places, facts, find, is_chosen) {
   merged <- tv_with_merged(identifiers, data[names(data) != column])
   called <- tv_names_people(column)
   read <- best_reading(merged$text, find)
-  fits <- function(read) mean(!is.na(read$file)) >= 0.9
   facts <- tv_facts_beside(facts, column)
   # "sub-01" is one person.
-  anew <- if (!(read$sure && fits(read))) unlist(tv_numbered_anew(tv_person_keys(merged$text), places[names(places) != column], facts))[1]
-  for (way in if (!is.null(anew)) with_groups(merged$text, data[[anew]], tv_names_site(anew))) {
-    both <- best_reading(way, find, may_hold_visits = FALSE)
-    if (!fits(both)) next
-    read <- both
-    read$name <- ifelse(is.na(read$name), NA, paste0(merged$text, " (", tv_labels(data[[anew]]), ")"))
-    anew <- NULL
-    break
-  }
-  if (read$people == 0 && !(called && (length(read$alike) || !is.null(anew)))) return(NULL)
+  anew <- if (!(read$sure && fits(read))) read_with_places(merged$text, places[names(places) != column], facts, find)
+  shared <- anew$shared
+  if (!is.null(anew$read)) read <- anew$read
+  if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
   if (!is_chosen && !called && !read$exact && !fits(read)) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
-  unlike <- c(anew, rownames(kept)[kept$differs & !kept$in_turn])
+  unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
-  if (!called && length(unlike) && is.null(anew)) return(NULL)
+  if (!called && length(unlike) && is.null(shared)) return(NULL)
   c(read, list(
     column = column, below = merged$below, rows = sum(!is.na(read$row)), fits = mean(!is.na(read$file)),
     # A mere count of the rows gives way to what else is called so.
@@ -113,14 +106,53 @@ named_by <- function(column, data, places, facts, find, is_chosen) {
   ))
 }
 
-# Identifiers together with groups or sites, in each way in which names may have both.
-with_groups <- function(identifiers, groups, are_sites) {
-  groups <- tv_as_text(groups)
-  # "Controle" is in "controles/01.nii". In "HC_01_1" the 1 is no diagnosis, but in "01-001" the first 01 is the centre.
-  in_front <- lapply(list(groups, paste0(groups, "s"), sub("s$", "", groups)), paste, identifiers)
-  are_words <- all(grepl("\\D", groups[!is.na(groups)]))
-  ways <- if (are_words) c(in_front, list(paste(identifiers, groups))) else if (are_sites) in_front[1]
-  lapply(ways, replace, is.na(identifiers) | is.na(groups), NA)
+fits <- function(read) mean(!is.na(read$file)) >= 0.9
+
+# Where groups or sites number their people anew: how the identifiers "read" together with the first of these that the files' names have; else
+# the column by which one number is "shared" by several people.
+read_with_places <- function(identifiers, places, facts, find) {
+  shared <- NULL
+  while (!is.null(anew <- tv_numbered_anew(tv_person_keys(identifiers), places, facts))) {
+    place <- unlist(anew)[1]
+    read <- read_together(identifiers, places[place], find)
+    if (!is.null(read)) return(list(read = read))
+    shared <- c(shared, anew$place, anew$doubt)[1]
+    places <- places[names(places) != place]
+  }
+  list(shared = shared)
+}
+
+# The identifiers together with the group or site that numbers them anew, where the files' names have both: side by side, as in "HC01" and
+# "01_HC", or apart, as in "HC/T1_01". Else NULL.
+read_together <- function(identifiers, place, find) {
+  group <- tv_as_text(place[[1]])
+  known <- !is.na(identifiers) & !is.na(group)
+  are_words <- all(grepl("\\D", group[known]))
+  # In "HC_01_1" the 1 is no diagnosis, but in "01-001" the first 01 is the centre.
+  if (!are_words && !tv_names_site(names(place))) return(NULL)
+  # "Controle" is in "controles/01.nii".
+  for (written in if (are_words) list(group, paste0(group, "s"), sub("s$", "", group)) else list(group)) {
+    side_by_side <- lapply(list(paste(written, identifiers), if (are_words) paste(identifiers, written)), function(way) {
+      if (!is.null(way)) best_reading(replace(way, !known, NA), find, may_hold_visits = FALSE)
+    })
+    for (read in c(side_by_side, if (are_words) list(read_apart(identifiers, written, find)))) {
+      if (is.null(read) || !fits(read)) next
+      read$name <- ifelse(known, paste0(identifiers, " (", tv_labels(place[[1]]), ")"), NA)
+      return(read)
+    }
+  }
+}
+
+read_apart <- function(identifiers, groups, find) {
+  numbers <- unique(identifiers)
+  kinds <- unique(groups)
+  own <- paste(match(identifiers, numbers), match(groups, kinds))
+  file <- paste(find(numbers)$file, find(kinds)$file)
+  file[!file %in% own] <- NA
+  list(
+    visit = rep(NA_character_, length(own)), row = match(own, file), file = match(file, file, incomparables = NA),
+    people = length(unique(file[!is.na(file)])), exact = FALSE, alike = list(), sure = FALSE
+  )
 }
 
 stop_at_numbers <- function(found, data) {
@@ -128,8 +160,8 @@ stop_at_numbers <- function(found, data) {
   again <- Filter(function(own) length(unique(own[!is.na(own)])) > 1, kinds)[1]
   tv_fail(
     "Na tabela, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
-    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Dê a cada pessoa um código que ",
-    "seja só dela, na tabela e nos nomes dos arquivos."
+    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Inclua na ",
+    "tabela uma coluna participant_id com um código que seja só de cada pessoa, como está no nome dos arquivos ou da pasta dela."
   )
 }
 
