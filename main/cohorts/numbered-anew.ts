@@ -25,7 +25,7 @@ export async function numberedAnew(
   table: TableData,
 ): Promise<Place[]> {
   const known = people.filter((person) => person !== null)
-  if (new Set(known).size === known.length || !beginWithOne(known) || comeOnce(table, people)) return []
+  if (!beginWithOne(known) || areApart(people, table)) return []
   const found: Place[] = []
   for (const kinds of [['centre'], ['device', 'group'], ['condition', 'task']] as const) {
     for (const [column, name] of table.columns.entries()) {
@@ -38,7 +38,14 @@ export async function numberedAnew(
       if (isPlace || areAlike) found.push({ column, names, areAlike })
     }
   }
-  return found.sort((a, b) => Number(a.areAlike) - Number(b.areAlike))
+  // First those with which each row, or each at one visit, is of a person of its own.
+  const rankOf = ({ names, areAlike }: Place) => (areAlike ? 2 : 0) + (areApart(names, table) ? 0 : 1)
+  return found.sort((a, b) => rankOf(a) - rankOf(b))
+}
+
+function areApart(people: (string | null)[], table: TableData): boolean {
+  const known = people.filter((person) => person !== null)
+  return new Set(known).size === known.length || comeOnce(table, people)
 }
 
 function beginWithOne(people: string[]): boolean {

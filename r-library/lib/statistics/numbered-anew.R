@@ -17,7 +17,9 @@ tv_numbered_anew <- function(person, data, facts = tv_facts(data)) {
   centres <- names[tv_names_any(names, "centre")]
   groups <- setdiff(names[tv_names_site(names) | tv_names_group(names) & !tv_names_condition(names)], centres)
   alike <- NULL
-  for (name in c(centres, groups)) {
+  # First those with which each row, or each at one visit, is of a person of its own.
+  are_whole <- vapply(c(centres, groups), function(name) are_apart(at_place(person, data[[name]]), facts), NA)
+  for (name in c(centres, groups)[order(!are_whole)]) {
     likeness <- likeness_across(data[[name]], person, facts)
     if (likeness == "none") next
     if (likeness == "same") {
@@ -44,6 +46,8 @@ begin_with_one <- function(person) {
 
 last_number <- function(person) max(0, suppressWarnings(as.numeric(gsub("\\D", "", unique(person[!is.na(person)])))))
 
+are_apart <- function(key, facts) !anyDuplicated(key, incomparables = NA) || tv_stand_once(key, facts$visits)
+
 at_place <- function(person, place) ifelse(is.na(person), NA, paste(person, match(place, place)))
 
 # Whether rows of one number in several places are of the "same" person, or of "others", or that is "unknown". "none" where no number comes
@@ -61,7 +65,7 @@ have_more <- function(place, person, facts, is_centre) {
   both <- at_place(person, place)
   last <- tapply(person, match(place, place), last_number)
   count <- tapply(both, match(place, place), function(people) length(unique(people[!is.na(people)])))
-  are_whole <- all(last == count) && (!anyDuplicated(both, incomparables = NA) || tv_stand_once(both, facts$visits))
+  are_whole <- all(last == count) && are_apart(both, facts)
   length(unique(last)) > 1 && (is_centre || are_whole)
 }
 

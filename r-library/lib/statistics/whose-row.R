@@ -50,7 +50,7 @@ columns_of <- function(found) vapply(found, `[[`, "", "column")
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
-  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), fewer("fits"), -of("exact"), -of("called"), fewer("rows"))
+  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), fewer("fits"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
   key <- do.call(paste, rank)
   best <- found[key == key[do.call(order, rank)[1]]]
   first <- best[[1]]
