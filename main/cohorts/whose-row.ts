@@ -1,4 +1,5 @@
 import nomes from '../../r-library/lib/data/person-columns.txt?raw'
+import withVisit from '../../r-library/lib/data/visits-in-identifiers.tsv?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
@@ -57,16 +58,12 @@ const NUMBER_OF =
   /^(n|no|nr|num|numero|number|id|cod|codigo|code)_((d[aeo]|del|of)_)?|_(n|no|nr|num|numero|number|id|cod|codigo|code)$/g
 /** Longer texts are written reports, and no people's codes. */
 const LONGEST = 128
-/** As people call the numbers of rows, and as programs leave them without a name. */
-const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
-/** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2", "P017_MR_d0129". */
-const WITH_VISIT = [
-  /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
-  /^(.+?)[-_ ./]+((?:19|20)\d{6}|\d{4}-\d\d-\d\d|\d\d[-./]\d\d[-./]\d{4})$/,
-  /^(.*\d)[-_ ./]*(\p{L}+[-_ .]*\d*)$/u,
-  /^(.+)[-_ ./]+([^-_ ./]+)$/,
-  /^(.+)[-_ ./]+\p{L}+[-_ ./]+([^-_ ./]+)$/u,
-]
+/** How identifiers hold a visit behind the person. */
+const WITH_VISIT = withVisit
+  .trimEnd()
+  .split('\n')
+  .slice(1)
+  .map((line) => new RegExp(line.split('\t')[1]!, 'iu'))
 
 /**
  * The people are known, and the column that names them is the one whose identifiers fit most of them. Of several it is participant_id, else
@@ -83,7 +80,7 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
     const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
     // A table with participant_id is about nobody else whom mere numbers might mean.
-    if (!one || (!one.exact && (NUMBERS_OF_ROWS.test(name) || (hasSurest && !isSurest(name))))) continue
+    if (!one || (!one.exact && (namesAny(['row'], name) || (hasSurest && !isSurest(name))))) continue
     if (one.called || (one.exact && !one.tellsWhen) || one.named >= NEARLY_ALL * ids.length) found.push(one)
   }
   const most = Math.max(...found.map(({ named }) => named))

@@ -43,21 +43,13 @@ parts_of <- function(text, facts) {
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
 # "visit", NA where there is none.
 tv_without_visits <- function(text) {
-  lapply(WITH_VISIT, function(form) {
+  lapply(paste0("(?i)", WITH_VISIT$pattern), function(form) {
     visit <- sub(form, "\\2", text, perl = TRUE)
     list(name = sub(form, "\\1", text, perl = TRUE), visit = replace(visit, !grepl(form, text, perl = TRUE), NA))
   })
 }
 
-# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", any last part, and one
-# with a word in front that is no part of the name, as in "P017_MR_d0129".
-WITH_VISIT <- c(
-  "(?i)^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+).*$",
-  "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
-  "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
-  "^(.+)[-_ ./]+([^-_ ./]+)$",
-  "^(.+)[-_ ./]+\\p{L}+[-_ ./]+([^-_ ./]+)$"
-)
+WITH_VISIT <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "visits-in-identifiers.tsv"), quote = "", encoding = "UTF-8")
 
 # Several people have the same few visits, or dates. Mere numbers from 2 on, as in "14/21", are rather years in which people were numbered
 # anew, and in "site-number" hardly anybody comes back.
@@ -132,7 +124,7 @@ tv_people_names <- function(data, column) {
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
   codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) |
-    tv_called_as_people(data[names]) > 0 | tv_called(names, c("linha", "row", "index", "indice"))
+    tv_called_as_people(data[names]) > 0 | tv_names_any(names, "row")
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }

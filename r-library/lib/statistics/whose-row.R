@@ -39,7 +39,7 @@ those_of_people <- function(found, data) {
   is <- function(what) vapply(found, function(one) isTRUE(one[[what]] > 0), NA)
   is_unlike <- is("called") & !vapply(found, function(one) is.null(one$unlike), NA)
   fits <- vapply(found, function(one) one$fits >= 0.9, NA) & !any(is_unlike)
-  of_rows <- grepl(NUMBERS_OF_ROWS, columns_of(found), ignore.case = TRUE)
+  of_rows <- tv_names_any(columns_of(found), "row")
   mere <- if (SUREST %in% tv_column_key(names(data))) is("surest") else !of_rows & (is("called") | fits)
   found[is("exact") & (!is("tells_when") | fits) | mere]
 }
@@ -66,7 +66,6 @@ surest_of <- function(found) {
 }
 
 SUREST <- "participant_id"
-NUMBERS_OF_ROWS <- "^(coluna_\\d+|unnamed.*|linha|row|index|[ií]ndice)$"
 
 # Where the number of an exam or image finds the rows, another column may say whose they are.
 with_people <- function(first, found) {
