@@ -46,7 +46,8 @@ those_of_people <- function(found, data) {
 
 columns_of <- function(found) vapply(found, `[[`, "", "column")
 
-# The best of several columns. Others that are as good have to agree.
+# The best of several columns: none that tells moments or names less than half as many people; participant_id; then what fits more files, is
+# written as they are, is called as people are, and names more people and rows. Others that are as good have to agree.
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
@@ -121,8 +122,8 @@ read_with_places <- function(identifiers, places, facts, find) {
   list(shared = shared)
 }
 
-# The identifiers together with the group or site that numbers them anew, where the files' names have both: side by side, as in "HC01" and
-# "01_HC", or apart, as in "HC/T1_01". Else NULL.
+# The identifiers together with the group or site that numbers them anew, where the files' names have both: side by side, as in "HC01", or
+# apart, as in "HC/T1_01". Else NULL.
 read_together <- function(identifiers, place, find) {
   group <- tv_as_text(place[[1]])
   known <- !is.na(identifiers) & !is.na(group)
@@ -131,14 +132,11 @@ read_together <- function(identifiers, place, find) {
   if (!are_words && !tv_names_site(names(place))) return(NULL)
   # "Controle" is in "controles/01.nii".
   for (written in if (are_words) list(group, paste0(group, "s"), sub("s$", "", group)) else list(group)) {
-    side_by_side <- lapply(list(paste(written, identifiers), if (are_words) paste(identifiers, written)), function(way) {
-      if (!is.null(way)) best_reading(replace(way, !known, NA), find, may_hold_visits = FALSE)
-    })
-    for (read in c(side_by_side, if (are_words) list(read_apart(identifiers, written, find)))) {
-      if (is.null(read) || !fits(read)) next
-      read$name <- ifelse(known, paste0(identifiers, " (", tv_labels(place[[1]]), ")"), NA)
-      return(read)
-    }
+    read <- best_reading(ifelse(known, paste(written, identifiers), NA), find, may_hold_visits = FALSE)
+    if (!fits(read) && are_words) read <- read_apart(identifiers, written, find)
+    if (!fits(read)) next
+    read$name <- ifelse(known, paste0(identifiers, " (", tv_labels(place[[1]]), ")"), NA)
+    return(read)
   }
 }
 
