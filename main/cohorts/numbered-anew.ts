@@ -20,10 +20,12 @@ interface Place {
  * same rule: see numbered-anew.R and the cases of both.
  */
 export async function numberedAnew(
-  people: (string | null)[],
+  texts: (string | null)[],
   traits: Trait[],
   table: TableData,
 ): Promise<Place[]> {
+  // Notes may stand below the people.
+  const people = texts.map((text) => (text && /\d/.test(text) ? text : null))
   const known = people.filter((person) => person !== null)
   if (!beginWithOne(known) || areApart(people, table)) return []
   const found: Place[] = []

@@ -9,10 +9,11 @@
 #   unsure the number of those that are people of their own, but may be that person's
 #   place, doubt  the column of centres or groups that number their people anew, as tv_numbered_anew() gives it; else NULL
 tv_named_rows <- function(data, column) {
-  text <- trimws(tv_as_text(data[[column]]))
+  text <- tv_as_text(data[[column]])
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0))
   }
+  text <- trimws(text)
   text[!nzchar(text)] <- NA
   others <- data[setdiff(names(data), column)]
   delayedAssign("facts", tv_facts(others))
