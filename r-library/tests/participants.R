@@ -41,6 +41,8 @@ cases <- list(
     c("caso\tmomento\tn", "2\tdepois\t1", "2\tantes\t2", "1\tdepois\t3", "1\tantes\t4", "3\tantes\t5"),
     c("P1_pre_T1.nii", "P1_pos_T1.nii", "P2_pre_T1.nii", "P2_pos_T1.nii", "P3_pre_T1.nii"), expected = c(4, 3, 2, 1, 5)
   ),
+  # A visit right behind the code, but a single letter there is a twin.
+  list(c("id\tvisita\tn", "P1\tpos\t1", "P1\tpre\t2", "P2\tpre\t3", "P2\tpos\t4"), c("P01pre.nii", "P01pos.nii", "P02pre.nii", "P02pos.nii"), expected = c(2, 1, 3, 4)),
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),

@@ -60,7 +60,11 @@ tv_people_in_names <- function(files) {
 tv_sessions_in_names <- function(files, person) {
   session <- entity_of(files, "ses")
   if (any(!is.na(session)) || !anyDuplicated(person[!is.na(person)])) return(session)
-  words <- lapply(utils::head(texts_of(files), 4), function(texts) words_of(gsub("\\b0+(?=[0-9]+\\b)", "", texts, perl = TRUE)))
+  words <- lapply(utils::head(texts_of(files), 4), function(texts) {
+    # "01pre" and "01V2" hold a visit, but "01A" is a twin.
+    apart <- gsub("(?<=[0-9])(?=\\p{L}[\\p{L}0-9])", " ", texts, perl = TRUE)
+    strsplit(gsub("\\b0+(?=[0-9]+\\b)", "", apart, perl = TRUE), " ")
+  })
   telling <- Filter(function(word) !anyNA(word) && !anyDuplicated(paste(person, word)), unlist(places_in(words), FALSE))
   if (length(telling) == 0) return(session)
   telling[[which.min(vapply(telling, function(word) length(unique(word)), 0))]]
