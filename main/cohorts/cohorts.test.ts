@@ -87,7 +87,7 @@ describe('a cohort is built', () => {
       colunas: ['idade', 'sexo', '__proto__', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: ['fala de "7"', 'repete uma pessoa', 'de fora: sexo.'].map((text) =>
+      avisos: ['fala de "7"', 'da mesma pessoa e sessão', 'de fora: sexo.'].map((text) =>
         expect.stringContaining(text),
       ),
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
@@ -238,7 +238,7 @@ describe('a cohort is built', () => {
       { idade: 42, nota: 5, peso: 1.25 },
     ])
     expect(cohort.avisos).toEqual([
-      expect.stringMatching(/de "participants.tsv".*repete uma pessoa/),
+      expect.stringMatching(/de "participants.tsv".*da mesma pessoa e sessão/),
       expect.stringMatching(/"participants.tsv".*: pseudonimo\.$/),
       expect.stringMatching(/"c.csv".*: tem_T1w\.$/),
     ])

@@ -11,6 +11,7 @@ const day = (of: number, visit: number) => `${10 + visit}/${1 + mixed(of, 9)}/20
 /** Of each person's rows, only the first holds the identifier. Cards are tried with the same kinds of tables. */
 const cases = [
   { what: 'visits', rows: 2, columns: { visita: (_, visit) => visit + 1 }, isMerged: true },
+  { what: 'two months', rows: 2, columns: { mes: (_, visit) => 3 * visit }, isMerged: true },
   { what: 'months', rows: 3, columns: { mes: (_, visit) => 6 * visit }, isMerged: true },
   {
     what: 'months with a slip',

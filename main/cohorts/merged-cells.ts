@@ -27,7 +27,7 @@ export async function withMerged(texts: (string | null)[], traits: Trait[], tabl
   })
   const { unlike, chance } = await keptWithin(traits, merged)
   const columns = table.columns.map((name, column) => ({
-    isVisit: isHeadingOf('visits', keyOf(name)),
+    isVisit: isHeadingOf('visits', keyOf(name)) || isHeadingOf('times', keyOf(name)),
     cells: table.rows.map((row) => row[column] ?? null),
   }))
   if (unlike !== null || columns.some(({ isVisit, cells }) => !isVisit && tellsGaps(cells, isGap)))

@@ -2,7 +2,7 @@ import groupColumns from '../../r-library/lib/data/group-columns.tsv?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { isMoment } from './moments'
+import { isHeadingOf, isMoment } from './moments'
 
 /** What hardly changes in a person: rows that differ in it are of different people. */
 export interface Trait {
@@ -12,15 +12,18 @@ export interface Trait {
   isGroup: boolean
 }
 
+/** What may stand around the word that tells what a column holds: "Código do centro" and "site_id". */
+const MARK = '(id|ids|cod|codigo|code|codes|n|no|num|numero|number|nr|nome|name|nombre|label|rotulo)'
+const calledBy = (words: string) =>
+  new RegExp(`^(${MARK}_)?((do|da|de|del|of)_)?(${words})(_${MARK})?(_\\d+)?$`)
 const CALLED = new Map(
   groupColumns
     .trimEnd()
     .split('\n')
     .map((line) => line.split('\t') as [kind: string, pattern: string])
-    .map(([kind, pattern]) => [kind, new RegExp(`^(${pattern})$`)]),
+    .map(([kind, pattern]) => [kind, calledBy(pattern)]),
 )
-const SEX = /(^|_)(sex[oe]?|genero)(_|$)|gender/
-const BIRTH = /nasc|nacim|naiss|birth|dob/
+type Kind = 'group' | 'condition' | 'task' | 'centre' | 'device' | 'sex' | 'birth' | 'age' | 'row'
 const NEARLY_ALL = 0.9
 const MOST = 0.8
 const HALF = 0.5
@@ -28,6 +31,9 @@ const SAMPLED_KEYS = 300
 /** At least so many people have one sex in all of their rows, as some are mistyped; fewer have to be as rare by chance. */
 const WELL_TYPED = 0.95
 const RARE = 0.05
+const BEYOND_CHANCE = 0.01
+/** The same of a normal distribution. */
+const ONE_IN_HUNDRED = -2.326
 
 /** A column's name in small letters without accents, its words parted by "_". */
 export function keyOf(name: string): string {
@@ -39,18 +45,16 @@ export function keyOf(name: string): string {
     .replace(/^_|_$/g, '')
 }
 
-/** Whether a column is called as those that tell of groups, of conditions that everybody may get in turn, or of centres. */
-export function namesAny(kinds: ('group' | 'condition' | 'centre')[], name: string): boolean {
+/** Whether a column is called as those that tell of one of these. */
+export function namesAny(kinds: readonly Kind[], name: string): boolean {
   const key = keyOf(name)
   return kinds.some((kind) => CALLED.get(kind)!.test(key))
 }
 
 /** Whether a column is called as what hardly changes in a person. */
 export function isTrait(name: string): boolean {
-  return SEX.test(keyOf(name)) || BIRTH.test(keyOf(name)) || isGroupName(name)
+  return namesAny(['sex', 'birth', 'group', 'condition'], name)
 }
-
-const isGroupName = (name: string) => namesAny(['group', 'condition'], name)
 
 /** Sex, birth and group, unless the groups are moments such as "pré" and "pós". */
 export function traitsOf({ columns, rows }: TableData): Trait[] {
@@ -58,7 +62,7 @@ export function traitsOf({ columns, rows }: TableData): Trait[] {
     if (!isTrait(name)) return []
     const values = rows.map((row) => row[column] ?? null)
     const levels = [...new Set(values)].filter((value) => value !== null)
-    const isGroup = isGroupName(name)
+    const isGroup = namesAny(['group', 'condition'], name)
     const moments = isGroup && isMoment(levels.map(String))
     return levels.length > 1 && !moments ? [{ column, values, isGroup }] : []
   })
@@ -83,6 +87,63 @@ export async function keptWithin(traits: Trait[], keys: (string | number | null)
     chance *= 1 - atMost(same - 1, several, alike)
   }
   return { unlike, chance }
+}
+
+/**
+ * Whether the rows of each key are of several people, who differ in sex or birth, or whose ages go up and down as anybody's do; or of one, in whom
+ * these stay as they hardly would by chance.
+ */
+export async function likenessOf(table: TableData, traits: Trait[], keys: (string | null)[]) {
+  const people = traits.filter(({ isGroup }) => !isGroup)
+  const { unlike, chance } = await keptWithin(people, keys)
+  const changes = changesOfAge(table, keys)
+  if (unlike !== null || (changes.some(areOfAnybody) && !comeOnce(table, keys))) return 'others'
+  return chance < BEYOND_CHANCE || changes.some(areOfOne) ? 'same' : 'unknown'
+}
+
+/** For each column of ages how far the last one of each key is from the first, in standard deviations of all. */
+function changesOfAge({ columns, rows }: TableData, keys: (string | null)[]): number[][] {
+  return columns.flatMap((name, column) => {
+    if (!namesAny(['age'], name)) return []
+    const ages = rows.map((row) => row[column]).filter((age) => typeof age === 'number')
+    const mean = ages.reduce((sum, age) => sum + age, 0) / ages.length
+    const spread = Math.sqrt(ages.reduce((sum, age) => sum + (age - mean) ** 2, 0) / (ages.length - 1))
+    const first = new Map<string, number>()
+    const changes = new Map<string, number>()
+    for (const [row, key] of keys.entries()) {
+      const age = rows[row]![column]
+      if (key === null || typeof age !== 'number') continue
+      if (first.has(key)) changes.set(key, (age - first.get(key)!) / spread)
+      else first.set(key, age)
+    }
+    return [[...changes.values()]]
+  })
+}
+
+function areOfAnybody(changes: number[]): boolean {
+  const some = changes.filter((change) => change !== 0)
+  const older = some.filter((change) => change > 0).length / some.length
+  return some.length > 7 && Math.abs(older - 0.5) < 0.3 && sumOfSquares(changes) > changes.length
+}
+
+/** Half the sum of squares is distributed as chi-squared: here by its cube root, which is nearly normal. */
+function areOfOne(changes: number[]): boolean {
+  const scale = 2 / (9 * changes.length)
+  const root = Math.cbrt(sumOfSquares(changes) / 2 / changes.length)
+  return (root - 1 + scale) / Math.sqrt(scale) < ONE_IN_HUNDRED
+}
+
+const sumOfSquares = (values: number[]) => values.reduce((sum, value) => sum + value ** 2, 0)
+
+/** Whether each key has one row at each visit. */
+export function comeOnce({ columns, rows }: TableData, keys: (string | null)[]): boolean {
+  const known = [...keys.keys()].filter((row) => keys[row] !== null)
+  return columns.some((name, column) => {
+    if (!isHeadingOf('visits', keyOf(name))) return false
+    const visits = known.map((row) => rows[row]![column] ?? null)
+    const both = new Set(known.map((row, i) => JSON.stringify([keys[row], visits[i]])))
+    return new Set(visits).size <= known.length / 2 && both.size === known.length
+  })
 }
 
 /** Of the keys that several rows have, in how many nearly all rows are the same; and how often any two rows are. */

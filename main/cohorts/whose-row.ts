@@ -1,12 +1,13 @@
 import nomes from '../../r-library/lib/data/person-columns.txt?raw'
+import withVisit from '../../r-library/lib/data/visits-in-identifiers.tsv?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
 import { withMerged } from './merged-cells'
-import { dates } from './moments'
+import { dates, isHeadingOf } from './moments'
 import { numberedAnew } from './numbered-anew'
-import { keptWithin, keyOf, type Trait, traitsOf } from './traits'
+import { keptWithin, keyOf, namesAny, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
 export interface Owners {
@@ -32,7 +33,8 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   /** 2 when it is called as people are, 1 when it also merely counts the rows. */
   called: number
   counts: boolean
-  dated: boolean
+  /** It tells when something was, or at which visit. */
+  tellsWhen: boolean
   /** A column that shows that rows of one identifier are of several people. */
   unlike: number | null
   names: (string | null)[]
@@ -56,16 +58,12 @@ const NUMBER_OF =
   /^(n|no|nr|num|numero|number|id|cod|codigo|code)_((d[aeo]|del|of)_)?|_(n|no|nr|num|numero|number|id|cod|codigo|code)$/g
 /** Longer texts are written reports, and no people's codes. */
 const LONGEST = 128
-/** As people call the numbers of rows, and as programs leave them without a name. */
-const NUMBERS_OF_ROWS = /^(coluna_\d+|unnamed.*|linha|row|index|[ií]ndice)$/i
-/** How identifiers hold a visit: "sub-01_ses-1", "P01 12/03/2024", "P01a" and "P01 visita 2", "01-2", "P017_MR_d0129". */
-const WITH_VISIT = [
-  /^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+)/i,
-  /^(.+?)[-_ ./]+((?:19|20)\d{6}|\d{4}-\d\d-\d\d|\d\d[-./]\d\d[-./]\d{4})$/,
-  /^(.*\d)[-_ ./]*(\p{L}+[-_ .]*\d*)$/u,
-  /^(.+)[-_ ./]+([^-_ ./]+)$/,
-  /^(.+)[-_ ./]+\p{L}+[-_ ./]+([^-_ ./]+)$/u,
-]
+/** How identifiers hold a visit behind the person. */
+const WITH_VISIT = withVisit
+  .trimEnd()
+  .split('\n')
+  .slice(1)
+  .map((line) => new RegExp(line.split('\t')[1]!, 'iu'))
 
 /**
  * The people are known, and the column that names them is the one whose identifiers fit most of them. Of several it is participant_id, else
@@ -82,14 +80,14 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
     const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
     // A table with participant_id is about nobody else whom mere numbers might mean.
-    if (!one || (!one.exact && (NUMBERS_OF_ROWS.test(name) || (hasSurest && !isSurest(name))))) continue
-    if (one.called || (one.exact && !one.dated) || one.named >= NEARLY_ALL * ids.length) found.push(one)
+    if (!one || (!one.exact && (namesAny(['row'], name) || (hasSurest && !isSurest(name))))) continue
+    if (one.called || (one.exact && !one.tellsWhen) || one.named >= NEARLY_ALL * ids.length) found.push(one)
   }
   const most = Math.max(...found.map(({ named }) => named))
   const fullest = Math.max(...found.map(({ filled }) => filled))
   const rankOf = (one: Candidate) =>
     [
-      one.dated,
+      one.tellsWhen,
       one.named < HALF * most,
       !isSurest(table.columns[one.column]!),
       one.named < NEARLY_ALL * most,
@@ -163,6 +161,8 @@ async function candidateIn(
   people: KnownPeople,
   allTraits: Trait[],
 ): Promise<Candidate | null> {
+  const name = table.columns[column]!
+  if (namesAny(['centre'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
   if (countOf(identifiers) < HALF * countOf(cells)) return null
@@ -172,17 +172,21 @@ async function candidateIn(
   const alone = await bestReading(texts, people)
   const peopleOf = ({ meant }: typeof alone) => new Set(meant.person.values()).size
   const fits = (read: typeof alone) => peopleOf(read) >= NEARLY_ALL * people.ids.length
-  const anew = fits(alone) ? null : await numberedAnew(texts, traits, table)
-  const together = anew && (await bestReading(anew.names, people))
-  const isTogether = together !== null && fits(together)
-  const read = isTogether ? together : alone
+  const places = fits(alone) ? [] : await numberedAnew(texts, traits, table)
+  let read = alone
+  for (const { names } of places) {
+    const together = await bestReading(names, people)
+    if (!fits(together)) continue
+    read = together
+    break
+  }
   const { names, visits, meant } = read
   const named = peopleOf(read)
-  const isCalled = isCalledAsPeople(table.columns[column]!)
-  const isShared = anew !== null && !isTogether
-  if (named === 0 && !(isCalled && (isShared || meant.alike.length > 0))) return null
+  const isCalled = isCalledAsPeople(name)
+  const shared = read === alone ? places.find(({ areAlike }) => !areAlike) : undefined
+  if (named === 0 && !(isCalled && (shared || meant.alike.length > 0))) return null
   await pause.ifDue()
-  const unlike = isShared ? anew.column : (await keptWithin(traits, names)).unlike
+  const unlike = shared?.column ?? (await keptWithin(traits, names)).unlike
   // Scores, cages and sites are nobody.
   if (unlike !== null && !isCalled) return null
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
@@ -205,7 +209,7 @@ async function candidateIn(
     ...found,
     exact,
     called: isCalled ? (counts ? 1 : 2) : 0,
-    dated: !isCalled && areDates(identifiers),
+    tellsWhen: !isCalled && (isHeadingOf('visits', keyOf(name)) || areDates(identifiers)),
   }
 }
 

@@ -127,13 +127,11 @@ tell_deciding_pair <- function(data, variable, group, groups) {
 }
 
 # The rows of both groups in one order of the people, NA where somebody lacks one, or NULL where no column tells them: it has
-# nobody twice in a group, and most people in both. Where ids begin anew at each site, these tell the people together.
+# nobody twice in a group, and most people in both.
 pairs_by_person <- function(data, rows) {
   person <- tv_person_column(data)
-  site <- setdiff(tv_site_column(data), person)
   whole <- vapply(data, function(values) !is.numeric(values) || all(values == trunc(values), na.rm = TRUE), NA)
   keys <- lapply(c(person, setdiff(names(data)[whole], person)), function(name) tv_people(data, name))
-  if (length(person) && length(site)) keys <- append(keys, list(paste(keys[[1]], tv_labels(data[[site]]))), 1)
   for (key in keys) {
     first <- key[rows[[1]]]
     second <- key[rows[[2]]]

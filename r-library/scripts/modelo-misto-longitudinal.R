@@ -102,6 +102,8 @@ read_visits <- function(data) {
   }
   data <- tv_with_people(tv_without_codes(data, c(outcome, time, group), time), subject)
   names <- tv_people_names(data, subject)
+  named <- tv_named_rows(data, subject)
+  places <- if (is.null(named$place)) named$doubt
   if (!is.numeric(data[[time]])) data[[time]] <- tv_one_moment(data[[time]])
   complete <- stats::complete.cases(data[chosen])
   if (!all(complete)) {
@@ -120,7 +122,7 @@ read_visits <- function(data) {
     numeric = is.numeric(found$time)
   )
   check_visits(visits)
-  warn_of_moments(data, found)
+  warn_of_moments(found, places)
   visits
 }
 
@@ -137,22 +139,14 @@ refuse_one_moment <- function(data, complete, time) {
   )
 }
 
-# A person is measured once at a moment; of ids that begin anew at each site, one names several people.
-warn_of_moments <- function(data, found) {
-  moment <- data.frame(found$subject, found$time)
-  again <- which(duplicated(moment))
+# A person is measured once at a moment. "places" is a column that may number its people anew, or NULL.
+warn_of_moments <- function(found, places) {
+  again <- which(duplicated(found[c("subject", "time")]))
   if (length(again) == 0) return(invisible())
-  site <- tv_site_column(data)
-  places <- if (!is.null(site)) unique(cbind(moment, data[[site]]))
   tv_warn_first(
     "Há mais de uma medida da mesma pessoa no mesmo momento, como as de “", found$subject[again[1]], "” em “",
     tv_as_text(found$time)[again[1]], "” (linhas a mais: ", length(again), "). Deixe uma linha por participante e momento.",
-    if (!is.null(site) && anyDuplicated(places[1:2])) {
-      paste0(
-        " Elas vêm de lugares diferentes (coluna “", site, "”): se cada lugar numera as suas pessoas, cada uma precisa de um ",
-        "identificador próprio."
-      )
-    }
+    if (!is.null(places)) paste0(" Se cada “", places, "” numera as suas pessoas, dê a cada uma um código que seja só dela.")
   )
 }
 

@@ -9,7 +9,7 @@ of <- function(rows, values) rep(sample(values, 20, TRUE), each = rows)
 days <- format(as.Date("2021-01-01") + rep(sample(300, 20), each = 3) + c(0, 30, 90), "%d/%m/%Y")
 sex <- function(rows) sample(c("F", "M"), rows, TRUE)
 merged <- list(
-  list(first(2), visita = 1:2), list(first(2), grupo = c("pré", "pós")), list(first(3), mes = c(0, 6, 12)), list(first(3), consulta = days),
+  list(first(2), visita = 1:2), list(first(2), grupo = c("pré", "pós")), list(first(3), mes = c(0, 6, 12)), list(first(2), mes = c(0, 3)), list(first(3), consulta = days),
   list(first(3), sexo = of(3, c("F", "M")), peso = rnorm(60)), list(first(3), exame = c("hb", "creatinina", "sodio"), valor = rnorm(60)),
   # A slip of the typist.
   list(first(3), mes = replace(rep(c(0, 6, 12), 20), 30, 2)),

@@ -25,6 +25,7 @@ cases <- list(
   list(id("P_01", "P_1b", "01"), c("con-p01/a.nii", "P-01_T1.nii", "x_01.nii"), expected = "con-p01|a\\.nii"),
   list(id("P_01", "01", "HC7"), c("T1 hc7.nii", "P-01_T1.nii", "x_01.nii"), expected = c(3, 1, 2)),
   list(id(2, 3), c("rest_2_3.nii"), expected = "um só identificador"),
+  list(id("P02", "P10", "P11"), c("P02_P10_hyperscan.nii", "P11_P02_hyperscan.nii"), expected = "um só identificador"),
   # The number of a contrast is nobody's.
   list(id("sub-01", "sub-02"), paste0("sub-0", 2:1, "/ses-1/func/con_0001.nii"), expected = 2:1),
   list(id(1, 2), c("2/con_0001.nii", "1/con_0001.nii"), expected = 2:1),
@@ -45,6 +46,8 @@ cases <- list(
     c("caso\tmomento\tn", "2\tdepois\t1", "2\tantes\t2", "1\tdepois\t3", "1\tantes\t4", "3\tantes\t5"),
     c("P1_pre_T1.nii", "P1_pos_T1.nii", "P2_pre_T1.nii", "P2_pos_T1.nii", "P3_pre_T1.nii"), expected = c(4, 3, 2, 1, 5)
   ),
+  # A visit right behind the code, but a single letter there is a twin.
+  list(c("id\tvisita\tn", "P1\tpos\t1", "P1\tpre\t2", "P2\tpre\t3", "P2\tpos\t4"), c("P01pre.nii", "P01pos.nii", "P02pre.nii", "P02pos.nii"), expected = c(2, 1, 3, 4)),
   # Several visits of one person.
   list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
   list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),

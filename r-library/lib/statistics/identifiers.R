@@ -62,9 +62,9 @@ forms_of <- function(texts) {
 # The pairs of a text and a person of which one is a form of the other.
 merge_forms <- function(texts, people) {
   pair <- function(text, person) {
-    merge(data.frame(text = seq_along(text), key = text), data.frame(person = seq_along(person), key = person))
+    found <- split(seq_along(person), person)[text]
+    cbind(text = rep(seq_along(text), lengths(found)), person = unlist(found, use.names = FALSE))
   }
   pairs <- c(lapply(people, pair, text = texts[[1]]), lapply(texts, pair, person = people[[1]]))
-  pairs <- do.call(rbind, pairs)
-  unique(pairs[nzchar(pairs$key), c("text", "person")])
+  as.data.frame(unique(do.call(rbind, pairs)))
 }

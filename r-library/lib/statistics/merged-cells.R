@@ -11,7 +11,7 @@ tv_with_merged <- function(text, data) {
   if (sum(diff(gap) > 0) < 2 || gap[1] || anyDuplicated(tv_person_keys(text[!gap]))) return(apart)
   person <- cumsum(!gap)
   kept <- tv_kept_within(tv_traits(data), person)
-  is_visit <- tv_is_heading_of("visits", names(data))
+  is_visit <- tv_is_heading_of("visits", names(data)) | tv_is_heading_of("times", names(data))
   # Where each patient has one control, only the heading tells these from two visits.
   told <- vapply(data[!is_visit], tells_gaps, NA, gap)
   is_sure <- told & (tv_names_group(names(told)) | sum(gap) > 1.2 * sum(diff(gap) > 0))

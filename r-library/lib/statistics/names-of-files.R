@@ -34,25 +34,24 @@ tv_whose <- function(files, people) {
 #   sure  whether "sub-" names all people, so that each is one
 tv_people_in_names <- function(files) {
   own <- tv_named_people(files)
-  loose <- is.na(own)
-  people <- unique(own[!loose])
-  levels <- lapply(texts_of(files), `[`, loose)
-  # "HC 1" stands in "HC/01.nii", too.
-  whole <- whole_in(c(levels, list(trimws(gsub(" +", " ", do.call(paste, rev(levels)))))))
-  numbers <- numbers_in(levels)
+  people <- unique(own[!is.na(own)])
+  loose <- which(is.na(own))
+  names <- lapply(texts_of(files), `[`, loose)
+  codes <- codes_in(names)
+  numbers <- numbers_in(names)
   function(texts) {
     meant <- tv_meant_people(texts, people)
     file <- match(match(own, people), meant$person, incomparables = NA)
-    if (any(loose)) {
-      found <- whole(texts)
+    if (length(loose)) {
+      found <- whose_code(texts, codes, length(loose))
       # Beside codes that stand whole, "P30_1" isn't person 1.
       others <- if (all(is.na(found))) seq_along(texts) else which(grepl("^[0-9]+$", texts))
-      file[loose] <- ifelse(is.na(found), others[numbers(texts[others])], found)
+      file[loose] <- ifelse(is.na(found), others[whose_number(texts[others], numbers, length(loose))], found)
     }
-    codes <- sum(grepl("[^0-9]|^0", texts[file[loose & !is.na(file)]]))
+    written <- sum(grepl("[^0-9]|^0", texts[file[loose][!is.na(file[loose])]]))
     first <- match(tv_spelling(texts), tv_spelling(texts))
-    is_exact <- meant$exact + codes >= (length(people) + sum(loose)) / 2
-    list(text = first, file = first[file], alike = meant$alike, exact = is_exact, sure = !any(loose))
+    is_exact <- meant$exact + written >= (length(people) + length(loose)) / 2
+    list(text = first, file = first[file], alike = meant$alike, exact = is_exact, sure = length(loose) == 0)
   }
 }
 
@@ -61,7 +60,11 @@ tv_people_in_names <- function(files) {
 tv_sessions_in_names <- function(files, person) {
   session <- entity_of(files, "ses")
   if (any(!is.na(session)) || !anyDuplicated(person[!is.na(person)])) return(session)
-  words <- lapply(utils::head(texts_of(files), 4), function(texts) strsplit(gsub("\\b0+(?=[0-9]+\\b)", "", texts, perl = TRUE), " "))
+  words <- lapply(utils::head(texts_of(files), 4), function(texts) {
+    # "01pre" and "01V2" hold a visit, but "01A" is a twin.
+    apart <- gsub("(?<=[0-9])(?=\\p{L}[\\p{L}0-9])", " ", texts, perl = TRUE)
+    strsplit(gsub("\\b0+(?=[0-9]+\\b)", "", apart, perl = TRUE), " ")
+  })
   telling <- Filter(function(word) !anyNA(word) && !anyDuplicated(paste(person, word)), unlist(places_in(words), FALSE))
   if (length(telling) == 0) return(session)
   telling[[which.min(vapply(telling, function(word) length(unique(word)), 0))]]
@@ -88,51 +91,23 @@ TISSUE <- "^(s\\d*)?(m0?)?[rw]+[cp][1-6](?=\\w)"
 # Words end at marks and where letters follow a number: "P01T1" are two.
 words_of <- function(texts) strsplit(gsub("(?<=[0-9])(?=\\p{L})", " ", texts, perl = TRUE), " ")
 
-# The words at each place of the names, counted from the beginning, and then those counted from the end.
-places_in <- function(levels) {
-  at <- function(words) lapply(seq_len(min(10, max(0, lengths(words)))), function(place) vapply(words, `[`, "", place))
-  first <- unique(unlist(lapply(levels, at), recursive = FALSE))
-  list(first, setdiff(unlist(lapply(levels, function(words) at(lapply(words, rev))), recursive = FALSE), first))
-}
-
-# Finds codes of letters or several words that stand whole in the names. The function that it gives tells which of some texts is each
-# name's; NA for none. Programs may have put letters in front of all names: "wP01.nii" is P01's where nobody else tells them apart.
-whole_in <- function(levels) {
-  names <- levels[[1]]
-  in_front <- if (length(names) > 1) nchar(shared_beginning(sub(" .*", "", names))) else 0
-  runs <- list()
-  runs_without <- function(letters, count) {
-    key <- paste(letters, count)
-    if (is.null(runs[[key]])) runs[[key]] <<- runs_of(if (letters) list(substring(names, letters + 1)) else levels, count)
-    runs[[key]]
-  }
-  function(texts) {
-    keys <- keys_of(words_of(marks_as_blanks(texts)))
-    keys[!grepl("[^0-9]", keys)] <- NA
-    longest <- min(6, max(0, lengths(strsplit(keys[!is.na(keys)], "-"))))
-    hits <- NULL
-    for (letters in if (longest) 0:in_front) {
-      found <- do.call(rbind, lapply(seq_len(longest), runs_without, letters = letters))
-      found <- found[found$key %in% keys, ]
-      if (length(unique(found$key)) > length(unique(hits$key))) hits <- found
-      # The 8 of "s8wS01" is everybody's.
-      if (length(unique(hits$key)) > 1) break
-    }
-    if (is.null(hits)) return(rep(NA_integer_, length(names)))
-    # In "01-02-01" both 01-02 and 02-01 stand, but "P02_P03" is nobody's.
-    people_at <- function(...) stats::ave(match(hits$key, keys), ..., FUN = function(key) length(unique(key)))
-    telling <- people_at(hits$level, hits$place, hits$count)
-    rank <- order(hits$file, -people_at(hits$level), hits$level, -nchar(hits$key), -telling)
-    hits <- cbind(hits, telling)[rank, ]
-    first <- hits[match(hits$file, hits$file), ]
-    is_rival <- hits$level == first$level & nchar(hits$key) == nchar(first$key) & hits$telling == first$telling & hits$key != first$key
-    hits <- hits[!hits$file %in% hits$file[is_rival], ]
-    match(hits$key[match(seq_along(names), hits$file)], keys, incomparables = NA)
-  }
-}
-
-marks_as_blanks <- function(texts) {
-  trimws(gsub("[^\\p{L}\\p{N}]+", " ", sub("^\\s*sub([-_ ]|(?=[0-9]))", "", tv_without_accents(texts), perl = TRUE), perl = TRUE))
+# All that may be a code: up to six words that follow each other in a name, with the "file", the "place" of all names where they stand, and
+# the "key" by which they are compared. "HC 1" stands in "HC/01.nii", too, and P01 in "wP01.nii", as programs put letters in front of all names.
+codes_in <- function(names) {
+  in_front <- if (length(names[[1]]) > 1) nchar(shared_beginning(sub(" .*", "", names[[1]]))) else 0
+  with_folders <- trimws(gsub(" +", " ", do.call(paste, rev(names))))
+  without_letters <- lapply(seq_len(in_front), function(letters) substring(names[[1]], letters + 1))
+  found <- lapply(c(names, list(with_folders), without_letters), function(texts) {
+    words <- words_of(texts)
+    places <- expand.grid(count = 1:6, first = seq_len(max(0, lengths(words))))
+    Map(function(count, first) {
+      file <- which(lengths(words) >= first + count - 1)
+      list(file = file, key = keys_of(lapply(words[file], `[`, first + seq_len(count) - 1)))
+    }, places$count, places$first)
+  })
+  found <- unlist(found, recursive = FALSE)
+  file <- lapply(found, `[[`, "file")
+  data.frame(file = unlist(file), place = rep(seq_along(file), lengths(file)), key = as.character(unlist(lapply(found, `[[`, "key"))))
 }
 
 shared_beginning <- function(words) {
@@ -141,44 +116,66 @@ shared_beginning <- function(words) {
   substr(words[1], 1, match(FALSE, same, length(same) + 1) - 1)
 }
 
-runs_of <- function(levels, count) {
-  found <- lapply(seq_along(levels), function(level) {
-    words <- words_of(levels[[level]])
-    lapply(seq_len(max(0, lengths(words) - count + 1)), function(place) {
-      file <- which(lengths(words) >= place + count - 1)
-      data.frame(file, level, place, count, key = keys_of(lapply(words[file], `[`, place + seq_len(count) - 1)))
-    })
-  })
-  do.call(rbind, unlist(found, recursive = FALSE))
-}
-
 # "S-001" and "s1" are written alike: s-1.
 keys_of <- function(words) {
   text <- gsub("(?<=\\p{L})(?=[0-9])", "-", vapply(words, paste, "", collapse = "-"), perl = TRUE)
   gsub("(?<![0-9])0+(?=[0-9])", "", text, perl = TRUE)
 }
 
-# Finds people by their numbers, as tv_meant_people() compares them: at the one place of all names that tells most people apart. The table
-# may lack the marks between two numbers: 1001 is "01-001". Of places that tell as many, what "V2" and "visita 2" say of visits counts last,
-# and then what is counted from the end; among the others only what all of them say counts.
-numbers_in <- function(levels) {
-  words <- lapply(levels, words_of)
-  without_visits <- lapply(levels, function(texts) words_of(trimws(gsub(" +", " ", tv_without_numbered_visits(texts)))))
-  singles <- c(places_in(without_visits), places_in(words))
-  delayedAssign("pairs", places_in(lapply(words, lapply, function(own) paste(own[-length(own)], own[-1]))))
-  told_at <- function(words, texts) {
-    people <- unique(words[!is.na(words)])
-    # Everybody's "T1" is nobody.
-    if (length(people) == 1 && length(words) > 1) return(rep(NA_integer_, length(words)))
-    match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
+# Which of some texts is the code that stands in each name; NA for none. Of several it is the one at the place that tells most people apart,
+# then the one of most parts. Two people in one name are nobody, and mere numbers are no codes.
+whose_code <- function(texts, codes, count) {
+  keys <- keys_of(words_of(marks_as_blanks(texts)))
+  hits <- codes[codes$key %in% grep("[^0-9]", keys, value = TRUE), ]
+  if (nrow(hits) == 0) return(rep(NA_integer_, count))
+  people <- stats::ave(match(hits$key, keys), hits$place, FUN = function(key) length(unique(key)))
+  # No code has a hundred parts.
+  hits$rank <- 100 * people + lengths(strsplit(hits$key, "-"))
+  best <- hits[hits$rank == stats::ave(hits$rank, hits$file, FUN = max), ]
+  best <- unique(best[c("file", "key")])
+  best <- best[!best$file %in% best$file[duplicated(best$file)], ]
+  match(best$key[match(seq_len(count), best$file)], keys, incomparables = NA)
+}
+
+marks_as_blanks <- function(texts) {
+  trimws(gsub("[^\\p{L}\\p{N}]+", " ", sub("^\\s*sub([-_ ]|(?=[0-9]))", "", tv_without_accents(texts), perl = TRUE), perl = TRUE))
+}
+
+# The places of all names where a person's number may stand, each with its word of every name, in groups: of places that tell as many people,
+# those of the first group count. What "V2" and "visita 2" say of visits comes last, and then what is counted from the end.
+numbers_in <- function(names) {
+  words <- lapply(names, words_of)
+  without_visits <- lapply(names, function(texts) words_of(trimws(gsub(" +", " ", tv_without_numbered_visits(texts)))))
+  pairs <- lapply(words, lapply, function(own) paste(own[-length(own)], own[-1]))
+  list(single = c(places_in(without_visits), places_in(words)), pairs = places_in(pairs))
+}
+
+# The words at each place, counted from the beginning of each name, and then from its end.
+places_in <- function(levels) {
+  at_each <- function(words) lapply(seq_len(min(10, max(0, lengths(words)))), function(place) vapply(words, `[`, "", place))
+  first <- unique(unlist(lapply(levels, at_each), recursive = FALSE))
+  last <- unlist(lapply(levels, function(words) at_each(lapply(words, rev))), recursive = FALSE)
+  list(first, setdiff(last, first))
+}
+
+# Which of some texts is the number of each name's person; NA for none. It stands at the one place that tells most people apart; where several
+# tell as many, only what all of them say counts.
+whose_number <- function(texts, numbers, count) {
+  # The table may lack the marks between two numbers: 1001 is "01-001".
+  for (groups in numbers) {
+    found <- lapply(groups, lapply, whose_word, texts)
+    people <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])), 0)
+    most <- max(0, unlist(people))
+    if (most == 0) next
+    group <- Position(function(told) most %in% told, people)
+    return(Reduce(function(one, other) replace(one, which(one != other), NA), found[[group]][people[[group]] == most]))
   }
-  function(texts) {
-    found <- lapply(singles, lapply, told_at, texts)
-    if (all(is.na(unlist(found)))) found <- lapply(pairs, lapply, told_at, texts)
-    named <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])), 0)
-    most <- max(unlist(named), 0)
-    if (most == 0) return(rep(NA_integer_, length(levels[[1]])))
-    first <- which(vapply(named, function(people) most %in% people, NA))[1]
-    Reduce(function(one, other) replace(one, which(one != other), NA), found[[first]][named[[first]] == most])
-  }
+  rep(NA_integer_, count)
+}
+
+# Which of some texts means the person whom each of these words may name. Everybody's "T1" is nobody.
+whose_word <- function(words, texts) {
+  people <- unique(words[!is.na(words)])
+  if (length(people) == 1 && length(words) > 1) return(rep(NA_integer_, length(words)))
+  match(match(words, people), tv_meant_people(texts, people)$person, incomparables = NA)
 }

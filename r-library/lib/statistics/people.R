@@ -9,21 +9,23 @@
 #   unsure the number of those that are people of their own, but may be that person's
 #   place, doubt  the column of centres or groups that number their people anew, as tv_numbered_anew() gives it; else NULL
 tv_named_rows <- function(data, column) {
-  text <- trimws(tv_as_text(data[[column]]))
+  text <- tv_as_text(data[[column]])
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0))
   }
+  text <- trimws(text)
   text[!nzchar(text)] <- NA
   others <- data[setdiff(names(data), column)]
+  delayedAssign("facts", tv_facts(others))
   merged <- tv_with_merged(text, others)
-  parts <- parts_of(merged$text, others)
+  parts <- parts_of(merged$text, facts)
   person <- tv_person_keys(parts$name)
   named <- list(person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below, unsure = merged$unsure)
-  c(named, tv_numbered_anew(person, others))
+  c(named, tv_numbered_anew(person, others, facts))
 }
 
 # Identifiers parted into the person's name and the visit: what BIDS says, else the end without which people come back.
-parts_of <- function(text, data) {
+parts_of <- function(text, facts) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
   # "P012" has no part that may be a visit.
@@ -35,32 +37,24 @@ parts_of <- function(text, data) {
   }
   # Where visits are in the identifiers, these hardly repeat. "Maria José da Silva" holds none.
   if (length(found) < 0.9 * sum(!is.na(text)) || !any(grepl("[0-9]", found))) return(whole)
-  for (parts in tv_without_visits(text)) if (are_visits(parts, data)) return(parts)
+  for (parts in tv_without_visits(text)) if (are_visits(parts, facts)) return(parts)
   whole
 }
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
 # "visit", NA where there is none.
 tv_without_visits <- function(text) {
-  lapply(WITH_VISIT, function(form) {
+  lapply(paste0("(?i)", WITH_VISIT$pattern), function(form) {
     visit <- sub(form, "\\2", text, perl = TRUE)
     list(name = sub(form, "\\1", text, perl = TRUE), visit = replace(visit, !grepl(form, text, perl = TRUE), NA))
   })
 }
 
-# "sub-01_ses-1", a date, letters with or without a number after one, as in "P01a", "P01_T2" and "P01 visita 2", any last part, and one
-# with a word in front that is no part of the name, as in "P017_MR_d0129".
-WITH_VISIT <- c(
-  "(?i)^(.*?sub-[a-z0-9]+)_ses-([a-z0-9]+).*$",
-  "^(.+?)[-_ ./]+((?:19|20)\\d{6}|\\d{4}-\\d\\d-\\d\\d|\\d\\d[-./]\\d\\d[-./]\\d{4})$",
-  "^(.*\\d)[-_ ./]*(\\p{L}+[-_ .]*\\d*)$",
-  "^(.+)[-_ ./]+([^-_ ./]+)$",
-  "^(.+)[-_ ./]+\\p{L}+[-_ ./]+([^-_ ./]+)$"
-)
+WITH_VISIT <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "visits-in-identifiers.tsv"), quote = "", encoding = "UTF-8")
 
 # Several people have the same few visits, or dates. Mere numbers from 2 on, as in "14/21", are rather years in which people were numbered
 # anew, and in "site-number" hardly anybody comes back.
-are_visits <- function(parts, data) {
+are_visits <- function(parts, facts) {
   person <- tv_person_keys(parts$name)
   people <- length(unique(person))
   visits <- unique(tolower(parts$visit))
@@ -68,7 +62,7 @@ are_visits <- function(parts, data) {
   dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", visits))
   if (length(visits) < 2 || again < max(3, people / 10) || !dated && length(visits) > people / 2) return(FALSE)
   if (!anyNA(visits) && all(grepl("^[0-9]{1,4}$", visits)) && min(as.numeric(visits)) > 1) return(FALSE)
-  !tv_are_others(data, person, by_group = TRUE)
+  !tv_are_others(facts, person, by_group = TRUE)
 }
 
 # A key for the person of each row, NA where nobody is named: "sub-001", "SUB_1" and "1" have the same one, "1-12" and "11-2" don't.
@@ -131,7 +125,7 @@ tv_people_names <- function(data, column) {
 tv_measures <- function(data, besides = NULL) {
   names <- setdiff(tv_numeric_cols(data), besides)
   codes <- vapply(data[names], tv_counts_rows, NA) | tv_names_site(names) | names %in% tv_person_column(data) |
-    tv_called_as_people(data[names]) > 0 | tv_called(names, c("linha", "row", "index", "indice"))
+    tv_called_as_people(data[names]) > 0 | tv_names_any(names, "row")
   if (any(codes)) tv_log("Não entraram por parecerem códigos: ", tv_listed(paste0("“", names[codes], "”")), ".")
   names[!codes]
 }

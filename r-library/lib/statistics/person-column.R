@@ -7,11 +7,12 @@ tv_person_column <- function(data) {
   known <- attr(data, "person")
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
+  delayedAssign("facts", tv_facts(data))
   own <- NULL
   for (i in order(-called)[seq_len(sum(called > 1))]) {
     person <- tv_people(data, names(data)[i])
     if (anyDuplicated(person)) {
-      if (!tv_are_others(data[-i], person)) return(names(data)[i])
+      if (!tv_are_others(tv_facts_beside(facts, names(data)[i]), person)) return(names(data)[i])
     } else {
       # Where rows are merely numbered, another column may still tell that they are of few people.
       if (called[i] == 3 && !tv_counts_rows(data[[i]])) return(names(data)[i])
@@ -21,59 +22,42 @@ tv_person_column <- function(data) {
   may_return <- tv_called(words_in(names(data)), MAY_RETURN)
   for (i in which(called == 1 | may_return)) {
     person <- tv_people(data, names(data)[i])
+    others <- tv_facts_beside(facts, names(data)[i])
     # Codes that stand once may be of several rows: in merged cells, or with the visit in them, as in "scan_id".
     several <- !anyDuplicated(data[[i]], incomparables = NA) && anyDuplicated(person)
     # People who are numbered anew in each group come back only as numbers.
-    back <- several || come_back(data[[i]], data[-i], may_return[i]) || come_back(data[[i]], data[-i], may_return[i], person)
-    if (back && !tv_are_others(data[-i], person, by_group = TRUE)) return(names(data)[i])
+    back <- several || come_back(data[[i]], others, may_return[i]) || come_back(data[[i]], others, may_return[i], person)
+    if (back && !tv_are_others(others, person, by_group = TRUE)) return(names(data)[i])
   }
   own[1]
 }
 
 # The column of any other name whose codes may be people's; NULL for none.
 tv_perhaps_people <- function(data) {
-  about <- data[tv_about_people(data) | names(data) %in% moments_in(data)]
-  of_several <- grepl(OF_SEVERAL, tv_column_key(names(data)))
+  names <- names(data)
+  facts <- tv_facts(data)
+  tell_of_people <- tv_names_site(names) | tv_names_group(names) | !is.na(tv_demographic(names)) | names %in% unlist(lapply(facts, names))
+  may_name <- names[!tell_of_people & !grepl(OF_SEVERAL, tv_column_key(names))]
   # People's codes stand in front of hundreds of measures.
-  for (name in utils::head(setdiff(names(data)[!of_several], names(about)), 100)) {
-    if (come_back(data[[name]], about) && !tv_are_others(about, data[[name]])) return(name)
+  for (name in utils::head(may_name, 100)) {
+    if (come_back(data[[name]], facts) && !tv_are_others(facts, data[[name]])) return(name)
   }
 }
 
 # Whether codes come back as people do: most have several rows, which have one sex, birth and age, or stand once at each visit or condition.
 # Where the column "is_called" so they may also have as many rows each, as in experiments. "person" tells whose the codes are.
-come_back <- function(codes, data, is_called = FALSE, person = codes) {
+come_back <- function(codes, facts, is_called = FALSE, person = codes) {
   known <- !is.na(codes)
   found <- unique(codes[known])
   if (length(found) < 5 || is.numeric(found) && any(found != trunc(found))) return(FALSE)
   # Nobody has the number 0, as doses do.
   are_numbered <- if (is.numeric(found)) all(found > 0) else all(grepl("[0-9]", found))
-  person <- person[known]
-  rows <- tabulate(match(person, unique(person)))
+  person[!known] <- NA
+  rows <- tabulate(match(person, unique(person[known])))
   if (!is_called && !are_numbered || mean(rows > 1) <= 0.5) return(FALSE)
   # By chance far more differ in how many rows they have.
   are_even <- is_called && are_numbered && stats::pchisq(sum((rows - mean(rows))^2) / mean(rows), length(rows) - 1) < 0.001
-  data <- data[known, , drop = FALSE]
-  are_even || tv_stand_once(person, data[moments_in(data)]) || tv_are_same(data, person)
-}
-
-# Whether codes stand once at each of some moments, or in each condition.
-tv_stand_once <- function(codes, moments) {
-  for (moment in moments) {
-    days <- tv_dates(moment)
-    if (!anyNA(days)) moment <- days
-    # At days and ages of which each row has its own, the rows of each code stand in their order.
-    tells <- length(unique(moment)) <= length(moment) / 2 || !is.unsorted(order(match(codes, codes), moment))
-    if (tells && !anyDuplicated(data.frame(codes, moment))) return(TRUE)
-  }
-  FALSE
-}
-
-# The columns that tell when rows were measured, but for ages, or in which condition.
-moments_in <- function(data) {
-  times <- tv_is_heading_of("visits", names(data)) | tv_is_heading_of("times", names(data))
-  are_days <- vapply(data, function(values) is.character(values) && !anyNA(tv_dates(values)), NA)
-  names(data)[(times | are_days) & !tv_demographic(names(data)) %in% c("idade", "nascimento") | tv_names_condition(names(data))]
+  are_even || tv_stand_once(person, facts$moments) || tv_are_same(facts, person)
 }
 
 # How surely each column speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of many registers

@@ -12,7 +12,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
   codes <- data[[column]]
   data <- data[used, , drop = FALSE]
   # Each group may number its own people.
-  group <- if (is.null(named$place)) named$doubt
+  group <- if (is.null(named$place)) c(named$doubt, named$alike)[1]
   most <- if (!is.null(group)) length(unique(paste(person, tv_labels(data[[group]]))))
   again <- !is.null(group) && most > people
   repeated$told <- paste0("linhas, de ", if (again) paste(people, "a "), tv_counted(max(people, most), "pessoa", "pessoas"))
@@ -26,7 +26,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
 
 # How a column of these codes tells whose the rows are.
 told_column <- function(named, column, codes) {
-  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada lugar numera as suas"))
+  if (!is.null(named$place)) return(paste0("colunas “", named$place, "” e “", column, "” juntas, porque cada “", named$place, "” numera as suas"))
   if (all(is.na(named$visit))) return(paste0("coluna “", column, "”"))
   # Twins are written like visits.
   again <- named$person[anyDuplicated(named$person, incomparables = NA)]

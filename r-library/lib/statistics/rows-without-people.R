@@ -38,8 +38,13 @@ shape <- function(text) gsub("\\p{L}+([ '.-]+\\p{L}+)*", "a", gsub("[\\p{L}0-9]*
 
 # Marks rows that begin with a word for totals or means, and deviations below these, and says so first.
 tv_total_rows <- function(data) {
+  # Most tables begin with the people's numbers, which are no such word.
+  if (is.numeric(data[[1]]) && !anyNA(data[[1]])) return(logical(nrow(data)))
   begins <- rep(NA_character_, nrow(data))
-  for (values in data) begins <- ifelse(is.na(begins), as.character(values), begins)
+  for (values in data) {
+    empty <- is.na(begins)
+    if (any(empty)) begins[empty] <- as.character(values[empty])
+  }
   text <- tv_without_accents(begins)
   total <- grepl(TOTAL, text, perl = TRUE)
   # What follows may be a group, as in "Total controle" and "Média dos casos". Surgeons write "Total hip replacement".

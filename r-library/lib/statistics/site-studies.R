@@ -1,10 +1,5 @@
 # Tables of several sites: the columns that the cards on site effects ask for, and how they show sites.
 
-SITE_NAMES <- c(
-  "site", "sitio", "centro", "center", "centre", "scanner", "tomografo", "manufacturer", "fabricante", "equipamento", "aparelho",
-  "device", "hospital", "lote", "batch"
-)
-
 # What the parameters col_sitio, col_efeito, col_participante, covariaveis and medidas choose in a table. "also" names
 # further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
 # (columns), the rows that miss none of them (rows) of all (total), and for those: site (a factor), effect, person,
@@ -190,13 +185,12 @@ INK <- "#16202e"
 
 # The column that tells where or with which device each row was measured, by its name; NULL when none does.
 tv_site_column <- function(data) {
-  found <- c(tv_known_column(names(data), SITE_NAMES), which(tv_names_site(names(data))))
-  found <- found[!is.na(found)]
+  found <- c(which(tv_names_any(names(data), "centre")), which(tv_names_site(names(data))))
   if (length(found)) names(data)[found[1]]
 }
 
 # Whether each column is called like one that tells a site or a device: "Centro", "site_id" or "Código do scanner".
-tv_names_site <- function(names) tv_called(names, SITE_NAMES)
+tv_names_site <- function(names) tv_names_any(names, c("centre", "device"))
 
 recognised_site <- function(data) {
   found <- tv_site_column(data)

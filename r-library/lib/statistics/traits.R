@@ -3,10 +3,9 @@
 # The columns of what hardly changes, known by their names, each as numbers from 1 on: sex, birth, and a group other than "pré" and
 # "pós".
 tv_traits <- function(data) {
-  keys <- tv_column_key(names(data))
   group <- tv_names_group(names(data))
   group[group] <- !vapply(data[group], function(values) tv_names_moments(unique(values[!is.na(values)])), NA)
-  traits <- lapply(data[grepl("(^|_)(sex[oe]?|genero)(_|$)|gender|nasc|nacim|naiss|birth|dob", keys) | group], function(values) {
+  traits <- lapply(data[tv_names_any(names(data), c("sex", "birth")) | group], function(values) {
     found <- unique(values[!is.na(values)])
     text <- tolower(found)
     match(text, unique(text))[match(values, found)]
@@ -14,11 +13,23 @@ tv_traits <- function(data) {
   Filter(function(trait) max(trait, 0, na.rm = TRUE) > 1, traits)
 }
 
-# Marks the columns that tell of people and their visits, so that each other one needn't be held against a thousand.
-tv_about_people <- function(data) {
+# What a table tells of its people, found once for all questions about them: their "traits"; the columns of their "ages" and of "visits"; and
+# "moments", all that tell when rows were measured, but for ages, or in which condition. Dates are numbers that grow with them.
+tv_facts <- function(data) {
   names <- names(data)
-  tv_names_site(names) | tv_names_group(names) | tv_is_heading_of("visits", names) | !is.na(tv_demographic(names)) | names %in% names(tv_traits(data))
+  days <- lapply(data, function(values) if (is.character(values) && !anyNA(days <- tv_dates(values))) days)
+  is_day <- lengths(days) > 0
+  data[is_day] <- days[is_day]
+  is_visit <- tv_is_heading_of("visits", names)
+  is_time <- (is_visit | is_day | tv_is_heading_of("times", names)) & !tv_demographic(names) %in% c("idade", "nascimento")
+  list(
+    traits = tv_traits(data), ages = Filter(is.numeric, data[tv_names_any(names, "age")]), visits = data[is_visit],
+    moments = data[is_time | tv_names_condition(names)]
+  )
 }
+
+# The same but for what one column tells.
+tv_facts_beside <- function(facts, column) lapply(facts, function(columns) columns[names(columns) != column])
 
 # How well the rows of one key agree in each trait, a row for each that several rows of a key have. "kept" is 0 where they agree as by
 # chance and 1 where (nearly) all rows of each key are the same, and "chance" how probable so much agreement were among rows that fall
@@ -70,30 +81,40 @@ tv_proven <- function(chances) prod(chances) < 0.01
 
 # Whether the rows of one key are of several people: they differ in sex or birth, or their ages go up and down as anybody's do, unless each
 # stands once at each visit. With "by_group" people don't change their group or diagnosis either, though they may get each treatment.
-tv_are_others <- function(data, key, by_group = FALSE) {
-  traits <- tv_traits(data)
-  is_group <- tv_names_group(names(traits))
-  stays <- !is_group | by_group & !tv_names_condition(names(traits))
-  if (any(tv_kept_within(traits[stays], key)$differs)) return(TRUE)
-  differ <- vapply(changes_of_age(data, key), function(change) {
+tv_are_others <- function(facts, key, by_group = FALSE) {
+  is_group <- tv_names_group(names(facts$traits))
+  stays <- !is_group | by_group & !tv_names_condition(names(facts$traits))
+  if (any(tv_kept_within(facts$traits[stays], key)$differs)) return(TRUE)
+  differ <- vapply(changes_of_age(facts$ages, key), function(change) {
     sum(change != 0) > 7 && abs(mean(change[change != 0] > 0) - 0.5) < 0.3 && mean(change^2) > 1
   }, NA)
-  any(differ) && !tv_stand_once(key, data[tv_is_heading_of("visits", names(data))])
+  any(differ) && !tv_stand_once(key, facts$visits)
 }
 
 # Whether they are surely one person's: sex, birth or age stays as it hardly would by chance.
-tv_are_same <- function(data, key) {
-  traits <- tv_traits(data)
-  near <- vapply(changes_of_age(data, key), function(change) stats::pchisq(sum(change^2) / 2, length(change)), 0)
-  any(c(tv_kept_within(traits[!tv_names_group(names(traits))], key)$chance, near) < 0.01)
+tv_are_same <- function(facts, key) {
+  near <- vapply(changes_of_age(facts$ages, key), function(change) stats::pchisq(sum(change^2) / 2, length(change)), 0)
+  any(c(tv_kept_within(facts$traits[!tv_names_group(names(facts$traits))], key)$chance, near) < 0.01)
 }
 
 # For each column of ages how far the last one of each key is from the first, in standard deviations of all.
-changes_of_age <- function(data, key) {
+changes_of_age <- function(ages, key) {
   first <- match(key, key, incomparables = NA)
   last <- which(duplicated(key) & !duplicated(key, fromLast = TRUE) & !is.na(key))
-  ages <- Filter(is.numeric, data[tv_demographic(names(data)) %in% "idade"])
   lapply(ages, function(age) stats::na.omit(age[last] - age[first[last]]) / stats::sd(age, na.rm = TRUE))
+}
+
+# Whether each key stands once at each of some moments, or in each condition.
+tv_stand_once <- function(key, moments) {
+  known <- !is.na(key)
+  key <- key[known]
+  for (moment in moments) {
+    moment <- moment[known]
+    # At days and ages of which each row has its own, the rows of each key stand in their order.
+    tells <- length(unique(moment)) <= length(moment) / 2 || !is.unsorted(order(match(key, key), moment))
+    if (tells && !anyDuplicated(data.frame(key, moment))) return(TRUE)
+  }
+  FALSE
 }
 
 # Whether columns are called as what each person may get in turn.

@@ -19,8 +19,9 @@
 #   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
 tv_row_owners <- function(data, find, column = NULL) {
   names <- names(data)
-  about <- data[tv_about_people(data)]
-  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, about, find, !is.null(column)))
+  places <- data[tv_names_site(names) | tv_names_group(names)]
+  facts <- tv_facts(data)
+  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, !is.null(column)))
   if (is.null(column)) found <- those_of_people(found, data)
   if (length(found) == 0) return(NULL)
   first <- surest_of(found)
@@ -38,18 +39,19 @@ those_of_people <- function(found, data) {
   is <- function(what) vapply(found, function(one) isTRUE(one[[what]] > 0), NA)
   is_unlike <- is("called") & !vapply(found, function(one) is.null(one$unlike), NA)
   fits <- vapply(found, function(one) one$fits >= 0.9, NA) & !any(is_unlike)
-  of_rows <- grepl(NUMBERS_OF_ROWS, columns_of(found), ignore.case = TRUE)
+  of_rows <- tv_names_any(columns_of(found), "row")
   mere <- if (SUREST %in% tv_column_key(names(data))) is("surest") else !of_rows & (is("called") | fits)
-  found[is("exact") & (!is("dated") | fits) | mere]
+  found[is("exact") & (!is("tells_when") | fits) | mere]
 }
 
 columns_of <- function(found) vapply(found, `[[`, "", "column")
 
-# The best of several columns. Others that are as good have to agree.
+# The best of several columns: none that tells moments or names less than half as many people; participant_id; then what fits more files, is
+# written as they are, is called as people are, and names more people and rows. Others that are as good have to agree.
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
-  rank <- data.frame(of("dated"), fewer("people", 0.5), -of("surest"), fewer("people"), -of("exact"), -of("called"), fewer("rows"))
+  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), fewer("fits"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
   key <- do.call(paste, rank)
   best <- found[key == key[do.call(order, rank)[1]]]
   first <- best[[1]]
@@ -65,7 +67,6 @@ surest_of <- function(found) {
 }
 
 SUREST <- "participant_id"
-NUMBERS_OF_ROWS <- "^(coluna_\\d+|unnamed.*|linha|row|index|[ií]ndice)$"
 
 # Where the number of an exam or image finds the rows, another column may say whose they are.
 with_people <- function(first, found) {
@@ -77,48 +78,78 @@ with_people <- function(first, found) {
 }
 
 # Whom the identifiers of one column name, and how well. NULL for nobody.
-named_by <- function(column, data, about, find, is_chosen) {
+named_by <- function(column, data, places, facts, find, is_chosen) {
+  if (!is_chosen && tv_names_site(column)) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
   merged <- tv_with_merged(identifiers, data[names(data) != column])
   called <- tv_names_people(column)
   read <- best_reading(merged$text, find)
-  fits <- function(read) mean(!is.na(read$file)) >= 0.9
-  others <- about[names(about) != column]
+  facts <- tv_facts_beside(facts, column)
   # "sub-01" is one person.
-  anew <- if (!(read$sure && fits(read))) unlist(tv_numbered_anew(tv_person_keys(merged$text), others))[1]
-  for (way in if (!is.null(anew)) with_groups(merged$text, data[[anew]], tv_names_site(anew))) {
-    both <- best_reading(way, find, may_hold_visits = FALSE)
-    if (!fits(both)) next
-    read <- both
-    read$name <- ifelse(is.na(read$name), NA, paste0(merged$text, " (", tv_labels(data[[anew]]), ")"))
-    anew <- NULL
-    break
-  }
-  if (read$people == 0 && !(called && (length(read$alike) || !is.null(anew)))) return(NULL)
+  anew <- if (!(read$sure && fits(read))) read_with_places(merged$text, places[names(places) != column], facts, find)
+  shared <- anew$shared
+  if (!is.null(anew$read)) read <- anew$read
+  if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
   if (!is_chosen && !called && !read$exact && !fits(read)) return(NULL)
-  kept <- tv_kept_within(tv_traits(others), read$name)
-  unlike <- c(anew, rownames(kept)[kept$differs & !kept$in_turn])
+  kept <- tv_kept_within(facts$traits, read$name)
+  unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
-  if (!called && length(unlike) && is.null(anew)) return(NULL)
+  if (!called && length(unlike) && is.null(shared)) return(NULL)
   c(read, list(
     column = column, below = merged$below, rows = sum(!is.na(read$row)), fits = mean(!is.na(read$file)),
     # A mere count of the rows gives way to what else is called so.
     called = called * (2 - counts_rows(cells)), surest = tv_column_key(column) == SUREST,
-    dated = !called && !anyNA(tv_read_moments(unique(identifiers[!is.na(identifiers)]))$date),
+    tells_when = !called && (tv_is_heading_of("visits", column) || !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))),
     unlike = if (length(unlike)) unlike[1]
   ))
 }
 
-# Identifiers together with groups or sites, in each way in which names may have both.
-with_groups <- function(identifiers, groups, are_sites) {
-  groups <- tv_as_text(groups)
-  # "Controle" is in "controles/01.nii". In "HC_01_1" the 1 is no diagnosis, but in "01-001" the first 01 is the centre.
-  in_front <- lapply(list(groups, paste0(groups, "s"), sub("s$", "", groups)), paste, identifiers)
-  are_words <- all(grepl("\\D", groups[!is.na(groups)]))
-  ways <- if (are_words) c(in_front, list(paste(identifiers, groups))) else if (are_sites) in_front[1]
-  lapply(ways, replace, is.na(identifiers) | is.na(groups), NA)
+fits <- function(read) mean(!is.na(read$file)) >= 0.9
+
+# Where groups or sites number their people anew: how the identifiers "read" together with the first of these that the files' names have; else
+# the column by which one number is "shared" by several people.
+read_with_places <- function(identifiers, places, facts, find) {
+  shared <- NULL
+  while (!is.null(anew <- tv_numbered_anew(tv_person_keys(identifiers), places, facts))) {
+    place <- unlist(anew)[1]
+    read <- read_together(identifiers, places[place], find)
+    if (!is.null(read)) return(list(read = read))
+    shared <- c(shared, anew$place, anew$doubt)[1]
+    places <- places[names(places) != place]
+  }
+  list(shared = shared)
+}
+
+# The identifiers together with the group or site that numbers them anew, where the files' names have both: side by side, as in "HC01", or
+# apart, as in "HC/T1_01". Else NULL.
+read_together <- function(identifiers, place, find) {
+  group <- tv_as_text(place[[1]])
+  known <- !is.na(identifiers) & !is.na(group)
+  are_words <- all(grepl("\\D", group[known]))
+  # In "HC_01_1" the 1 is no diagnosis, but in "01-001" the first 01 is the centre.
+  if (!are_words && !tv_names_site(names(place))) return(NULL)
+  # "Controle" is in "controles/01.nii".
+  for (written in if (are_words) list(group, paste0(group, "s"), sub("s$", "", group)) else list(group)) {
+    read <- best_reading(ifelse(known, paste(written, identifiers), NA), find, may_hold_visits = FALSE)
+    if (!fits(read) && are_words) read <- read_apart(identifiers, written, find)
+    if (!fits(read)) next
+    read$name <- ifelse(known, paste0(identifiers, " (", tv_labels(place[[1]]), ")"), NA)
+    return(read)
+  }
+}
+
+read_apart <- function(identifiers, groups, find) {
+  numbers <- unique(identifiers)
+  kinds <- unique(groups)
+  own <- paste(match(identifiers, numbers), match(groups, kinds))
+  file <- paste(find(numbers)$file, find(kinds)$file)
+  file[!file %in% own] <- NA
+  list(
+    visit = rep(NA_character_, length(own)), row = match(own, file), file = match(file, file, incomparables = NA),
+    people = length(unique(file[!is.na(file)])), exact = FALSE, alike = list(), sure = FALSE
+  )
 }
 
 stop_at_numbers <- function(found, data) {
@@ -126,8 +157,8 @@ stop_at_numbers <- function(found, data) {
   again <- Filter(function(own) length(unique(own[!is.na(own)])) > 1, kinds)[1]
   tv_fail(
     "Na tabela, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
-    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Dê a cada pessoa um código que ",
-    "seja só dela, na tabela e nos nomes dos arquivos."
+    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Inclua na ",
+    "tabela uma coluna participant_id com um código que seja só de cada pessoa, como está no nome dos arquivos ou da pasta dela."
   )
 }
 

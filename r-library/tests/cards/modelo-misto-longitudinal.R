@@ -65,14 +65,16 @@ judge <- function(fixed) {
 }
 expect_near(table_named(model(as_csv(chicks)), "Testes")$`Qui-quadrado`, 2 * (judge(y ~ t) - judge(y ~ 1)), 1e-3)
 
-# Only those seen again tell of change; "1" and "001" are one person, and at two places at one moment perhaps two.
+# Only those seen again tell of change; "1" and "001" are one person, and in two groups at one moment perhaps two.
 again <- visits[visits$t == 0 | (visits$t == 12 & visits$id %% 2), ]
 again$id <- ifelse(again$t == 0, again$id, sprintf("%03d", again$id))
-again$centro <- c("x", "y")[as.numeric(again$id) %% 2 + 1]
-missed <- model(as_csv(rbind(again, transform(again[1, ], centro = "z"))))
+missed <- model(as_csv(again))
 stopifnot(
   missed$metrics$Participantes == people, any(grepl("Com 20 participantes vistos em mais de um momento", tv_warnings())),
-  grepl("mais de uma medida da mesma pessoa no mesmo momento, como as de “1” em “0”.*lugares diferentes", text_named(missed))
+  grepl(
+    "mais de uma medida da mesma pessoa no mesmo momento, como as de “1” em “0”.*Se cada “grupo” numera",
+    text_named(model(as_csv(rbind(transform(again, grupo = "a"), transform(again, grupo = "b")))))
+  )
 )
 
 # Merged cells and visits in several spellings change nothing; a group that was merged, too, is asked for.

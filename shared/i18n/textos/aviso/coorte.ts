@@ -62,15 +62,16 @@ export default textos({
     '{n} rows of the clinical table were left out: they are about people who are not in the project, such as "{exemplo}".',
     '{n} filas de la tabla clínica quedaron fuera: hablan de personas que no están en el proyecto, como "{exemplo}".',
   ],
+  /** {colunas} is empty, or names some in brackets. */
   'aviso.coorte.linhas_repetidas.um': [
-    'Uma linha de "{arquivo}" ficou de fora: não identifica ninguém ou repete uma pessoa na mesma sessão, e vale a primeira linha.',
-    'One row of "{arquivo}" was left out: it identifies nobody, or repeats a person in one session, and the first row counts.',
-    'Una fila de "{arquivo}" quedó fuera: no identifica a nadie o repite a una persona en la misma sesión, y vale la primera fila.',
+    'Uma linha de "{arquivo}" não entrou inteira: não identifica ninguém, ou diz outra coisa que a primeira linha da mesma pessoa e sessão{colunas}, e vale a primeira.',
+    'One row of "{arquivo}" was not taken whole: it identifies nobody, or says something else than the first row of the same person and session{colunas}, and the first counts.',
+    'Una fila de "{arquivo}" no entró entera: no identifica a nadie, o dice otra cosa que la primera fila de la misma persona y sesión{colunas}, y vale la primera.',
   ],
   'aviso.coorte.linhas_repetidas.outros': [
-    '{n} linhas de "{arquivo}" ficaram de fora: não identificam ninguém ou repetem uma pessoa na mesma sessão, e vale a primeira linha.',
-    '{n} rows of "{arquivo}" were left out: they identify nobody, or repeat a person in one session, and the first row counts.',
-    '{n} filas de "{arquivo}" quedaron fuera: no identifican a nadie o repiten a una persona en la misma sesión, y vale la primera fila.',
+    '{n} linhas de "{arquivo}" não entraram inteiras: não identificam ninguém, ou dizem outra coisa que a primeira linha da mesma pessoa e sessão{colunas}, e vale a primeira.',
+    '{n} rows of "{arquivo}" were not taken whole: they identify nobody, or say something else than the first row of the same person and session{colunas}, and the first counts.',
+    '{n} filas de "{arquivo}" no entraron enteras: no identifican a nadie, o dicen otra cosa que la primera fila de la misma persona y sesión{colunas}, y vale la primera.',
   ],
   'aviso.coorte.participantes_demais': [
     'Entraram na coorte os primeiros {limite} dos {total} participantes do projeto.',
