@@ -162,7 +162,8 @@ async function candidateIn(
   allTraits: Trait[],
 ): Promise<Candidate | null> {
   const name = table.columns[column]!
-  if (namesAny(['centre'], name)) return null
+  // Files of the controls may lie in a folder of their own.
+  if (namesAny(['centre', 'group', 'condition'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
   if (countOf(identifiers) < HALF * countOf(cells)) return null

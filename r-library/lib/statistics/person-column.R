@@ -34,10 +34,10 @@ tv_person_column <- function(data) {
 
 # The column of any other name whose codes may be people's; NULL for none.
 tv_perhaps_people <- function(data) {
-  names <- names(data)
+  columns <- names(data)
   facts <- tv_facts(data)
-  tell_of_people <- tv_names_site(names) | tv_names_group(names) | !is.na(tv_demographic(names)) | names %in% unlist(lapply(facts, names))
-  may_name <- names[!tell_of_people & !grepl(OF_SEVERAL, tv_column_key(names))]
+  tell_of_people <- tv_names_site(columns) | tv_names_group(columns) | !is.na(tv_demographic(columns)) | columns %in% unlist(lapply(facts, names))
+  may_name <- columns[!tell_of_people & !grepl(OF_SEVERAL, tv_column_key(columns))]
   # People's codes stand in front of hundreds of measures.
   for (name in utils::head(may_name, 100)) {
     if (come_back(data[[name]], facts) && !tv_are_others(facts, data[[name]])) return(name)

@@ -3,7 +3,7 @@
 
 # The column that names the people is the one whose identifiers fit most of them. Of several it is participant_id, else one that is written
 # as the files are, then one that is called as people are; others that are as good have to agree. What is neither written nor called so,
-# such as an order, a score or an age, has to fit (nearly) everybody.
+# such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
 #
 # "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose. Gives
 # NULL when none fits, or
@@ -79,7 +79,8 @@ with_people <- function(first, found) {
 
 # Whom the identifiers of one column name, and how well. NULL for nobody.
 named_by <- function(column, data, places, facts, find, is_chosen) {
-  if (!is_chosen && tv_names_site(column)) return(NULL)
+  # Files of the controls may lie in a folder of their own.
+  if (!is_chosen && (tv_names_site(column) || tv_names_group(column))) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
