@@ -13,6 +13,7 @@ cases <- list(
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
   list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
   list("\u22125", -5, ""), list("\u20135", -5, ""), list("007", "007", ""), list("07 anos", 7, ""), list("2 anos e meio", NA, "“2 anos e meio”"),
+  list("25 e meio", NA, "“25 e meio”"), list("25 ou mais", NA, "“25 ou mais”"),
   list("22/jan", NA, "“22/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, ""),
   list("31\u00a0mmHg", 31, ""), list("$ 1,200.50", 1200.5, ""), list("31/60", NA, "“31/60”"), list("6 meses", NA, "“6 meses”")
 )

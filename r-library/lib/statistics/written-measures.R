@@ -58,7 +58,7 @@ is_unit <- function(text) {
   begins <- grepl("^($|/?[\\p{L}\\p{Sc}%\u00b0]|/[1-9][0-9]+$)", text, perl = TRUE)
   # Numbers of a unit's own: "kg/m2", "x 10^3/µL", "mL/min/1,73 m²".
   text <- gsub("(?<=m)[23]\\b|^x ?10[^ /]*|1[.,]73|^/[0-9]+$", "", text, perl = TRUE)
-  goes_on <- grepl("[0-9]| (e|y|and|o|ou|or) ", text)
+  goes_on <- grepl("[0-9]|(^| )(e|y|and|o|ou|or) ", text)
   begins & !goes_on & !grepl(paste0("^", tv_any_of(NO_UNITS), "$|^[\u00aa\u00ba](?!c)"), text, perl = TRUE)
 }
 
