@@ -66,7 +66,8 @@ is_unit <- function(text) {
 NO_UNITS <- "k mil o /jan /ene /fev /feb /mar /abr /apr /mai /may /jun /jul /ago /aug /set /sep /out /oct /nov /dez /dec /dic"
 
 # Whether numbers have the unit that most have, or none. Another one counts if it begins alike, as "a" for "anos", and the number lies near the
-# others. Where most have none any does, but beside 24 neither "6 meses", unless the heading says months, nor "1/2".
+# others. Where most have none it is the one that the heading has in brackets; without that any does, but beside 24 neither "6 meses", unless the
+# heading says months, nor "1/2".
 has_usual_unit <- function(measure, count, heading) {
   unit <- measure$unit
   is <- !is.na(unit)
@@ -78,6 +79,9 @@ has_usual_unit <- function(measure, count, heading) {
     key <- tv_column_key(heading)
     months <- grepl(MONTHS, unit) & !grepl(MONTHS, key) | unit == "m" & grepl("idade|edad|age", key)
     alike <- !months & !grepl("^/[0-9]", unit)
+    # "150 lb" are no 150 below "Peso (kg)".
+    asked <- gsub(" ", "", sub("^.*[(\\[](\\D+)[])].*$|.*", "\\1", tv_without_accents(heading)), fixed = TRUE)
+    if (nzchar(asked)) alike <- alike & (startsWith(asked, unit) | startsWith(unit, asked))
   }
   is & (unit %in% c("", usual) | alike & are_near(measure$number, measure$number[unit %in% usual]))
 }
