@@ -1,5 +1,14 @@
 import { isMissing } from '../../shared/missing'
-import { asksWho, hasUsualName, holdsDay, isOurs, mayNamePeople, saysWhose, shareOfNames } from '../privacy'
+import {
+  asksWho,
+  hasUsualName,
+  holdsDay,
+  isDay,
+  isOurs,
+  mayNamePeople,
+  saysWhose,
+  shareOfNames,
+} from '../privacy'
 import { areDaily, type Column, isAboveNumbers, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
@@ -25,20 +34,19 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     return repeated < (n === 0 ? 2 : headings.length)
   })
   const columns: Column[] = []
-  let before = ''
+  let before: Column | undefined
   for (const [i, heading] of headings.entries()) {
     const below = rows.map((row) => row[i]?.trim() ?? '').filter((cell) => !isMissing(cell))
-    columns.push({ heading, before, below })
-    before = heading || before
+    const column = { heading, before, below }
+    columns.push(column)
+    if (heading) before = column
   }
   if (rows.length === 0 || isRow(columns)) return null
   const areNames = mayNamePeople(headings)
   const daily = areDaily(columns)
   const arePair = headings.filter(Boolean).length === 2
   const stays = (column: Column) =>
-    hasUsualName(column.heading) ||
-    CONTACT.test(column.heading) ||
-    (holdsDay(column.heading) && !daily) ||
+    (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
     isAnswer(column, arePair) ||
     isAmongNames(column)
@@ -46,21 +54,28 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
 }
 
 /**
- * "Patient: Maeve" and "MRN: 64196", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name. Above numbers
- * it may be a test or a measure, unless the question ends with a colon or there are but two headings.
+ * "Patient: Maeve" and "MRN: 64196", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name.
+ * It is a heading where answers stand below "Paciente". Above numbers it may be a test or a measure, unless the question ends with a
+ * colon or there are but two headings.
  */
 function isAnswer(column: Column, arePair: boolean): boolean {
-  const { heading, before } = column
+  const { heading, before = { heading: '', below: [] } } = column
   const [label = '', answer] = heading.split(/[:：]\s*(?=\S)/)
-  const [question, told] = answer ? [label, answer] : [before, heading]
-  const isSure = answer || arePair || /[:：]$/.test(before) || !isAboveNumbers(column)
-  if (!isSure || isOurs(told)) return false
+  const [question, told] = answer ? [label, answer] : [before.heading, heading]
+  const isSure = answer || arePair || /[:：]$/.test(question) || !isAboveNumbers(column)
+  const isList = !answer && shareOfNames(before.below, tellsWho) >= 1 / 3
+  if (!isSure || isList || isOurs(told)) return false
   const isLikeName = answer !== undefined || ONE_NAME.test(told)
   return (asksWho(question) && isLikeName) || (saysWhose(question) && FULL_NAME.test(told))
 }
 
-/** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio". */
+function tellsWho(text: string): boolean {
+  return hasUsualName(text) || holdsDay(text) || CONTACT.test(text)
+}
+
+/** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio", but not "Consultant", which is one word. */
 function isAmongNames({ heading, below }: Column): boolean {
-  const isLikeName = ONE_NAME.test(heading) || FULL_NAME.test(heading)
-  return isLikeName && !isOurs(heading) && !saysWhose(heading) && shareOfNames(below) >= 1 / 3
+  const like = [ONE_NAME, FULL_NAME].find((names) => names.test(heading))
+  if (!like || isOurs(heading) || saysWhose(heading)) return false
+  return shareOfNames(below, (text) => like.test(text) && hasUsualName(text)) >= 1 / 3
 }
