@@ -64,9 +64,13 @@ function isAnswer(column: Column, arePair: boolean): boolean {
   const [question, told] = answer ? [label, answer] : [before.heading, heading]
   const isSure = answer || arePair || /[:：]$/.test(question) || !isAboveNumbers(column)
   const isList = !answer && shareOfNames(before.below, tellsWho) >= 1 / 3
-  if (!isSure || isList || isOurs(told)) return false
+  if (!isSure || isList || isHeading(told)) return false
   const isLikeName = answer !== undefined || ONE_NAME.test(told)
   return (asksWho(question) && isLikeName) || (saysWhose(question) && FULL_NAME.test(told))
+}
+
+function isHeading(text: string): boolean {
+  return isOurs(text) || saysWhose(text)
 }
 
 function tellsWho(text: string): boolean {
@@ -76,6 +80,6 @@ function tellsWho(text: string): boolean {
 /** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio", but not "Consultant", which is one word. */
 function isAmongNames({ heading, below }: Column): boolean {
   const like = [ONE_NAME, FULL_NAME].find((names) => names.test(heading))
-  if (!like || isOurs(heading) || saysWhose(heading)) return false
+  if (!like || isHeading(heading)) return false
   return shareOfNames(below, (text) => like.test(text) && hasUsualName(text)) >= 1 / 3
 }
