@@ -27,16 +27,17 @@ const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s\p{Lu}(\.|[\p{L}'’-]+))+|\p{
  * address, or answers who somebody is. Where a quarter of them hold names, the others may be rarer ones: only words of ours are told.
  */
 export function headingsOf(line: string[], below: string[][]): (string | null)[] | null {
-  const headings = line.map((heading) => heading.trim().slice(0, MAX_TEXT))
+  const start = (cell = '') => cell.trim().slice(0, MAX_TEXT)
+  const headings = line.map(start)
   // Some files repeat their headings on each page, and the first line below may explain them.
   const rows = below.filter((row, n) => {
-    const repeated = row.filter((cell, i) => cell.trim() === headings[i]).length
+    const repeated = row.filter((cell, i) => start(cell) === headings[i]).length
     return repeated < (n === 0 ? 2 : headings.length)
   })
   const columns: Column[] = []
   let before: Column | undefined
   for (const [i, heading] of headings.entries()) {
-    const below = rows.map((row) => row[i]?.trim() ?? '').filter((cell) => !isMissing(cell))
+    const below = rows.map((row) => start(row[i])).filter((cell) => !isMissing(cell))
     const column = { heading, before, below }
     columns.push(column)
     if (heading) before = column
@@ -48,25 +49,30 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   const stays = (column: Column) =>
     (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
+    holdsAnswer(column.heading) ||
     isAnswer(column, arePair) ||
     isAmongNames(column)
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
+/** "Patient: Maeve" and "MRN: 64196", but not "Patient: Age". */
+function holdsAnswer(heading: string): boolean {
+  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)/)
+  if (!answer || isHeading(answer)) return false
+  return asksWho(question) || (saysWhose(question) && FULL_NAME.test(answer))
+}
+
 /**
- * "Patient: Maeve" and "MRN: 64196", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name.
- * It is a heading where answers stand below "Paciente". Above numbers it may be a test or a measure, unless the question ends with a
- * colon or there are but two headings.
+ * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where answers stand below "Paciente", it
+ * is a heading, and above numbers it may be a test or a measure, unless "Paciente" ends with a colon or there are but two headings.
  */
 function isAnswer(column: Column, arePair: boolean): boolean {
-  const { heading, before = { heading: '', below: [] } } = column
-  const [label = '', answer] = heading.split(/[:：]\s*(?=\S)/)
-  const [question, told] = answer ? [label, answer] : [before.heading, heading]
-  const isSure = answer || arePair || /[:：]$/.test(question) || !isAboveNumbers(column)
-  const isList = !answer && shareOfNames(before.below, tellsWho) >= 1 / 3
-  if (!isSure || isList || isHeading(told)) return false
-  const isLikeName = answer !== undefined || ONE_NAME.test(told)
-  return (asksWho(question) && isLikeName) || (saysWhose(question) && FULL_NAME.test(told))
+  const { heading, before } = column
+  if (!before || isHeading(heading)) return false
+  const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
+  const isMeasure = isAboveNumbers(column) && !arePair && !/[:：]$/.test(before.heading)
+  const isList = shareOfNames(before.below, tellsWho) >= 1 / 3
+  return saysWhose(before.heading) && isLikeName && !isMeasure && !isList
 }
 
 function isHeading(text: string): boolean {
