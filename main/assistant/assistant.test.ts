@@ -125,14 +125,21 @@ test('whom files and folders are called after is only told to the person', async
     'sub-01/Prado_Jussara.csv',
     'sub-01/Yorrana.csv',
     'sub-01/idade.csv',
+    'sub-Yorrana/sub-Yorrana_2.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
   expect((await scan()).folderPath).toMatch(/estudo.…\d+$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
-  const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/, 'N'))
-  expect(told.sort()).toEqual(['sub-N/idade.csv', 'sub-N/…2.csv', 'sub-N/…3.csv', '…N/exame.csv'])
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/g, 'N'))
+  expect(told.sort()).toEqual([
+    'sub-N/idade.csv',
+    'sub-N/…N.csv',
+    'sub-N/…N.csv',
+    '…N/exame.csv',
+    '…N/…N.csv',
+  ])
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect((refused as { error: string }).error).toContain('Ana.Souza/exame.csv')
 })

@@ -7,7 +7,8 @@ const hidden: string[] = []
 
 /**
  * Files and folders that are called after somebody leave by a number: "Ana_Souza/T1.nii" as "…1/T1.nii". Where a quarter of a folder's
- * hold usual names, the others may be rarer ones: only short codes and words of ours are told.
+ * hold usual names, the others may be rarer ones: only short codes and words of ours are told. What begins
+ * like such a folder leaves by a number, too: "sub-SouzaA/sub-SouzaA_T1w.nii".
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -20,10 +21,11 @@ export function withoutPeople(paths: string[]): string[] {
   const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
   const told = (path: string, ending = ''): string => {
     const [folder, name] = [dirname(path), basename(path)]
+    const before = folder === '.' ? '' : `${told(folder)}/`
     const isRare = () => !isCode(withoutEnding(name)) && !isOurs(withoutEnding(name))
-    const stays = namesSomebody(name) || (areNames.get(folder) && isRare())
-    const toldName = stays ? numberFor(name) + (namesSomebody(ending) ? '' : ending) : name
-    return folder === '.' ? toldName : `${told(folder)}/${toldName}`
+    const isLikeFolder = folder.split('/').some((above) => hidden.includes(above) && name.startsWith(above))
+    const stays = namesSomebody(name) || (areNames.get(folder) && isRare()) || isLikeFolder
+    return before + (stays ? numberFor(name) + (namesSomebody(ending) ? '' : ending) : name)
   }
   return paths.map((path) => told(path, path.slice(withoutEnding(path).length)))
 }

@@ -6,8 +6,8 @@ const MAIL = /^\S+@\S+$/
 
 export interface Column {
   heading: string
-  /** The one to the left. */
-  before: string
+  /** The one to the left that has a heading. */
+  before?: Column
   below: string[]
 }
 

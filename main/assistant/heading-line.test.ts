@@ -27,6 +27,7 @@ test.each([
   'Nome;Idade / Maria Souza;34 / Rui Lima;40',
   'Nome Completo;Peso Corporal;Sexo / Ana Lima;70;F / Rui Prado;80;M',
   'Nome;Sexo;Grupo / Ana;F;HC / Rui;M;PAC / Eva;F;HC / Davi;M;PAC',
+  'Cartella;Nominativo;Sesso;Inviante / 48213;Ana Lima;F;Dr. Rui Prado / 77031;Eva Costa;M;Dr. Ana Souza',
   ';participante;grupo / 1;sub-12;paciente / 2;sub-07;controle',
   'Código;Hemoglobina;Sexo / ;(g/dL); / 12;13,1;F / 13;#N/D;M',
   'src_subject_id;sex;age / src_subject_id;sex;Age in months / NDAR1;F;113',

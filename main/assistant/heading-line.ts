@@ -1,5 +1,14 @@
 import { isMissing } from '../../shared/missing'
-import { asksWho, hasUsualName, holdsDay, isOurs, mayNamePeople, saysWhose, shareOfNames } from '../privacy'
+import {
+  asksWho,
+  hasUsualName,
+  holdsDay,
+  isDay,
+  isOurs,
+  mayNamePeople,
+  saysWhose,
+  shareOfNames,
+} from '../privacy'
 import { areDaily, type Column, isAboveNumbers, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
@@ -18,49 +27,65 @@ const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s\p{Lu}(\.|[\p{L}'’-]+))+|\p{
  * address, or answers who somebody is. Where a quarter of them hold names, the others may be rarer ones: only words of ours are told.
  */
 export function headingsOf(line: string[], below: string[][]): (string | null)[] | null {
-  const headings = line.map((heading) => heading.trim().slice(0, MAX_TEXT))
+  const start = (cell = '') => cell.trim().slice(0, MAX_TEXT)
+  const headings = line.map(start)
   // Some files repeat their headings on each page, and the first line below may explain them.
   const rows = below.filter((row, n) => {
-    const repeated = row.filter((cell, i) => cell.trim() === headings[i]).length
+    const repeated = row.filter((cell, i) => start(cell) === headings[i]).length
     return repeated < (n === 0 ? 2 : headings.length)
   })
   const columns: Column[] = []
-  let before = ''
+  let before: Column | undefined
   for (const [i, heading] of headings.entries()) {
-    const below = rows.map((row) => row[i]?.trim() ?? '').filter((cell) => !isMissing(cell))
-    columns.push({ heading, before, below })
-    before = heading || before
+    const below = rows.map((row) => start(row[i])).filter((cell) => !isMissing(cell))
+    const column = { heading, before, below }
+    columns.push(column)
+    if (heading) before = column
   }
   if (rows.length === 0 || isRow(columns)) return null
   const areNames = mayNamePeople(headings)
   const daily = areDaily(columns)
   const arePair = headings.filter(Boolean).length === 2
   const stays = (column: Column) =>
-    hasUsualName(column.heading) ||
-    CONTACT.test(column.heading) ||
-    (holdsDay(column.heading) && !daily) ||
+    (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
+    holdsAnswer(column.heading) ||
     isAnswer(column, arePair) ||
     isAmongNames(column)
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
+/** "Patient: Maeve" and "MRN: 64196", but not "Patient: Age". */
+function holdsAnswer(heading: string): boolean {
+  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)/)
+  if (!answer || isHeading(answer)) return false
+  return asksWho(question) || (saysWhose(question) && FULL_NAME.test(answer))
+}
+
 /**
- * "Patient: Maeve" and "MRN: 64196", and what reads like a name beside "Paciente", as forms and devices begin; beside "ID" only a full name. Above numbers
- * it may be a test or a measure, unless the question ends with a colon or there are but two headings.
+ * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where answers stand below "Paciente", it
+ * is a heading, and above numbers it may be a test or a measure, unless "Paciente" ends with a colon or there are but two headings.
  */
 function isAnswer(column: Column, arePair: boolean): boolean {
   const { heading, before } = column
-  const [label = '', answer] = heading.split(/[:：]\s*(?=\S)/)
-  const [question, told] = answer ? [label, answer] : [before, heading]
-  const isSure = answer || arePair || /[:：]$/.test(before) || !isAboveNumbers(column)
-  if (!isSure || isOurs(told)) return false
-  const isLikeName = answer !== undefined || ONE_NAME.test(told)
-  return (asksWho(question) && isLikeName) || (saysWhose(question) && FULL_NAME.test(told))
+  if (!before || isHeading(heading)) return false
+  const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
+  const isMeasure = isAboveNumbers(column) && !arePair && !/[:：]$/.test(before.heading)
+  const isList = shareOfNames(before.below, tellsWho) >= 1 / 3
+  return saysWhose(before.heading) && isLikeName && !isMeasure && !isList
 }
 
-/** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio". */
+function isHeading(text: string): boolean {
+  return isOurs(text) || saysWhose(text)
+}
+
+function tellsWho(text: string): boolean {
+  return hasUsualName(text) || holdsDay(text) || CONTACT.test(text)
+}
+
+/** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio", but not "Consultant", which is one word. */
 function isAmongNames({ heading, below }: Column): boolean {
-  const isLikeName = ONE_NAME.test(heading) || FULL_NAME.test(heading)
-  return isLikeName && !isOurs(heading) && !saysWhose(heading) && shareOfNames(below) >= 1 / 3
+  const like = [ONE_NAME, FULL_NAME].find((names) => names.test(heading))
+  if (!like || isHeading(heading)) return false
+  return shareOfNames(below, (text) => like.test(text) && hasUsualName(text)) >= 1 / 3
 }

@@ -88,22 +88,23 @@ async function analisarTabela(
     const column = new ColumnStatistics(isMissing)
     for (const row of rows) column.add(row[i]?.trim() ?? '')
     const { tipo, faixa, niveis, ausentes } = column.describe()
-    const filled = rows.filter((row) => !isMissing(cellOf(row, i)))
-    const cells = filled.map((row) => cellOf(row, i))
-    const people = whose.map((k) => filled.map((row, n) => (isMissing(cellOf(row, k)) ? n : cellOf(row, k))))
+    const cellsOf = (k: number) => rows.map((row) => (isMissing(cellOf(row, k)) ? '' : cellOf(row, k)))
+    const cells = cellsOf(i)
+    const people = whose.map((k) => cellsOf(k).map((cell, n) => cell || n))
     // Below a heading that stays here may be births.
     const tell = headings[i] === null ? () => HELD_BACK : tellerOf(nome, cells, people)
     for (const [n, row] of firstRows.entries()) {
       const cell = cellOf(row, i)
       lines[n + 1]![i] = isMissing(cell) ? cell : tell(cell)
     }
-    const changed = cells.filter((cell) => tell(cell) !== cell)
+    const filled = cells.filter(Boolean)
+    const changed = filled.filter((cell) => tell(cell) !== cell)
     const notTold = new Set(changed.map((cell) => cell.slice(0, MAX_NIVEL_LEN)))
     let told = niveis?.filter((level) => !notTold.has(level)) ?? []
     if (told.length > 0 && told.length < niveis!.length) told.push(HELD_BACK)
     const range = faixa && toldRange(faixa, tell)
     // The check of what leaves finds it, refuses the whole, and says where people are.
-    if (namesPeople(nome, cells)) told = cells.slice(0, 1)
+    if (namesPeople(nome, filled)) told = filled.slice(0, 1)
     if (nome) {
       colunas.push({
         nome,

@@ -11,34 +11,35 @@ const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const SHORTER = 10_000
 /** Two may live in one house. */
 const SEVERAL = 3
+/** "ligar para Yorrana", but not "sem EEG". */
+const NAME_WITHIN = /\s\p{Lu}\p{Ll}/u
 const MANY_DIGITS = /(\d\D*){7}/
 const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
 
 /**
- * What of a column's cells leaves this machine. Each of `people` is a column that says whose the cells are.
+ * What of a column's cells leaves this machine; those that are missing are empty. Each of `people` is a column that says whose the cells are.
  * - Nothing does below a heading that asks who somebody is.
  * - Of a number above 10,000 only the first two digits do, and of a day only how it is written.
- * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
- * - But none does that holds a day, seven digits, a usual name or a capital within a sentence, nor any where a third of them hold such
- *   names.
+ * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells. One
+ *   like "Doença de Parkinson" has to stand in a tenth of the rows: "ligar para Yorrana" doesn't.
+ * - But none does that holds a day, seven digits or a usual name, nor any where a third of them hold such names.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
-  const texts = cells.filter((cell) => !NUMBER.test(cell) && !isDay(cell))
+  const texts = cells.filter((cell) => cell && !NUMBER.test(cell) && !isDay(cell))
   const different = new Set(texts)
-  const isName = (text: string) => hasUsualName(text) || accountsIn(text).length > 0
-  const areNames = shareOfNames(different, isName) >= 1 / 3
   // Two may be "case" and "control".
   const areWhose = saysWhose(heading) && different.size !== 2
-  const shared = sharedCells(cells, people)
+  const shared = rowsOfShared(cells, people)
   const areKinds = !areWhose && texts.filter((text) => shared.has(text)).length * 3 > texts.length
+  const isKind = (text: string) =>
+    areKinds && shared.has(text) && (!NAME_WITHIN.test(text) || shared.get(text)! * 10 >= cells.length)
   const mayLeave = (text: string) =>
-    !areNames &&
-    (isCode(text) || ((isOurs(text) || (areKinds && shared.has(text))) && !namesWithin(text))) &&
+    (isCode(text) || isOurs(text) || isKind(text)) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
     !hasUsualName(text)
-  const leaving = new Set([...different].filter(mayLeave))
+  const leaving = new Set(areNames(different) ? [] : [...different].filter(mayLeave))
   return (cell) => {
     if (NUMBER.test(cell)) return shortened(cell)
     if (isDay(cell)) return cell.replace(/\d/g, '#')
@@ -46,10 +47,12 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   }
 }
 
-/** Whether a capital stands behind a small word, as in "ligar para Yorrana", but not in "High School" and "sem EEG". */
-function namesWithin(text: string): boolean {
-  const smallWord = text.search(/(?<!\p{L})\p{Ll}/u)
-  return smallWord >= 0 && /\s\p{Lu}(\p{Ll}|\.|\p{Lu}{5})/u.test(text.slice(smallWord))
+/** A single account may be a word that is made of names by chance, as "gauche" is. */
+function areNames(texts: Set<string>): boolean {
+  const accounts = new Set([...texts].filter((text) => accountsIn(text).length > 0))
+  return (
+    shareOfNames(texts, (text) => hasUsualName(text) || (accounts.size > 1 && accounts.has(text))) >= 1 / 3
+  )
 }
 
 /** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
@@ -63,15 +66,19 @@ function shortened(number: string): string {
   return Math.abs(value) < SHORTER ? number : String(Number(value.toPrecision(2)))
 }
 
-/** Those that several have, whichever column says whose they are. */
-function sharedCells(cells: string[], people: unknown[][]): Set<string> {
-  const persons = people.filter((whose) => new Set(whose).size >= SEVERAL)
-  const ofSeveral = [[...cells.keys()], ...persons].map((whose) => {
+/** In how many rows those stand that several people have, whichever column says whose they are. */
+function rowsOfShared(cells: string[], people: unknown[][]): Map<string, number> {
+  const ownersIn = (whose: unknown[]) => {
     const owners = new Map<string, Set<unknown>>()
     for (const [i, cell] of cells.entries()) owners.set(cell, (owners.get(cell) ?? new Set()).add(whose[i]))
     return owners
-  })
-  return new Set(cells.filter((cell) => ofSeveral.every((owners) => owners.get(cell)!.size >= SEVERAL)))
+  }
+  const rows = ownersIn([...cells.keys()])
+  const persons = people.filter((whose) => new Set(whose).size >= SEVERAL).map(ownersIn)
+  const isShared = (cell: string) => [rows, ...persons].every((owners) => owners.get(cell)!.size >= SEVERAL)
+  return new Map(
+    Array.from(rows, ([cell, { size }]) => [cell, size] as const).filter(([cell]) => isShared(cell)),
+  )
 }
 
 /** Whether a column lists people by name. */

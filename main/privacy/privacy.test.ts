@@ -188,12 +188,17 @@ test('what one person has in many rows is no category, and a usual name is none 
   const cells = 'com a esposa Charan|dor|febre|tosse|Souza'.split('|').flatMap((cell) => [cell, cell, cell])
   const people = [[1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13]]
   expect(new Set(told('evento', cells, people))).toEqual(new Set(['…', 'dor', 'febre', 'tosse']))
-  expect(told('evento', Array(3).fill('ligar para Yorrana'))).toEqual(['…', '…', '…'])
   expect(told('participant', ['Yorrana', 'Yorrana', 'Yorrana'])).toEqual(['…', '…', '…'])
 })
 
+test('a group of a tenth of all people may be called after somebody, but no remark that some share', () => {
+  const cells = Object.entries({ 'Doença de Parkinson': 4, 'ligar para Yorrana': 3, 'dor lombar': 3, '': 30 })
+  const column = cells.flatMap(([text, count]) => Array<string>(count).fill(text))
+  expect(new Set(told('queixa', column))).toEqual(new Set(['Doença de Parkinson', '…', 'dor lombar']))
+})
+
 test('where a third of the texts are usual names or accounts, the others stay, too', () => {
-  for (const names of ['Ana Lima|Yorrana Xqrz|V1 Mia', 'asouza|yxqrz|xq51'])
+  for (const names of ['Ana Lima|Yorrana Xqrz|V1 Mia', 'asouza|jlopes|yxqrz|xq51'])
     expect(new Set(told('residente', `${names}|${names}`.split('|')))).toEqual(new Set(['…']))
 })
 

@@ -29,11 +29,14 @@ export function shareOfNames(texts: Iterable<string>, isName = hasUsualName): nu
  */
 export function isMadeOfNames(word: string): boolean {
   if (hasUsualName(word)) return true
-  const letters = word.length > LONGEST || isOwnWord(word) ? '' : plain(word)
-  return Array.from(letters).some((_, i) => {
-    const [first, rest] = [letters.slice(0, i), letters.slice(i)]
-    if (first.length < 3) return first !== '' && rest.length > 3 && isNameOrWord(rest)
-    return isName(first) ? isNameOrWord(rest) || isMadeOfNames(rest) : isNameOrWord(first) && isName(rest)
+  if (word.length > LONGEST || isOwnWord(word)) return false
+  const letters = plain(word)
+  return Array.from(letters.slice(1), (_, i) => i + 1).some((cut) => {
+    const [first, rest] = [letters.slice(0, cut), letters.slice(cut)]
+    const areInitials = first.length < 3
+    if (areInitials) return rest.length > 3 && isNameOrWord(rest)
+    if (isName(first)) return isNameOrWord(rest) || isMadeOfNames(rest)
+    return isNameOrWord(first) && isName(rest)
   })
 }
 

@@ -335,7 +335,7 @@ test('beside copies without identities, results keep their numbers and words', a
   const hide = await hiderOfSources(job)
   const table = 'Grupo Controle;110001;10001;37.5;semana;FLAIR;atlas AAL;Left Hippocampus'
   expect(hide(table)).toBe(table)
-  expect(hide('ASouza;ana\\nasouza;AXqrzo')).not.toMatch(/souza|ana|xqrzo/i)
+  expect(hide('ASouza;ana\\nasouza;AXqrzo;Xqrzo')).not.toMatch(/souza|ana|xqrzo/i)
   const { manifesto } = dataOf(await montarPacote('job', job.id))
   expect(manifesto.entradas.map(({ arquivo }) => arquivo)).toContain(`saida/${hide('sub-souza_T1.nii')}`)
   expect(hide('sub-souza_T1.nii')).toMatch(/^entradas-\d+_T1.nii$/)

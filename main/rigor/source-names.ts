@@ -50,6 +50,7 @@ export class SourceNames {
     await nameFiles(files, await libraryCode(job), names)
     await nameFolders(files, kept, names)
     nameAdded(left, names)
+    namePatients(names)
     const reviews = read.origins?.steps.flatMap(({ review }) => review ?? []) ?? []
     const results = [
       ...job.artifacts.flatMap(({ path }) => path ?? []),
@@ -167,6 +168,16 @@ function nameAdded(left: LeftFile[], names: Names): void {
   for (const { caminho, state } of left) {
     if (state !== 'later' || isReview(caminho)) continue
     nameWord(withoutEnding(basename(caminho)), `acrescentado-${++count}`, names)
+  }
+}
+
+/** Results may be called after people after whom no file is. "TSE" is a name, and a sequence. */
+function namePatients(names: Names): void {
+  const { patients, inNames, keptWords } = names
+  const words = patients.filter((word) => word.length > 3 && !inNames.has(word) && !keptWords.has(word))
+  for (const [i, word] of words.entries()) {
+    nameWord(word, `nome-${i + 1}`, names)
+    inNames.set(word, `nome-${i + 1}`)
   }
 }
 
