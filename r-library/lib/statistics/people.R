@@ -8,7 +8,7 @@
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
 #   unsure the number of those that are people of their own, but may be that person's
 #   place, doubt  the column of centres or groups that number their people anew, as tv_numbered_anew() gives it; else NULL
-tv_named_rows <- function(data, column) {
+tv_named_rows <- function(data, column, facts = tv_facts(others)) {
   text <- tv_as_text(data[[column]])
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0))
@@ -16,7 +16,6 @@ tv_named_rows <- function(data, column) {
   text <- trimws(text)
   text[!nzchar(text)] <- NA
   others <- data[setdiff(names(data), column)]
-  delayedAssign("facts", tv_facts(others))
   merged <- tv_with_merged(text, others)
   parts <- parts_of(merged$text, facts)
   person <- tv_person_keys(parts$name)
@@ -54,7 +53,7 @@ tv_without_visits <- function(text) {
 WITH_VISIT <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "visits-in-identifiers.tsv"), quote = "", encoding = "UTF-8")
 
 # Several people have the same few visits, or dates. Behind numbers mere numbers from 2 on, as in "14/21", are rather years in which people
-# were numbered anew, and in "site-number" hardly anybody comes back.
+# were numbered anew, unless sex, birth or age show one person, and in "site-number" hardly anybody comes back.
 are_visits <- function(parts, facts) {
   person <- tv_person_keys(parts$name)
   people <- length(unique(person))
@@ -63,7 +62,7 @@ are_visits <- function(parts, facts) {
   dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", visits))
   if (length(visits) < 2 || again < max(3, people / 10) || !dated && length(visits) > people / 2) return(FALSE)
   are_numbers <- !anyNA(visits) && all(grepl("^[0-9]{1,4}$", visits)) && any(grepl("[0-9]", parts$name))
-  if (are_numbers && min(as.numeric(visits)) > 1) return(FALSE)
+  if (are_numbers && min(as.numeric(visits)) > 1 && !tv_are_same(facts, person)) return(FALSE)
   !tv_are_others(facts, person, by_group = TRUE)
 }
 
