@@ -8,7 +8,7 @@
 #   below  the number of rows without a code that are of the person above them, as merged cells leave it
 #   unsure the number of those that are people of their own, but may be that person's
 #   place, doubt  the column of centres or groups that number their people anew, as tv_numbered_anew() gives it; else NULL
-tv_named_rows <- function(data, column, facts = tv_facts(others)) {
+tv_named_rows <- function(data, column) {
   text <- tv_as_text(data[[column]])
   if (is.numeric(data[[column]]) && !anyNA(text) && !anyDuplicated(text)) {
     return(list(person = text, name = text, visit = rep(NA_character_, nrow(data)), below = 0, unsure = 0))
@@ -16,15 +16,16 @@ tv_named_rows <- function(data, column, facts = tv_facts(others)) {
   text <- trimws(text)
   text[!nzchar(text)] <- NA
   others <- data[setdiff(names(data), column)]
+  delayedAssign("facts", tv_facts(others))
   merged <- tv_with_merged(text, others)
-  parts <- parts_of(merged$text, facts)
+  parts <- tv_parted_codes(merged$text, facts)
   person <- tv_person_keys(parts$name)
   named <- list(person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below, unsure = merged$unsure)
   c(named, tv_numbered_anew(person, others, facts))
 }
 
 # Identifiers parted into the person's name and the visit: what BIDS says, else the end without which people come back.
-parts_of <- function(text, facts) {
+tv_parted_codes <- function(text, facts) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
   # "P012" has no part that may be a visit.

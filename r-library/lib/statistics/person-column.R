@@ -20,7 +20,15 @@ tv_person_column <- function(data) {
     }
   }
   may_return <- tv_called(words_in(names(data)), MAY_RETURN)
-  for (i in which(called == 1 | may_return)) if (tells_people(data, names(data)[i], facts, may_return[i])) return(names(data)[i])
+  for (i in which(called == 1 | may_return)) {
+    person <- tv_people(data, names(data)[i])
+    others <- tv_facts_beside(facts, names(data)[i])
+    # Codes that stand once may be of several rows: in merged cells, or with the visit in them, as in "scan_id".
+    several <- !anyDuplicated(data[[i]], incomparables = NA) && anyDuplicated(person)
+    # People who are numbered anew in each group come back only as numbers.
+    back <- several || come_back(data[[i]], others, may_return[i]) || come_back(data[[i]], others, may_return[i], person)
+    if (back && !tv_are_others(others, person, by_group = TRUE)) return(names(data)[i])
+  }
   own[1]
 }
 
@@ -31,20 +39,11 @@ tv_perhaps_people <- function(data) {
   tell_of_people <- tv_names_site(names) | tv_names_group(names) | !is.na(tv_demographic(names)) | names %in% unlist(lapply(facts, names))
   may_name <- names[!tell_of_people & !grepl(NO_PERSON, tv_column_key(names))]
   # People's codes stand in front of hundreds of measures.
-  for (name in utils::head(may_name, 100)) if (tells_people(data, name, facts)) return(name)
-}
-
-# Whether a column's codes come back as people do, and the rows of one don't differ as those of several people.
-tells_people <- function(data, name, facts, is_called = FALSE) {
-  codes <- data[[name]]
-  if (is.numeric(codes) && any(codes != trunc(codes), na.rm = TRUE)) return(FALSE)
-  others <- tv_facts_beside(facts, name)
-  person <- tv_people(data, name, tv_named_rows(data, name, others))
-  # Codes that stand once may be of several rows: in merged cells, or with the visit in them, as in "scan_id".
-  several <- !anyDuplicated(codes, incomparables = NA) && anyDuplicated(person)
-  # People who are numbered anew in each group come back only as numbers.
-  back <- several || come_back(codes, others, is_called) || come_back(codes, others, is_called, person)
-  back && !tv_are_others(others, person, by_group = TRUE)
+  for (name in utils::head(may_name, 100)) {
+    codes <- data[[name]]
+    if (is.character(codes)) codes <- tv_parted_codes(codes, facts)$name
+    if (come_back(codes, facts) && !tv_are_others(facts, codes)) return(name)
+  }
 }
 
 # Whether codes come back as people do: most have several rows, which have one sex, birth and age, or stand once at each visit or condition.
@@ -52,7 +51,7 @@ tells_people <- function(data, name, facts, is_called = FALSE) {
 come_back <- function(codes, facts, is_called = FALSE, person = codes) {
   known <- !is.na(codes)
   found <- unique(codes[known])
-  if (length(found) < 5) return(FALSE)
+  if (length(found) < 5 || is.numeric(found) && any(found != trunc(found))) return(FALSE)
   # Nobody has the number 0, as doses do.
   are_numbered <- if (is.numeric(found)) all(found > 0) else all(grepl("[0-9]", found))
   person[!known] <- NA
