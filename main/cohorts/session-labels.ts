@@ -35,8 +35,18 @@ export function pairPlanned(visits: string[], sessions: string[]): Pairs {
     session = meet(session, onlyOnce(told.map(keyOf)), scans.map(keyOf))
   const named = byName(session, sessions)
   const isLater = (place: number, visit: number) => place >= 0 && timeOf(told[visit]!) !== 0
-  if (named.isClear || session.some(isLater)) return named
+  if (named.isClear) return named
+  if (session.some(isLater)) return { ...named, session: withLast(session, scans) }
   return meetByNumber(session, told, scans) ?? meetInOrder(visits, names, scans) ?? named
+}
+
+/** The only visit that is left is the last session, where the name of that one says nothing. */
+function withLast(session: number[], scans: Moment[]): number[] {
+  const left = [...scans.keys()].filter((place) => !session.includes(place))
+  const { span, phase, number } = scans[left[0]!]!
+  const isMute = left.length === 1 && (span ?? phase ?? number) === null
+  const isLast = session.indexOf(-1) === session.lastIndexOf(-1)
+  return isMute && isLast ? session.map((place) => (place < 0 ? left[0]! : place)) : session
 }
 
 /** Gives visits without a session the free one that has their key alone. */

@@ -17,6 +17,9 @@ cases <- list(
   list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
   list(paste0("P", twice, "_", 1:2), people = 12, visit = c("1", "2")),
   list(paste0("P", twice, "_MR_d", 1001:1024), people = 12, visit = paste0("d", 1001:1024)),
+  list(paste0("P", twice, c("_pré-op", "_pós-op")), people = 12, visit = c("pré-op", "pós-op")),
+  list(paste0(rep(LETTERS[1:12], each = 2), "BC_", 2019:2020), people = 12, visit = c("2019", "2020")),
+  list(paste(rep(c("Ana Sá", "Ivo Paz", "Eva Reis", "Ana Paz"), each = 2), c("antes", "depois")), people = 4, visit = c("antes", "depois")),
   # People numbered anew each year, sites with people, and groups with a number each.
   list(paste0(1:12, "/", rep(20:21, each = 12)), people = 24, visit = NA_character_),
   list(paste0(1:12, "-", rep(2020:2021, each = 12)), people = 24, visit = NA_character_),
@@ -62,7 +65,8 @@ stopifnot(
   is.null(tv_person_column(data.frame(donor_id = rep(1:12, each = 3), idade = c(70, 47, 24, 52, 60, 31)))),
   is.null(tv_person_column(data.frame(hospital_no = rep(1:12, each = 4), internacoes = 31:42))),
   # A hospital's number may be as long as a patient's, whose age doesn't go up and down.
-  identical(tv_person_column(data.frame(hospital_no = rep(2001:2012, each = 5), record_id = sample(1000:9999, 60), idade = c(70, 47, 24, 52, 60))), "record_id")
+  identical(tv_person_column(data.frame(hospital_no = rep(2001:2012, each = 5), record_id = sample(1000:9999, 60), idade = c(70, 47, 24, 52, 60, 31))), "record_id"),
+  identical(tv_person_column(data.frame(`Hospital number` = rep(2001:2012, each = 2), visit = 1:2, check.names = FALSE)), "Hospital number")
 )
 
 # Below any other name, codes whose rows have one sex, birth and age, or no visit twice, name nobody, and a line asks. It doesn't of families, ages,
@@ -84,6 +88,8 @@ stopifnot(
   identical(tv_perhaps_people(back[sample(120), c("escore", "grupo", "visita", "xyz")]), "xyz"), identical(tv_perhaps_people(back[c("escore", "xyz", "idade")]), "xyz"),
   identical(tv_person_column(stats::setNames(back, sub("xyz", "Nº historia", names(back)))), "Nº historia"),
   is.null(tv_person_column(tidy)), is.null(tv_person_column(tidy[names(tidy) != "sexo"])), is.null(tv_warn_repeated(tidy)),
+  # Letters alone may be people's, too, and the order of people is none of them.
+  identical(tv_perhaps_people(transform(back, ordem_de_sorteio = xyz, xyz = paste0(LETTERS[xyz %/% 100], letters[xyz %/% 10 %% 10 + 1], letters[xyz %% 10 + 1]))[c("ordem_de_sorteio", "xyz", "visita", "sexo", "idade")]), "xyz"),
   # Years of a place are as alike.
   is.null(tv_perhaps_people(data.frame("município" = back$xyz, back[c("visita", "idade", "escore")]))),
   # A diagnosis may change in people of one sex, but not where nothing else says whose the rows are.

@@ -22,6 +22,7 @@ for (parting in c(";;", "Média;40;14,5")) {
 # So it is where people have names and somebody's measure is "ND", and whoever comes last has a code unlike the others.
 names <- paste0(c("Ana Sá", "Ivo Paz", "Eva Reis", "Gil Luz", "Lia Cruz", "Davi Melo"), ";", 31:36, ";", c(11:15, "ND"))
 stopifnot(nrow(read(c("Nome;Idade;Hemoglobina", names, "Média;33,5;13", "DP;1,9;1,6"))) == 6)
+stopifnot(nrow(read(c("Nome;Idade;Hemoglobina", names, ";;", "Obs.: dados preliminares;;", "Total;;78"))) == 6)
 stopifnot(nrow(read(c("Nome;Idade;Hemoglobina;Sexo", paste0(rep(names, 2), ";F"), "Média dos casos;33,5;13;", "DP dos casos;1,9;1,6;"))) == 12)
 stopifnot(nrow(read(c("Código;Idade;Hemoglobina", paste0(c("7d5a", "45cc", "5f0a", "3b97", "2e48", "a1e3"), ";", 31:36, ";", c(11:15, ""))))) == 6)
 for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {

@@ -42,7 +42,7 @@ tv_read_measures <- function(path) tv_uncompiled({
 # What is written in a table, but for the rows that are nobody's. A column of measures may only show as one without them.
 without_remarks <- function(table) {
   read <- written(table)
-  for (remarks in list(tv_explaining_rows, tv_rows_below, tv_total_rows)) {
+  for (remarks in list(tv_explaining_rows, tv_total_rows, tv_rows_below)) {
     found <- remarks(read$data)
     if (!any(found)) next
     table$cells <- table$cells[!found, , drop = FALSE]

@@ -18,14 +18,14 @@ tv_named_rows <- function(data, column) {
   others <- data[setdiff(names(data), column)]
   delayedAssign("facts", tv_facts(others))
   merged <- tv_with_merged(text, others)
-  parts <- parts_of(merged$text, facts)
+  parts <- tv_parted_codes(merged$text, facts)
   person <- tv_person_keys(parts$name)
   named <- list(person = person, name = parts$name[match(person, person)], visit = parts$visit, below = merged$below, unsure = merged$unsure)
   c(named, tv_numbered_anew(person, others, facts))
 }
 
 # Identifiers parted into the person's name and the visit: what BIDS says, else the end without which people come back.
-parts_of <- function(text, facts) {
+tv_parted_codes <- function(text, facts) {
   whole <- list(name = text, visit = rep(NA_character_, length(text)))
   found <- unique(text[!is.na(text)])
   # "P012" has no part that may be a visit.
@@ -35,8 +35,9 @@ parts_of <- function(text, facts) {
     name <- ifelse(is.na(bids$sub), found, paste0("sub-", bids$sub))
     return(list(name = name[match(text, found)], visit = bids$ses[match(text, found)]))
   }
-  # Where visits are in the identifiers, these hardly repeat. "Maria José da Silva" holds none.
-  if (length(found) < 0.9 * sum(!is.na(text)) || !any(grepl("[0-9]", found))) return(whole)
+  # Where visits are in the identifiers, these hardly repeat. "Ana Lima_pré" holds one, "Maria José da Silva" doesn't.
+  may_hold <- any(grepl("[0-9]", found)) || tv_names_moments(sub("^.*[-_ ./]", "", found))
+  if (length(found) < 0.9 * sum(!is.na(text)) || !may_hold) return(whole)
   for (parts in tv_without_visits(text)) if (are_visits(parts, facts)) return(parts)
   whole
 }
@@ -52,8 +53,8 @@ tv_without_visits <- function(text) {
 
 WITH_VISIT <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "visits-in-identifiers.tsv"), quote = "", encoding = "UTF-8")
 
-# Several people have the same few visits, or dates. Mere numbers from 2 on, as in "14/21", are rather years in which people were numbered
-# anew, and in "site-number" hardly anybody comes back.
+# Several people have the same few visits, or dates. Behind numbers mere numbers from 2 on, as in "14/21", are rather years in which people
+# were numbered anew, unless sex, birth or age show one person, and in "site-number" hardly anybody comes back.
 are_visits <- function(parts, facts) {
   person <- tv_person_keys(parts$name)
   people <- length(unique(person))
@@ -61,7 +62,8 @@ are_visits <- function(parts, facts) {
   again <- length(unique(person[duplicated(person)]))
   dated <- all(grepl("^d[0-9]{4}$|(19|20)[0-9]{2}", visits))
   if (length(visits) < 2 || again < max(3, people / 10) || !dated && length(visits) > people / 2) return(FALSE)
-  if (!anyNA(visits) && all(grepl("^[0-9]{1,4}$", visits)) && min(as.numeric(visits)) > 1) return(FALSE)
+  are_numbers <- !anyNA(visits) && all(grepl("^[0-9]{1,4}$", visits)) && any(grepl("[0-9]", parts$name))
+  if (are_numbers && min(as.numeric(visits)) > 1 && !tv_are_same(facts, person)) return(FALSE)
   !tv_are_others(facts, person, by_group = TRUE)
 }
 

@@ -37,10 +37,12 @@ tv_perhaps_people <- function(data) {
   columns <- names(data)
   facts <- tv_facts(data)
   tell_of_people <- tv_names_site(columns) | tv_names_group(columns) | !is.na(tv_demographic(columns)) | columns %in% unlist(lapply(facts, names))
-  may_name <- columns[!tell_of_people & !grepl(OF_SEVERAL, tv_column_key(columns))]
+  may_name <- columns[!tell_of_people & !grepl(NO_PERSON, tv_column_key(columns))]
   # People's codes stand in front of hundreds of measures.
   for (name in utils::head(may_name, 100)) {
-    if (come_back(data[[name]], facts) && !tv_are_others(facts, data[[name]])) return(name)
+    codes <- data[[name]]
+    if (is.character(codes)) codes <- tv_parted_codes(codes, facts)$name
+    if (come_back(codes, facts) && !tv_are_others(facts, codes)) return(name)
   }
 }
 
@@ -54,10 +56,13 @@ come_back <- function(codes, facts, is_called = FALSE, person = codes) {
   are_numbered <- if (is.numeric(found)) all(found > 0) else all(grepl("[0-9]", found))
   person[!known] <- NA
   rows <- tabulate(match(person, unique(person[known])))
-  if (!is_called && !are_numbered || mean(rows > 1) <= 0.5) return(FALSE)
+  if (mean(rows > 1) <= 0.5) return(FALSE)
+  are_once <- tv_stand_once(person, facts$moments)
+  # Other words are kinds, unless both moments and sex, birth or age tell of people.
+  if (!is_called && !are_numbered) return(are_once && is.character(found) && tv_are_same(facts, person))
   # By chance far more differ in how many rows they have.
   are_even <- is_called && are_numbered && stats::pchisq(sum((rows - mean(rows))^2) / mean(rows), length(rows) - 1) < 0.001
-  are_even || tv_stand_once(person, facts$moments) || tv_are_same(facts, person)
+  are_even || are_once || tv_are_same(facts, person)
 }
 
 # How surely each column speaks of people: 3 like "paciente" or where the values are such as "sub-01", 2 like the codes of many registers
@@ -65,12 +70,13 @@ come_back <- function(codes, facts, is_called = FALSE, person = codes) {
 tv_called_as_people <- function(data) {
   words <- words_in(names(data))
   are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", setdiff(values, NA), TRUE)) >= 0.9)
-  called <- ifelse((grepl("(^|_)id(_|$)", tv_column_key(words)) | grepl("^[A-Z]+ID$", names(data))) & !grepl(OF_SEVERAL, tv_column_key(words)), 1, 0)
+  called <- ifelse((grepl("(^|_)id(_|$)", tv_column_key(words)) | grepl("^[A-Z]+ID$", names(data))) & !grepl(NO_PERSON, tv_column_key(words)), 1, 0)
   called[tv_names_people(names(data)) | called == 1 & tv_called(words, MAY_RETURN)] <- 2
   called[tv_called(words, PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
-  replace(called, tv_names_site(names(data)), 0)
+  # A "hospital number" is a patient's where it comes back as people do.
+  ifelse(tv_names_site(names(data)), as.numeric(called == 2 & tv_names_people(names(data))), called)
 }
 
 # "PatientID" as "Patient_ID".
@@ -87,18 +93,19 @@ tv_names_people <- function(names) {
 
 PEOPLE <- c(
   "participante", "participant", "sujeito", "sujeto", "(study_)?subject", "subj", "paciente", "patient", "voluntari[oa]", "volunteer", "individu(o|al)",
-  "pessoa", "persona?", "prontuario", "matricula_.*", "nome"
+  "pessoa", "persona?", "prontuario", "n(o|um|umero)?_(de_)?historia", "matricula_.*", "nome", "nombre"
 )
 
-# What several people share, or who treats them.
-OF_SEVERAL <- paste0(
+# What several people share, who treats them, and orders and durations.
+NO_PERSON <- paste0(
   "(^|_)(famil|mother|mae|father|pai_|pair|par_|twin|don[oa]|doador|cage|gaiola|jaula|litter|ninhada|camada|medic|doctor|terap|therap|avaliador|rater|",
-  "study$|estudo|munic|cidade|ciudad|city|town|estado|state|county|countr|pais)"
+  "munic|cidade|ciudad|city|town|estado|state|county|countr|pais|",
+  "ord(em|en)_|[a-z]+_order$|dura[ct]|(tempo|tiempo|time)_)|^(study|estudo)$"
 )
 
 # These may also call a measure, a kind or a group.
 MAY_RETURN <- c(
-  "[ps]id", "n", "no", "num", "numero", "caso", "case", "atendimento", "(fall|patienten)(nr|nummer)", "historia", "chart", "ficha", "folio", "vpn?", "sbj", "suj", "ss", "ppn?", "ppt",
+  "[ps]id", "n", "no", "num", "numero", "caso", "case", "atendimento", "(fall|patienten)(nr|nummer)", "historia", "name", "chart", "ficha", "folio", "vpn?", "sbj", "suj", "ss", "ppn?", "ppt",
   "pt(num)?", "pac", "pat", "volunt", "proband", "usuari[oa]", "user", "cliente?",
   "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
   "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "resp(ond(ente?)?)?",

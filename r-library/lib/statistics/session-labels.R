@@ -21,10 +21,21 @@ tv_pair_planned <- function(visits, sessions) {
   for (key in list(times_of, untimed_words_of, words_of)) session <- meet(session, only_once(key(visit)), key(scan))
   named <- by_name(session, sessions)
   is_later <- !is.na(session) & !times_of(visit) %in% 0
-  if (named$is_clear || any(is_later)) return(named)
+  if (named$is_clear) return(named)
+  if (any(is_later)) return(with_last(named, scan))
   found <- meet_by_number(session, visit, scan)
   if (is.null(found)) found <- meet_in_order(visits, sessions, scan)
   if (is.null(found)) named else found
+}
+
+# The only visit that is left is the last session, where the name of that one says nothing.
+with_last <- function(named, scan) {
+  visit <- which(is.na(named$session))
+  last <- setdiff(seq_along(scan$number), named$session)
+  if (length(visit) == 1 && length(last) == 1 && all(is.na(c(scan$span[last], scan$phase[last], scan$number[last])))) {
+    named$session[visit] <- last
+  }
+  named
 }
 
 # Gives visits without a session the free one that has their key alone.

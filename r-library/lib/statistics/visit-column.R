@@ -53,9 +53,9 @@ tv_visit_column <- function(data) {
   if (any(found)) names(data)[found][1]
 }
 
-# Whether columns are called as "visits" are, or as "times" since something, whose mere numbers grow.
+# Whether columns are called as "visits" are, and not as their number "n_visits", or as "times" since something, whose mere numbers grow.
 tv_is_heading_of <- function(what, columns) {
-  grepl(paste0("^(", paste(headings_of(what), collapse = "|"), ")$"), tv_column_key(columns))
+  grepl(paste0("^(", paste(headings_of(what), collapse = "|"), ")$"), tv_column_key(columns), perl = TRUE)
 }
 
 # As patterns; the first of those for visits is of what surely is one.
