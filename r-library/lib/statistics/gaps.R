@@ -2,7 +2,7 @@
 
 tv_is_gap_among_numbers <- function(values) {
   words <- words_of(values)
-  is_gap_anywhere(values) | denies(words, paste(TOLD, DONE)) | grepl(paste0("^(n ?[^o]|s [a-z]|dk)$|^", tv_any_of(ABSENT)), words)
+  is_gap_anywhere(values) | denies(words, paste(TOLD, DONE)) | grepl(paste0("^(n ?[^o]|nsa|s [a-z]|dk)$|^", tv_any_of(ABSENT)), words)
 }
 
 # "count" says how many rows have each.
