@@ -74,7 +74,7 @@ stopifnot(identical(read(c("id;pais", paste0(1:20, ";", nordic)))$pais, nordic))
 cases <- list(
   list("bosniak", c("2F", 1:4), "2F"), list("birads", c("4B", "4A", 2:5), "4B"), list("drc", c("3a", "3b", 2, 4), "3a"), list("figo", c("1B2", "1B1", 2), "1B2"),
   list("parcela", c("10N", 10, 12, "12N"), "10N"), list("frequência", c("1k", "2k", 500), "1k"), list("série", c(9, 8, "1º EM", "2º EM"), "9"),
-  list("sono", c("7h", "8h", 6), 7), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
+  list("sono", c("7h", "8h", 6), 7), list("sono", paste0(5:9, "h"), 5), list("dipirona", c("2 g", 0:4), 2), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
   list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
   list("contato", c("sem resposta", rep("respondeu", 8)), "sem resposta"), list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
   list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"),

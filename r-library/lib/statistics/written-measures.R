@@ -97,13 +97,13 @@ are_near <- function(numbers, others) {
   size(numbers) >= min(size(others)) / 3 & size(numbers) <= max(size(others)) * 3
 }
 
-# Whether a few numbers are labels: up to three with a unit each, as "1.5T" and "3T"; or up to six beside a limit, as 0 to 5 with "4+" for a muscle's
+# Whether a few numbers are labels: up to four with a unit each, as "1.5T" and "3T"; or up to six beside a limit, as 0 to 5 with "4+" for a muscle's
 # strength, or of which some have a letter, as "2F", "4A" and "4B", but most don't have the same. "7h" are hours, and "2 g" grams.
 are_labels <- function(measure, rows, limits) {
   kinds <- length(unique(measure$number))
   letter <- grepl("^[a-fi-z][0-9]?$", measure$unit)
   letters <- any(letter) && max(tapply(rows[letter], measure$unit[letter], sum)) <= sum(rows) / 2
-  kinds <= 6 && (limits || letters) || kinds <= 3 && all(measure$unit != "")
+  kinds <= 6 && (limits || letters) || kinds <= 4 && all(measure$unit != "")
 }
 
 # "2,5,1" alone is a slip, but beside "2,5" it lists choices.
