@@ -54,7 +54,7 @@ stopifnot(identical(which(is.na(data$smoker)), 1L), sum(data$x, na.rm = TRUE) ==
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
   list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
-  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("idade", paste(5:24, "meses"), "7 m", 7), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("idade", paste(5:24, "meses"), "7 m", 7), list("espessura", paste(21:40, "mm"), "0,2 m", NA), list("diurese", paste(1400:1419, "mL"), "1,2 L", NA),
   list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("peso (kg)", 51:70, c("57 kg", "58 lb"), c(57, NA)), list("tela por dia", rep(1:5, 4), "30 min", NA),
   list("meem", paste0(11:30, "/30"), "24/30", 24), list("renda", paste0("R$ ", 1:20, ".500"), c("R$ 3.097,00", "R$ 980", "2.310"), c(3097, 980, 2310))
 )

@@ -42,9 +42,11 @@ BEYOND <- "abaixo acima below above under over inferior superior menor maior may
 
 # The numbers of values such as "57,1 kg", "R$ 1.200" and "24/30", and their units; NA where a value is none.
 with_unit <- function(values) {
-  # Word processors have a minus of their own. Laboratories mark what is high and low: "5,3*", "1,8 (H)".
+  # Word processors have a minus of their own.
   plain <- tv_join_thousands(sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE))
-  plain <- trimws(sub(" ?\\([HL]\\)$| [HL]$", "", plain), whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
+  # Laboratories mark what is high and low: "5,3*", "1,8 (H)" and, where most cells have no unit, "129 L".
+  high_or_low <- if (mean(grepl("[0-9]$", plain)) > 0.5) " ?\\([HL]\\)$| [HL]$" else " ?\\([HL]\\)$"
+  plain <- trimws(sub(high_or_low, "", plain), whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
   parts <- "^(?:[A-Z]{0,3}\\p{Sc} ?)?([+-]?[0-9.,]*[0-9](?:[eE][+-]?[0-9]+)?) ?(\\D.*)?$"
   plain[!grepl(parts, plain, perl = TRUE)] <- NA
   number <- sub(parts, "\\1", plain, perl = TRUE)
