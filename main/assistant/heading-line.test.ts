@@ -10,6 +10,7 @@ test.each([
   'Nome;Maria Aparecida Souza;Nascimento;12/03/1951 / Sexo;F;Peso;70',
   'nome;yorrana xqrz / idade;34 / sexo;F',
   'Nome;Yorrana Xqrz;; / Canal;Fp1;Fp2;F3 / 1;2;3;4',
+  'Yorrana Xqrz;; / 0;74,8;70 / 1;75,1;71',
   'Yorrana Xqrz;F;caso / Thayná Xqrz;M;controle / Ueslei Xqrz;F;controle',
   'Yorrana Xqrz;12 Mar 1951 / Thayná Xqrz;3 Mai 1960',
   '王小东;1951年3月12日 / 李明;1960年5月3日',
@@ -66,7 +67,6 @@ test.each([
   ['MRN: 64196;HR / 1;60', ';HR'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
   ['Subject;Xqrza Xqrz;arm / Wrist;left;1 / Steps;right;2', 'Subject;;arm'],
-  ['VILLA Avide;x / FONTANA Sibilla;1 / Ana LIMA;2', ';x'],
   ['姓名;王小东;HR / 性别;女;1 / 诊断;抑郁;2', '姓名;;HR'],
   // Rarer names beside usual ones, and what somebody may read in another encoding.
   ['item;Souza;Yorrana;Rose / 1;3;4;3 / 2;5;5;4', 'item;;;'],

@@ -34,6 +34,9 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     const repeated = row.filter((cell, i) => start(cell) === headings[i]).length
     return repeated < (n === 0 ? 2 : headings.length)
   })
+  // A title stands above the first of many columns.
+  const width = Math.max(0, ...rows.map((row) => row.length))
+  if (headings.filter(Boolean).length * 2 < width) return null
   const columns: Column[] = []
   let before: Column | undefined
   for (const [i, heading] of headings.entries()) {
@@ -50,8 +53,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
     holdsAnswer(column.heading) ||
-    isAnswer(column, arePair) ||
-    isAmongNames(column)
+    isAnswer(column, arePair)
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
@@ -81,11 +83,4 @@ function isHeading(text: string): boolean {
 
 function tellsWho(text: string): boolean {
   return hasUsualName(text) || holdsDay(text) || CONTACT.test(text)
-}
-
-/** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio", but not "Consultant", which is one word. */
-function isAmongNames({ heading, below }: Column): boolean {
-  const like = [ONE_NAME, FULL_NAME].find((names) => names.test(heading))
-  if (!like || isHeading(heading)) return false
-  return shareOfNames(below, (text) => like.test(text) && hasUsualName(text)) >= 1 / 3
 }

@@ -7,6 +7,10 @@ const WRITTEN = `(?:${MONTH_FIRST_OR_LAST}|${YEAR_FIRST}|${MONTH_NAMED})(?!\\d)`
 /** "3/4/51", "1951-04-03", "3 Apr 1951" and "1951年4月3日", wherever they stand in a text. */
 const DAY = new RegExp(`(?<!\\d)(?:${WRITTEN}|${CHINESE})`, 'gu')
 
+export function isYear(text: string): boolean {
+  return /^(18|19|20)\d\d$/.test(text)
+}
+
 export function holdsDay(text: string): boolean {
   return text.search(DAY) >= 0
 }

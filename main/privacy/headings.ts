@@ -41,12 +41,12 @@ const PERSONS = list(`
   sujeto alumno alumna nino persona identificacion
   sujet eleve enfant personne cas dossier famille
   teilnehmer proband schuler fall familie
-  partecipante soggetto alunno bambino atleta famiglia`)
+  partecipante soggetto alunno bambino famiglia`)
 const CODES = list('id codigo codice code cod numero num number nummer nr no')
 /** What may stand beside them, and between. */
 const BESIDE = list(`
-  completo completa full first last middle family given vor social data date dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
-  study src estudo estudio`)
+  completo completa full first last middle given vor social data date dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
+  study src estudo estudio dia mes day month jour mois tag monat giorno mese`)
 const LINKS = list('do da de del di la el le il of the der des du and et und')
 
 const WHOSE = new Set([...PERSONS, ...CODES])
