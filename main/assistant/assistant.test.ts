@@ -127,17 +127,21 @@ test('whom files and folders are called after is only told to the person', async
     'sub-01/Yorrana.csv',
     'sub-01/idade.csv',
     'sub-Yorrana/sub-Yorrana_2.csv',
+    'exames/sub-48213/sub-48213_T1_scan.csv',
+    'exames/Xqrzo_04101950.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
   expect((await scan()).folderPath).toMatch(/estudo.…\d+$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
-  const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/g, 'N'))
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
   expect(told.sort()).toEqual([
-    'sub-N/idade.csv',
-    'sub-N/…N.csv',
-    'sub-N/…N.csv',
+    'exames/sub-…N/sub-…N_T1_scan.csv',
+    'exames/…N.csv',
+    'sub-01/idade.csv',
+    'sub-01/…N.csv',
+    'sub-01/…N.csv',
     '…N/exame.csv',
     '…N/…N.csv',
   ])

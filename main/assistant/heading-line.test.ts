@@ -33,7 +33,6 @@ test.each([
   'Código;Hemoglobina;Sexo / ;(g/dL); / 12;13,1;F / 13;#N/D;M',
   'src_subject_id;sex;age / src_subject_id;sex;Age in months / NDAR1;F;113',
   'hora;FC / 08:00;70 / hora;FC / 09:00;72',
-  '姓名;年龄;x / 王小东;34;1 / 李明;40;2',
   'Patient;Glucose;Insulin / P1;90;4 / P2;95;5',
   'Paciente;MoCA / Yorrana;24 / Thayná;27',
   'Nome;Idade;Grupo / 1;34;A / 2;45;B',
@@ -67,6 +66,7 @@ test.each([
   ['MRN: 64196;HR / 1;60', ';HR'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
   ['Subject;Xqrza Xqrz;arm / Wrist;left;1 / Steps;right;2', 'Subject;;arm'],
+  ['姓名;年龄;x / 王小东;34;1 / 李明;40;2', '姓名;;x'],
   ['姓名;王小东;HR / 性别;女;1 / 诊断;抑郁;2', '姓名;;HR'],
   // Rarer names beside usual ones, and what somebody may read in another encoding.
   ['item;Souza;Yorrana;Rose / 1;3;4;3 / 2;5;5;4', 'item;;;'],

@@ -9,7 +9,7 @@ import {
   saysWhose,
   shareOfNames,
 } from '../privacy'
-import { areDaily, type Column, isAboveNumbers, isRow } from './first-row'
+import { areDaily, type Column, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
 export const ROWS_BELOW = 50
@@ -65,16 +65,15 @@ function holdsAnswer(heading: string): boolean {
 }
 
 /**
- * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where answers stand below "Paciente", it
- * is a heading, and above numbers it may be a test or a measure, unless "Paciente" ends with a colon or there are but two headings.
+ * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where patients stand below
+ * "Paciente", by name or all by numbers, it is a heading. Where there are but two, the numbers may be a device's.
  */
-function isAnswer(column: Column, arePair: boolean): boolean {
-  const { heading, before } = column
+function isAnswer({ heading, before }: Column, arePair: boolean): boolean {
   if (!before || isHeading(heading)) return false
   const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
-  const isMeasure = isAboveNumbers(column) && !arePair && !/[:：]$/.test(before.heading)
-  const isList = shareOfNames(before.below, tellsWho) >= 1 / 3
-  return saysWhose(before.heading) && isLikeName && !isMeasure && !isList
+  const areNumbered = !arePair && before.below.every((text) => /\d/.test(text))
+  const arePatients = areNumbered || shareOfNames(before.below, tellsWho) >= 1 / 3
+  return saysWhose(before.heading) && isLikeName && !arePatients
 }
 
 function isHeading(text: string): boolean {
