@@ -132,18 +132,18 @@ test('whom files and folders are called after is only told to the person', async
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
-  expect((await scan()).folderPath).toMatch(/estudo.…\d+$/)
+  expect((await scan()).folderPath).toMatch(/estudo.…\d+.…\d+$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
   const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
   expect(told.sort()).toEqual([
     'exames/sub-…N/sub-…N_T1_scan.csv',
-    'exames/…N.csv',
+    'exames/…N_…N.csv',
     'sub-01/idade.csv',
     'sub-01/…N.csv',
-    'sub-01/…N.csv',
-    '…N/exame.csv',
-    '…N/…N.csv',
+    'sub-01/…N_…N.csv',
+    'sub-…N/sub-…N_2.csv',
+    '…N.…N/exame.csv',
   ])
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect((refused as { error: string }).error).toContain('Ana.Souza/exame.csv')

@@ -57,21 +57,22 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
-/** "Patient: Maeve" and "MRN: 64196", but not "Patient: Age". */
+/** "Patient: Maeve" and "MRN 4196", but not "Patient: Age". */
 function holdsAnswer(heading: string): boolean {
-  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)/)
+  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)|\s(?=\d{4})/)
   if (!answer || isHeading(answer)) return false
   return asksWho(question) || (saysWhose(question) && FULL_NAME.test(answer))
 }
 
 /**
  * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where patients stand below
- * "Paciente", by name or all by numbers, it is a heading. Where there are but two, the numbers may be a device's.
+ * "Paciente", by name or all by numbers, it is a heading. Beside "Paciente:", or where there are but two, the numbers may be a device's.
  */
 function isAnswer({ heading, before }: Column, arePair: boolean): boolean {
   if (!before || isHeading(heading)) return false
   const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
-  const areNumbered = !arePair && before.below.every((text) => /\d/.test(text))
+  const areNumbered =
+    !arePair && !/[:：]$/.test(before.heading) && before.below.every((text) => /\d/.test(text))
   const arePatients = areNumbered || shareOfNames(before.below, tellsWho) >= 1 / 3
   return saysWhose(before.heading) && isLikeName && !arePatients
 }
