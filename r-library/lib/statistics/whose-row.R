@@ -21,37 +21,26 @@ tv_row_owners <- function(data, find, column = NULL) {
   names <- names(data)
   places <- data[tv_names_site(names) | tv_names_group(names)]
   facts <- tv_facts(data)
-  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, !is.null(column)))
-  if (is.null(column)) found <- those_of_people(found, data)
+  # Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
+  is_surest <- tv_column_key(names) == SUREST
+  numbers <- names[if (any(is_surest)) is_surest else !tv_names_any(names, "row")]
+  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, numbers, !is.null(column)))
   if (length(found) == 0) return(NULL)
   first <- surest_of(found)
   if (!is.null(first$unlike)) stop_at_numbers(first, data)
   if (is.null(column) && !first$exact && !first$surest && first$called < 2) {
     called <- names(data)[tv_names_people(names(data)) & tv_called_as_people(data) > 0]
-    first$doubted <- c(setdiff(called, columns_of(found)), list(NULL))[[1]]
+    first$doubted <- c(setdiff(called, vapply(found, `[[`, "", "column")), list(NULL))[[1]]
   }
   with_people(first, found)
 }
 
-# What is neither called as people are nor written as the files are has to fit nearly everybody, and gives way to numbers that surely are
-# several people's. Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
-those_of_people <- function(found, data) {
-  is <- function(what) vapply(found, function(one) isTRUE(one[[what]] > 0), NA)
-  is_unlike <- is("called") & !vapply(found, function(one) is.null(one$unlike), NA)
-  fits <- vapply(found, function(one) one$fits >= 0.9, NA) & !any(is_unlike)
-  of_rows <- tv_names_any(columns_of(found), "row")
-  mere <- if (SUREST %in% tv_column_key(names(data))) is("surest") else !of_rows & (is("called") | fits)
-  found[is("exact") & (!is("tells_when") | fits) | mere]
-}
-
-columns_of <- function(found) vapply(found, `[[`, "", "column")
-
-# The best of several columns: none that tells moments or names less than half as many people; participant_id; then what fits more files, is
-# written as they are, is called as people are, and names more people and rows. Others that are as good have to agree.
+# The best of several columns: none that tells moments or names less than half as many people; participant_id; then what is written as
+# the files are, is called as people are, and names more people and rows. Others that are as good have to agree.
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
-  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), fewer("fits"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
+  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
   key <- do.call(paste, rank)
   best <- found[key == key[do.call(order, rank)[1]]]
   first <- best[[1]]
@@ -77,15 +66,16 @@ with_people <- function(first, found) {
   first
 }
 
-# Whom the identifiers of one column name, and how well. NULL for nobody.
-named_by <- function(column, data, places, facts, find, is_chosen) {
+# Whom the identifiers of one column name, and how well. NULL for nobody. "numbers" are the columns in which mere numbers may be people.
+named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   # Files of the controls may lie in a folder of their own.
   if (!is_chosen && (tv_names_site(column) || tv_names_group(column))) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
-  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
-  merged <- tv_with_merged(identifiers, data[names(data) != column])
   called <- tv_names_people(column)
+  are_dates <- !called && !is_chosen && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
+  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2) || are_dates) return(NULL)
+  merged <- tv_with_merged(identifiers, data[names(data) != column])
   read <- best_reading(merged$text, find)
   facts <- tv_facts_beside(facts, column)
   # "sub-01" is one person.
@@ -93,16 +83,16 @@ named_by <- function(column, data, places, facts, find, is_chosen) {
   shared <- anew$shared
   if (!is.null(anew$read)) read <- anew$read
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
-  if (!is_chosen && !called && !read$exact && !fits(read)) return(NULL)
+  if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read)))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
   if (!called && length(unlike) && is.null(shared)) return(NULL)
   c(read, list(
-    column = column, below = merged$below, rows = sum(!is.na(read$row)), fits = mean(!is.na(read$file)),
+    column = column, below = merged$below, rows = sum(!is.na(read$row)),
     # A mere count of the rows gives way to what else is called so.
     called = called * (2 - counts_rows(cells)), surest = tv_column_key(column) == SUREST,
-    tells_when = !called && (tv_is_heading_of("visits", column) || !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))),
+    tells_when = !called && tv_is_heading_of("visits", column),
     unlike = if (length(unlike)) unlike[1]
   ))
 }
