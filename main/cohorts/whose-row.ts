@@ -30,7 +30,7 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   filled: number
   /** Most people are written as their folders are, and not as mere numbers. */
   exact: boolean
-  /** 2 when it is called as people are, 1 when it also merely counts the rows. */
+  /** 2 when it is called as people are, 1 when it also merely counts the rows, or holds initials, which several may share. */
   called: number
   counts: boolean
   /** It is called as visits are. */
@@ -202,7 +202,7 @@ async function candidateIn(
     named,
     filled: person.filter((one) => one >= 0).length,
     exact: named === 0 || meant.exact >= HALF * named,
-    called: isCalled ? (counts ? 1 : 2) : 0,
+    called: isCalled ? (counts || namesAny(['name'], name) ? 1 : 2) : 0,
     counts,
     tellsWhen: !isCalled && isHeadingOf('visits', keyOf(name)),
     unlike,

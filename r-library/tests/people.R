@@ -47,6 +47,14 @@ for (case in cases) {
   if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
 }
 
+# Two people may share a name or initials, which count beside a code of each row only where most come back.
+named <- data.frame(n = 1:40, iniciais = c("ABC", "ABC", "MGP", "MGP", paste0(LETTERS[1:18], "X", rep(letters[1:2], each = 18))), peso = 61:100)
+stopifnot(
+  tv_people(named) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
+  identical(tv_person_column(data.frame(n = 1:40, nome = rep(named$iniciais[5:24], 2))), "nome"),
+  identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), codigo = rep(1:20, each = 2))), "codigo")
+)
+
 # Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
 # so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
 for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario")) {

@@ -83,6 +83,12 @@ once <- images[c(1, 4, 5, 7, 10), ]
 files <- sprintf("/T1/ADNI_%s_MR_%s.nii", once$sujeito, once$imagem)
 stopifnot(rows_for(files, once) == 1:5, tv_row_owners(once, tv_people_in_names(files))$name == once$sujeito)
 
+# Initials that two people share give way to the code that holds them.
+people <- data.frame(iniciais = c("ABC", "ABC", paste0("XY", LETTERS[1:18])), ordem = 20:1)
+people$id <- sprintf("%03d%s", 1:20, people$iniciais)
+owners <- tv_row_owners(people, tv_people_in_names(paste0("/T1/", people$id, "_T1.nii")))
+stopifnot(owners$row == 1:20, identical(owners$column, "id"))
+
 # And codes behind the letters and the number that a program puts in front.
 people <- data.frame(id = c("R01", "R02", "E01", "E02"))
 stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)

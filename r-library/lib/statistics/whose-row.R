@@ -60,7 +60,7 @@ SUREST <- "participant_id"
 # Where the number of an exam or image finds the rows, another column may say whose they are.
 with_people <- function(first, found) {
   for (other in found) {
-    is_coarser <- other$called && other$people < first$people && !any(other$file[first$row] != other$row, na.rm = TRUE)
+    is_coarser <- other$called > 1 && other$people < first$people && !any(other$file[first$row] != other$row, na.rm = TRUE)
     if (is_coarser) return(replace(first, c("column", "name"), other[c("column", "name")]))
   }
   first
@@ -90,8 +90,8 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   if (!called && length(unlike) && is.null(shared)) return(NULL)
   c(read, list(
     column = column, below = merged$below, rows = sum(!is.na(read$row)),
-    # A mere count of the rows gives way to what else is called so.
-    called = called * (2 - counts_rows(cells)), surest = tv_column_key(column) == SUREST,
+    # A mere count of the rows gives way to what else is called so, and so do initials, which several people may share.
+    called = called * (2 - (counts_rows(cells) || tv_names_any(column, "name"))), surest = tv_column_key(column) == SUREST,
     tells_when = !called && tv_is_heading_of("visits", column),
     unlike = if (length(unlike)) unlike[1]
   ))
