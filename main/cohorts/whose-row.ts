@@ -163,9 +163,9 @@ async function candidateIn(
   allTraits: Trait[],
 ): Promise<Candidate | null> {
   const name = table.columns[column]!
-  // Files of the controls may lie in a folder of their own.
-  if (namesAny(['centre', 'group', 'condition'], name)) return null
   const isCalled = isCalledAsPeople(name)
+  // Files of the controls may lie in a folder of their own.
+  if (!isCalled && namesAny(['centre', 'group', 'condition'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
   if (countOf(identifiers) < HALF * countOf(cells) || (!isCalled && areDates(identifiers))) return null

@@ -98,7 +98,7 @@ tv_names_people <- function(names) {
 
 PEOPLE <- c(
   "participante", "participant", "sujeito", "sujeto", "(study_)?subject", "subj", "paciente", "patient", "voluntari[oa]", "volunteer", "individu(o|al)",
-  "pessoa", "persona?", "prontuario", "n(o|um|umero)?_(de_)?historia", "matricula_.*", "nome", "nombre"
+  "pessoa", "persona?", "prontuario", "n(o|um|umero)?_(de_)?historia", "matricula_.*", "(nome|nombre)(_completo|_[ey]_.*)?", "full_name"
 )
 
 # What several people share, who treats them, and orders and durations.

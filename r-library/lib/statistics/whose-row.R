@@ -68,11 +68,11 @@ with_people <- function(first, found) {
 
 # Whom the identifiers of one column name, and how well. NULL for nobody. "numbers" are the columns in which mere numbers may be people.
 named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
+  called <- tv_names_people(column)
   # Files of the controls may lie in a folder of their own.
-  if (!is_chosen && (tv_names_site(column) || tv_names_group(column))) return(NULL)
+  if (!is_chosen && !called && (tv_names_site(column) || tv_names_group(column))) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
-  called <- tv_names_people(column)
   are_dates <- !called && !is_chosen && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
   if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2) || are_dates) return(NULL)
   merged <- tv_with_merged(identifiers, data[names(data) != column])
