@@ -66,10 +66,10 @@ const WITH_VISIT = withVisit
   .map((line) => new RegExp(line.split('\t')[1]!, 'iu'))
 
 /**
- * The people are known, and the column that names them is the one whose identifiers fit most of them. Of several it is participant_id, else
- * one that is written as the folders are, then one that is called as people are; others that are as good have to agree. What is neither
- * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody. Null when none does. Cards find the rows of
- * files in the same way: see whose-row.R and the cases of both.
+ * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
+ * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
+ * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name
+ * nobody. Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)

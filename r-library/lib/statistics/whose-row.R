@@ -1,12 +1,12 @@
 # Whose each row of a table is, where the people are known already, by the names of their files. The application's cohorts know it
 # by the same rule (main/cohorts/whose-row.ts), and both are tried with the cases of tests/whose-row.tsv.
 
-# The column that names the people is the one whose identifiers fit most of them. Of several it is participant_id, else one that is written
-# as the files are, then one that is called as people are; others that are as good have to agree. What is neither written nor called so,
-# such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
+# Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
+# that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
+# called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name nobody.
 #
-# "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose. Gives
-# NULL when none fits, or
+# "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
+# what the file is called. Gives NULL when none fits, or
 #
 #   column its name
 #   row    for each row the number of its person's first file, NA for nobody of them
@@ -17,7 +17,7 @@
 #   alike  identifiers of which several may mean one person, by that person
 #   unlike a column that shows that rows of one identifier are of several people; else NULL
 #   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
-tv_row_owners <- function(data, find, column = NULL) {
+tv_row_owners <- function(data, find, column = NULL, table = "tabela") {
   names <- names(data)
   places <- data[tv_names_site(names) | tv_names_group(names)]
   facts <- tv_facts(data)
@@ -26,8 +26,10 @@ tv_row_owners <- function(data, find, column = NULL) {
   numbers <- names[if (any(is_surest)) is_surest else !tv_names_any(names, "row")]
   found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, numbers, !is.null(column)))
   if (length(found) == 0) return(NULL)
-  first <- surest_of(found)
-  if (!is.null(first$unlike)) stop_at_numbers(first, data)
+  best <- surest_of(found)
+  tv_stop_at_rivals(best, "name", data, table, "pessoas", "participant_id à que diz de quem é")
+  first <- best[[1]]
+  if (!is.null(first$unlike)) stop_at_numbers(first, data, table)
   if (is.null(column) && !first$exact && !first$surest && first$called < 2) {
     called <- names(data)[tv_names_people(names(data)) & tv_called_as_people(data) > 0]
     first$doubted <- c(setdiff(called, vapply(found, `[[`, "", "column")), list(NULL))[[1]]
@@ -35,24 +37,27 @@ tv_row_owners <- function(data, find, column = NULL) {
   with_people(first, found)
 }
 
-# The best of several columns: none that tells moments or names less than half as many people; participant_id; then what is written as
-# the files are, is called as people are, and names more people and rows. Others that are as good have to agree.
+# The best of several columns, with those that are as good. What is called as visits are, or names less than half as many people, comes last.
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
   rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
   key <- do.call(paste, rank)
-  best <- found[key == key[do.call(order, rank)[1]]]
-  first <- best[[1]]
-  for (other in best[-1]) {
-    apart <- which(first$row != other$row)
-    if (length(apart) == 0) next
+  found[key == key[do.call(order, rank)[1]]]
+}
+
+# Stops where the first of some columns that are as good leads to other people or sessions ("what") than the next: each has the number of these for
+# every "row", and under "told" what stands there. "name" says what to call the right column.
+tv_stop_at_rivals <- function(columns, told, data, table, what, name) {
+  first <- columns[[1]]
+  for (other in columns[-1]) {
+    apart <- which(first$row != other$row)[1]
+    if (is.na(apart)) next
     tv_fail(
-      "As colunas “", first$column, "” e “", other$column, "” da tabela levam a pessoas diferentes, como na linha ", apart[1], " (“",
-      first$name[apart[1]], "” e “", other$name[apart[1]], "”). Dê o nome participant_id à que diz de quem é cada linha."
+      "Em “", table, "”, as colunas “", first$column, "” e “", other$column, "” levam a ", what, " diferentes, como “", first[[told]][apart], "” e “",
+      other[[told]][apart], "” na linha ", rownames(data)[apart], ", sem contar a dos títulos. Dê o nome ", name, " cada linha."
     )
   }
-  first
 }
 
 SUREST <- "participant_id"
@@ -90,7 +95,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   if (!called && length(unlike) && is.null(shared)) return(NULL)
   c(read, list(
     column = column, below = merged$below, rows = sum(!is.na(read$row)),
-    # A mere count of the rows gives way to what else is called so, and so do initials, which several people may share.
+    # A mere count of the rows, or initials, which two people may share, give way to what else is called so.
     called = called * (2 - (counts_rows(cells) || tv_names_any(column, "name"))), surest = tv_column_key(column) == SUREST,
     tells_when = !called && tv_is_heading_of("visits", column),
     unlike = if (length(unlike)) unlike[1]
@@ -143,13 +148,13 @@ read_apart <- function(identifiers, groups, find) {
   )
 }
 
-stop_at_numbers <- function(found, data) {
+stop_at_numbers <- function(found, data, table) {
   kinds <- split(tv_as_text(data[[found$unlike]]), found$name)
   again <- Filter(function(own) length(unique(own[!is.na(own)])) > 1, kinds)[1]
   tv_fail(
-    "Na tabela, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
-    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Inclua na ",
-    "tabela uma coluna participant_id com um código que seja só de cada pessoa, como está no nome dos arquivos ou da pasta dela."
+    "Em “", table, "”, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
+    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Inclua ",
+    "nela uma coluna participant_id com um código que seja só de cada pessoa, como está no nome dos arquivos ou da pasta dela."
   )
 }
 
