@@ -52,11 +52,11 @@ const HEADINGS = {
 const MONTHS = patterns('month', (words) => new RegExp(`(?<!\\p{L})(${words})\\p{L}*`, 'u'))
 /** Once blanks and marks are hyphens and months by name are m1 to m12. */
 const DATES = [
-  /^(?<year>\d{4})-m?(?<month>\d+)(-(?<day>\d+))?$/,
-  /^(?<day>\d+)-m?(?<month>\d+)-(?<year>\d{4}|\d\d)$/,
-  /^m(?<month>\d+)-(?<day>\d+)-(?<year>\d{4})$/,
-  /^m?(?<month>\d+)-(?<year>\d{4})$/,
-  /^m(?<month>\d+)-(?<year>\d\d)$/,
+  /^(?<year>\d{4})-m?(?<month>\d\d?)(-(?<day>\d\d?))?$/,
+  /^(?<day>\d\d?)-m?(?<month>\d\d?)-(?<year>\d{4}|\d\d)$/,
+  /^m(?<month>\d\d?)-(?<day>\d\d?)-(?<year>\d{4})$/,
+  /^m?(?<month>\d\d?)-(?<year>\d{4})$/,
+  /^m(?<month>\d\d?)-(?<year>\d\d)$/,
 ]
 /** Longer texts are reports. */
 export const LONGEST_MOMENT = 80

@@ -28,7 +28,7 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   /** So many people have rows by it, and so many rows are somebody's. */
   named: number
   filled: number
-  /** Most people are written as their folders are, and not as mere numbers. */
+  /** Most people are written as their folders are, and not as mere numbers or dates. */
   exact: boolean
   /** 2 when it is called as people are, 1 when it also merely counts the rows, or holds initials, which several may share. */
   called: number
@@ -68,8 +68,8 @@ const WITH_VISIT = withVisit
 /**
  * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
  * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
- * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name
- * nobody. Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
+ * written nor called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
+ * Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
@@ -168,7 +168,7 @@ async function candidateIn(
   if (!isCalled && namesAny(['centre', 'group', 'condition'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
-  if (countOf(identifiers) < HALF * countOf(cells) || (!isCalled && areDates(identifiers))) return null
+  if (countOf(identifiers) < HALF * countOf(cells)) return null
   const traits = allTraits.filter((trait) => trait.column !== column)
   const { texts, below } = await withMerged(identifiers, traits, table)
   await pause.ifDue()
@@ -201,7 +201,7 @@ async function candidateIn(
     below,
     named,
     filled: person.filter((one) => one >= 0).length,
-    exact: named === 0 || meant.exact >= HALF * named,
+    exact: (named === 0 || meant.exact >= HALF * named) && (isCalled || !areDates(identifiers)),
     called: isCalled ? (counts || namesAny(['name'], name) ? 1 : 2) : 0,
     counts,
     tellsWhen: !isCalled && isHeadingOf('visits', keyOf(name)),
