@@ -19,7 +19,7 @@ cases <- list(
   list(some(0:4), NULL, 9), list(some(0:10), NULL, 99), list(0:5, NULL, -9), list(income, NULL, -9), list(some(60:90), NULL, c(-1, -2)),
   # Not quite out of reach, or written as no code is.
   list(rep(1:7, 8), NULL, c(9, 9)), list(rep(0:5, c(20, 14, 9, 6, 4, 2)), NULL, c(-1, -1)), list(rep(0:10, 6), NULL, c(-1, -3)),
-  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(0:4), c(101, 101)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)), list(c(some(45:99), 121), NULL, c(0, 0)),
+  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(0:4), NULL, c(101, 101)), list(some(145:185) / 100, NULL, c(165, 172, 172, 180)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)), list(c(some(45:99), 121), NULL, c(0, 0)),
   list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)),
   # Values: neighbours, also below 0; scales around 0; nothing for most; outliers; a few cylinders; dilutions; oxygen; minutes after a dose.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))),

@@ -8,7 +8,7 @@
 #
 # A step is as far as any of the others is from the next: 9 is four beyond a scale that ends at 5, and two beyond one that ends at 7.
 
-CODES <- c(7:9, 77, 88, 101, 555, 777, 888, 7777, 8888, outer(10^(2:12), 1:5, "-"), 9.99, 99.9, 99.98, 99.99, 999.9, 999.99)
+CODES <- c(7:9, 77, 88, 555, 777, 888, 7777, 8888, outer(10^(2:12), 1:5, "-"), 9.99, 99.9, 99.98, 99.99, 999.9, 999.99)
 
 # Biobanks also have -1 to -4 and -10.
 tv_written_as_code <- function(values) abs(values) %in% CODES | values %in% -c(1:4, 10)
@@ -20,7 +20,8 @@ tv_codes_apart <- function(values) {
   rows <- tabulate(match(values, value))
   # 7 and 8 are codes only beside 9.
   written <- tv_written_as_code(value) & (!abs(value) %in% 7:8 | (9 * sign(value)) %in% value)
-  others <- value[!written & value != 0]
+  odd <- far_above(value, rows) & !written
+  others <- value[!written & !odd & value != 0]
   if (length(others) < 2) others <- value[!written]
   if (length(others) < 2) return(list())
 
@@ -35,8 +36,15 @@ tv_codes_apart <- function(values) {
   codes <- far & (any(rows[far] > 1) | gap >= 10 * diff(range(others)) | below & value < -10)
   # Several people who weigh 0 hardly do, where the heaviest weighs no more than three times as much as the lightest.
   zero <- value == 0 & steps > 1 & max(others) <= 3 * min(others) & rows > 1 & rare
-  doubtful <- far | near & sum(rows[near]) > 1 | zero
+  doubtful <- far | near & sum(rows[near]) > 1 | zero | odd & sum(rows[odd]) > 1
   list(codes = value[codes], doubtful = value[doubtful & !codes])
+}
+
+# Which numbers are ten times as far above all others as these span, however they are written: heights in centimetres where most are in metres.
+far_above <- function(value, rows) {
+  out <- c(FALSE, diff(value) >= 10 * (value[-length(value)] - value[1])) & rev(cumsum(rev(rows))) < sum(rows) / 4
+  # Doses grow tenfold, too.
+  cumsum(out & seq_along(value) > 3) > 0
 }
 
 # How wide the widest gap is between each number and the others.
