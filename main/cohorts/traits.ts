@@ -23,7 +23,7 @@ const CALLED = new Map(
     .map((line) => line.split('\t') as [kind: string, pattern: string])
     .map(([kind, pattern]) => [kind, calledBy(pattern)]),
 )
-type Kind = 'group' | 'condition' | 'task' | 'centre' | 'device' | 'sex' | 'birth' | 'age' | 'row'
+type Kind = 'group' | 'condition' | 'task' | 'centre' | 'device' | 'sex' | 'birth' | 'age' | 'row' | 'name'
 const NEARLY_ALL = 0.9
 const MOST = 0.8
 const HALF = 0.5

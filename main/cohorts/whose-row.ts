@@ -30,10 +30,10 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   filled: number
   /** Most people are written as their folders are, and not as mere numbers. */
   exact: boolean
-  /** 2 when it is called as people are, 1 when it also merely counts the rows. */
+  /** 2 when it is called as people are, 1 when it also merely counts the rows, or holds initials, which several may share. */
   called: number
   counts: boolean
-  /** It tells when something was, or at which visit. */
+  /** It is called as visits are. */
   tellsWhen: boolean
   /** A column that shows that rows of one identifier are of several people. */
   unlike: number | null
@@ -66,22 +66,23 @@ const WITH_VISIT = withVisit
   .map((line) => new RegExp(line.split('\t')[1]!, 'iu'))
 
 /**
- * The people are known, and the column that names them is the one whose identifiers fit most of them. Of several it is participant_id, else
- * one that is written as the folders are, then one that is called as people are; others that are as good have to agree. What is neither
- * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody. Null when none does. Cards find the rows of
- * files in the same way: see whose-row.R and the cases of both.
+ * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
+ * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
+ * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name
+ * nobody. Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
   const traits = traitsOf(table)
   const found: Candidate[] = []
+  // Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
   const hasSurest = table.columns.some(isSurest)
+  const mayBeNumber = (name: string) => (hasSurest ? isSurest(name) : !namesAny(['row'], name))
   for (const [column, name] of table.columns.entries()) {
     const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
-    // A table with participant_id is about nobody else whom mere numbers might mean.
-    if (!one || (!one.exact && (namesAny(['row'], name) || (hasSurest && !isSurest(name))))) continue
-    if (one.called || (one.exact && !one.tellsWhen) || one.named >= NEARLY_ALL * ids.length) found.push(one)
+    const fits = one && (one.called || one.named >= NEARLY_ALL * ids.length)
+    if (one?.exact || (fits && mayBeNumber(name))) found.push(one)
   }
   const most = Math.max(...found.map(({ named }) => named))
   const fullest = Math.max(...found.map(({ filled }) => filled))
@@ -90,10 +91,10 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
       one.tellsWhen,
       one.named < HALF * most,
       !isSurest(table.columns[one.column]!),
-      one.named < NEARLY_ALL * most,
       !one.exact,
       one.called < 2,
       one.called < 1,
+      one.named < NEARLY_ALL * most,
       one.filled < NEARLY_ALL * fullest,
     ]
       .map(Number)
@@ -162,11 +163,12 @@ async function candidateIn(
   allTraits: Trait[],
 ): Promise<Candidate | null> {
   const name = table.columns[column]!
+  const isCalled = isCalledAsPeople(name)
   // Files of the controls may lie in a folder of their own.
-  if (namesAny(['centre', 'group', 'condition'], name)) return null
+  if (!isCalled && namesAny(['centre', 'group', 'condition'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
-  if (countOf(identifiers) < HALF * countOf(cells)) return null
+  if (countOf(identifiers) < HALF * countOf(cells) || (!isCalled && areDates(identifiers))) return null
   const traits = allTraits.filter((trait) => trait.column !== column)
   const { texts, below } = await withMerged(identifiers, traits, table)
   await pause.ifDue()
@@ -183,7 +185,6 @@ async function candidateIn(
   }
   const { names, visits, meant } = read
   const named = peopleOf(read)
-  const isCalled = isCalledAsPeople(name)
   const shared = read === alone ? places.find(({ areAlike }) => !areAlike) : undefined
   if (named === 0 && !(isCalled && (shared || meant.alike.length > 0))) return null
   await pause.ifDue()
@@ -191,26 +192,21 @@ async function candidateIn(
   // Scores, cages and sites are nobody.
   if (unlike !== null && !isCalled) return null
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
-  const filled = person.reduce((sum, one) => (one < 0 ? sum : sum + 1), 0)
   const counts = countsRows(cells)
-  const found = {
+  return {
     column,
     person,
     visit: visits,
     alike: meant.alike,
     below,
     named,
-    filled,
+    filled: person.filter((one) => one >= 0).length,
+    exact: named === 0 || meant.exact >= HALF * named,
+    called: isCalled ? (counts || namesAny(['name'], name) ? 1 : 2) : 0,
     counts,
+    tellsWhen: !isCalled && isHeadingOf('visits', keyOf(name)),
     unlike,
     names,
-  }
-  const exact = named === 0 || meant.exact >= HALF * named
-  return {
-    ...found,
-    exact,
-    called: isCalled ? (counts ? 1 : 2) : 0,
-    tellsWhen: !isCalled && (isHeadingOf('visits', keyOf(name)) || areDates(identifiers)),
   }
 }
 

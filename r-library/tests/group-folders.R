@@ -19,6 +19,7 @@ table <- function(column, ...) stats::setNames(data.frame(rep(1:3, 2), rep(c(...
 for (case in list(
   list(both("controles", "pacientes"), table("grupo", "Paciente", "Controle"), 6),
   list(paste0(c("HC/1", "HC/2", "HC/3", "AD/1", "AD/2", "AD/3"), "/T1.nii"), table("dx", "AD", "HC"), 6),
+  list(paste0(rep(c("HC", "AD"), each = 3), "/sujeito0", 1:3, "_T1.nii"), table("dx", "AD", "HC"), 6),
   list(both("antes", "depois"), table("momento", "depois", "antes"), 3),
   list(both("placebo", "droga"), table("tratamento", "droga", "placebo"), 3)
 )) {

@@ -60,7 +60,7 @@ cases <- list(
   list(forms, files_of_forms, shared = TRUE, needed = c("n", "dose"), expected = "“1” tem em “dose” valores diferentes para “sub-1_ses-1.nii”: 5, 10 .linhas 2 e 3,"),
   list(
     c("participant_id\tvisita\tfase\tn", "sub-1\tses-1\tses-2\t1", "sub-1\tses-2\tses-1\t2"), sprintf("sub-1_ses-%d.nii", 1:2),
-    expected = "“participants.tsv”, as colunas “visita” e “fase” .* na linha 1, sem contar a dos títulos, “ses-1” é a sessão 1, e “ses-2” é a 2. Dê o nome session_id"
+    expected = "“participants.tsv”, as colunas “visita” e “fase” levam a sessões diferentes, como “ses-1” e “ses-2” na linha 1, sem contar a dos títulos. Dê o nome session_id"
   ),
   list(visits[c(1, 2:4, 4)], c("sub-1_ses-1.nii", "sub-2_ses-1.nii"), expected = 2:3),
   list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), expected = "1 linha para 2 arquivos"),

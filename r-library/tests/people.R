@@ -17,6 +17,7 @@ cases <- list(
   list(paste0(twice, c("_2023-05-12", "_2024-01-30")), people = 12, visit = c("2023-05-12", "2024-01-30")),
   list(paste0("P", twice, "_", 1:2), people = 12, visit = c("1", "2")),
   list(paste0("P", twice, "_MR_d", 1001:1024), people = 12, visit = paste0("d", 1001:1024)),
+  list(paste0("Q", twice, rep(c("", "G"), each = 2), c("_antes", "_depois")), people = 12, visit = c("antes", "depois")),
   list(paste0("P", twice, c("_pré-op", "_pós-op")), people = 12, visit = c("pré-op", "pós-op")),
   list(paste0(rep(LETTERS[1:12], each = 2), "BC_", 2019:2020), people = 12, visit = c("2019", "2020")),
   list(paste(rep(c("Ana Sá", "Ivo Paz", "Eva Reis", "Ana Paz"), each = 2), c("antes", "depois")), people = 4, visit = c("antes", "depois")),
@@ -47,9 +48,17 @@ for (case in cases) {
   if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
 }
 
+# Two people may share a name or initials, which count beside a code of each row only where most come back.
+named <- data.frame(n = 1:40, iniciais = c("ABC", "ABC", "MGP", "MGP", paste0(LETTERS[1:18], "X", rep(letters[1:2], each = 18))), peso = 61:100)
+stopifnot(
+  tv_people(named) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
+  identical(tv_person_column(data.frame(n = 1:40, nome = rep(named$iniciais[5:24], 2))), "nome"),
+  identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), codigo = rep(1:20, each = 2))), "codigo")
+)
+
 # Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
 # so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
-for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario")) {
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos")) {
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }

@@ -83,6 +83,12 @@ once <- images[c(1, 4, 5, 7, 10), ]
 files <- sprintf("/T1/ADNI_%s_MR_%s.nii", once$sujeito, once$imagem)
 stopifnot(rows_for(files, once) == 1:5, tv_row_owners(once, tv_people_in_names(files))$name == once$sujeito)
 
+# Initials that two people share give way to the code that holds them.
+people <- data.frame(iniciais = c("ABC", "ABC", paste0("XY", LETTERS[1:18])), ordem = 20:1)
+people$id <- sprintf("%03d%s", 1:20, people$iniciais)
+owners <- tv_row_owners(people, tv_people_in_names(paste0("/T1/", people$id, "_T1.nii")))
+stopifnot(owners$row == 1:20, identical(owners$column, "id"))
+
 # And codes behind the letters and the number that a program puts in front.
 people <- data.frame(id = c("R01", "R02", "E01", "E02"))
 stopifnot(rows_for(paste0("/VBM/smwc1", people$id, ".nii"), people) == 1:4)
@@ -92,6 +98,11 @@ people <- data.frame(id = c(3107, 3114, 3121, 3149), ordem = c(2, 4, 1, 3))
 stopifnot(rows_for(paste0("/VBM/mwp1", people$id, "_T1.nii"), people) == 1:4)
 stopifnot(rows_for(paste0("/VBM/smwp10", 1:4, "_T1.nii"), data.frame(id = 4:1)) == 4:1)
 stopifnot(is.null(tv_row_owners(people["ordem"], tv_people_in_names(paste0("/VBM/x", people$id, "_T1.nii")))))
+
+# A number may be the last word of longer and shorter names. But beside codes that stand whole the scan's number is nobody.
+stopifnot(rows_for(c("/T1/ana_07.nii", "/T1/bia_maria_08.nii", "/T1/eva_12.nii"), data.frame(paciente = c(12, 7, 8))) == c(2, 3, 1))
+owners <- tv_row_owners(data.frame(id = c("P02", "P30", "P31")), tv_people_in_names(sprintf("/T1/P%d_%d.nii", rep(30:32, each = 2), 1:2)))
+stopifnot(identical(is.na(owners$file), rep(c(FALSE, FALSE, TRUE), each = 2)))
 
 # Where other numbers fit and the people's own codes don't, both are named.
 people <- data.frame(prontuario = c(51034, 34071, 67012), ordem = c(2, 3, 1))

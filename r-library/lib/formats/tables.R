@@ -68,8 +68,9 @@ names_nobody <- function(codes) {
   found <- unique(codes[!is.na(codes)])
   rows <- tabulate(match(codes, found), length(found))
   most <- which.max(rows)
+  if (length(found) < 3 || rows[most] <= 5 * max(rows[-most])) return(logical(length(codes)))
   told <- grepl("[1-8]", tv_as_text(found))
-  sum(told) > 1 && !told[most] && all(told[-most]) && rows[most] > 5 * max(rows[-most]) & codes %in% found[most]
+  !told[most] && all(told[-most]) & codes %in% found[most]
 }
 
 # The names of a table's numeric columns.

@@ -38,9 +38,10 @@ spelled_among <- function(people, spelling) {
 }
 
 # "sub-P_017" and "p017" are written alike.
-tv_spelling <- function(texts) gsub(" ", "", words_of(texts), fixed = TRUE)
+tv_spelling <- function(texts) gsub(" ", "", tv_bare_words(texts), fixed = TRUE)
 
-words_of <- function(texts) {
+# "sub-P_017" is "p 017".
+tv_bare_words <- function(texts) {
   texts <- sub("^\\s*sub([-_ ]|(?=[0-9]))", "", tv_without_accents(texts), perl = TRUE)
   trimws(gsub("[^\\p{L}\\p{N}]+", " ", texts, perl = TRUE))
 }
@@ -48,7 +49,7 @@ words_of <- function(texts) {
 # What is left of each text without the letters in front, word by word, and without zeros: "LMC-P017" is lmcp17, p17 and 17. A list of
 # a vector for each step.
 forms_of <- function(texts) {
-  rest <- gsub("(?<![^ ])(\\p{L}+)(?=[0-9])", "\\1 ", words_of(texts), perl = TRUE)
+  rest <- gsub("(?<![^ ])(\\p{L}+)(?=[0-9])", "\\1 ", tv_bare_words(texts), perl = TRUE)
   rest <- sub("^([\\p{L} ]*)0+(?=[0-9])", "\\1", rest, perl = TRUE)
   forms <- list()
   repeat {

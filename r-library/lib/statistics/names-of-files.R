@@ -43,7 +43,7 @@ tv_people_in_names <- function(files) {
     meant <- tv_meant_people(texts, people)
     file <- match(match(own, people), meant$person, incomparables = NA)
     if (length(loose)) {
-      found <- whose_code(texts, codes, length(loose))
+      found <- whose_code(texts, codes)
       # Beside codes that stand whole, "P30_1" isn't person 1.
       others <- if (all(is.na(found))) seq_along(texts) else which(grepl("^[0-9]+$", texts))
       file[loose] <- ifelse(is.na(found), others[whose_number(texts[others], numbers, length(loose))], found)
@@ -91,23 +91,19 @@ TISSUE <- "^(s\\d*)?(m0?)?[rw]+[cp][1-6](?=\\w)"
 # Words end at marks and where letters follow a number: "P01T1" are two.
 words_of <- function(texts) strsplit(gsub("(?<=[0-9])(?=\\p{L})", " ", texts, perl = TRUE), " ")
 
-# All that may be a code: up to six words that follow each other in a name, with the "file", the "place" of all names where they stand, and
-# the "key" by which they are compared. "HC 1" stands in "HC/01.nii", too, and P01 in "wP01.nii", as programs put letters in front of all names.
+# All that may be a code: up to six words that follow each other, with a row for each name and a column for each place where they may stand. Of
+# "HC/01_T1.nii" these are hc, 1, t-1, 1-t-1 and hc-1. P01 stands in "wP01.nii", too, as programs put letters in front of all names.
 codes_in <- function(names) {
   in_front <- if (length(names[[1]]) > 1) nchar(shared_beginning(sub(" .*", "", names[[1]]))) else 0
   with_folders <- trimws(gsub(" +", " ", do.call(paste, rev(names))))
   without_letters <- lapply(seq_len(in_front), function(letters) substring(names[[1]], letters + 1))
   found <- lapply(c(names, list(with_folders), without_letters), function(texts) {
     words <- words_of(texts)
-    places <- expand.grid(count = 1:6, first = seq_len(max(0, lengths(words))))
-    Map(function(count, first) {
-      file <- which(lengths(words) >= first + count - 1)
-      list(file = file, key = keys_of(lapply(words[file], `[`, first + seq_len(count) - 1)))
-    }, places$count, places$first)
+    runs <- expand.grid(first = seq_len(max(0, lengths(words))), count = 1:6)
+    # Behind a name's last word stands "NA", which no code holds, since these are in small letters.
+    Map(function(first, count) keys_of(lapply(words, `[`, first + seq_len(count) - 1)), runs$first, runs$count)
   })
-  found <- unlist(found, recursive = FALSE)
-  file <- lapply(found, `[[`, "file")
-  data.frame(file = unlist(file), place = rep(seq_along(file), lengths(file)), key = as.character(unlist(lapply(found, `[[`, "key"))))
+  matrix(as.character(unlist(found)), length(names[[1]]))
 }
 
 shared_beginning <- function(words) {
@@ -124,25 +120,22 @@ keys_of <- function(words) {
 
 # Which of some texts is the code that stands in each name; NA for none. Of several it is the one at the place that tells most people apart,
 # then the one of most parts. Two people in one name are nobody, and mere numbers are no codes.
-whose_code <- function(texts, codes, count) {
-  keys <- keys_of(words_of(marks_as_blanks(texts)))
-  hits <- codes[codes$key %in% grep("[^0-9]", keys, value = TRUE), ]
-  if (nrow(hits) == 0) return(rep(NA_integer_, count))
-  people <- stats::ave(match(hits$key, keys), hits$place, FUN = function(key) length(unique(key)))
-  # No code has a hundred parts.
-  hits$rank <- 100 * people + lengths(strsplit(hits$key, "-"))
-  best <- hits[hits$rank == stats::ave(hits$rank, hits$file, FUN = max), ]
-  best <- unique(best[c("file", "key")])
-  best <- best[!best$file %in% best$file[duplicated(best$file)], ]
-  match(best$key[match(seq_len(count), best$file)], keys, incomparables = NA)
+whose_code <- function(texts, codes) {
+  keys <- keys_of(words_of(tv_bare_words(texts)))
+  parts <- lengths(strsplit(keys, "-"))
+  text <- matrix(match(codes, replace(keys, grepl("^[0-9]*$", keys), NA)), nrow(codes))
+  text <- text[, colSums(!is.na(text)) > 0, drop = FALSE]
+  people <- apply(text, 2, function(own) length(unique(own[!is.na(own)])))
+  apply(text, 1, function(own) {
+    # No code has a hundred parts.
+    rank <- 100 * people + parts[own]
+    best <- unique(own[which(rank == max(0, rank, na.rm = TRUE))])
+    if (length(best) == 1) best else NA_integer_
+  })
 }
 
-marks_as_blanks <- function(texts) {
-  trimws(gsub("[^\\p{L}\\p{N}]+", " ", sub("^\\s*sub([-_ ]|(?=[0-9]))", "", tv_without_accents(texts), perl = TRUE), perl = TRUE))
-}
-
-# The places of all names where a person's number may stand, each with its word of every name, in groups: of places that tell as many people,
-# those of the first group count. What "V2" and "visita 2" say of visits comes last, and then what is counted from the end.
+# The places where a person's number may stand, each with its word of every name: the 07 of "ana_07" and the 08 of "bia_maria_08" are both the last
+# word. They come in groups, of which the first counts: the words but for visits such as "V2", from the beginning and from the end; then all of them.
 numbers_in <- function(names) {
   words <- lapply(names, words_of)
   without_visits <- lapply(names, function(texts) words_of(trimws(gsub(" +", " ", tv_without_numbered_visits(texts)))))
@@ -159,9 +152,9 @@ places_in <- function(levels) {
 }
 
 # Which of some texts is the number of each name's person; NA for none. It stands at the one place that tells most people apart; where several
-# tell as many, only what all of them say counts.
+# of one group tell as many, only what all of them say counts.
 whose_number <- function(texts, numbers, count) {
-  # The table may lack the marks between two numbers: 1001 is "01-001".
+  # First single words, then pairs: the table may lack the mark between two numbers, as 1001 does for "01-001".
   for (groups in numbers) {
     found <- lapply(groups, lapply, whose_word, texts)
     people <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])), 0)

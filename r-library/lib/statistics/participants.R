@@ -18,7 +18,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   path <- tv_participants_path(files)
   data <- tv_read_measures(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
-  owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column))
+  owners <- tv_row_owners(data, tv_people_in_names(files), column <- chosen_column(data, column), basename(path))
   if (is.null(owners) && by_order && all(is.na(tv_named_people(files)))) return(paired_in_order(files, data, path, column))
   tv_stop_at_controls(files, owners$file)
   stop_at_lost(files, owners, path, column)

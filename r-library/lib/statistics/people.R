@@ -38,8 +38,9 @@ tv_parted_codes <- function(text, facts) {
   # Where visits are in the identifiers, these hardly repeat. "Ana Lima_pré" holds one, "Maria José da Silva" doesn't.
   may_hold <- any(grepl("[0-9]", found)) || tv_names_moments(sub("^.*[-_ ./]", "", found))
   if (length(found) < 0.9 * sum(!is.na(text)) || !may_hold) return(whole)
-  for (parts in tv_without_visits(text)) if (are_visits(parts, facts)) return(parts)
-  whole
+  found <- Filter(function(parts) are_visits(parts, facts), tv_without_visits(text))
+  # "Q6K7_antes" and "Q7GM_depois" are parted alike.
+  c(found[order(vapply(found, function(parts) sum(is.na(parts$visit)), 0))], list(whole))[[1]]
 }
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the

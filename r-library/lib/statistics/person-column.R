@@ -1,6 +1,7 @@
 # Which column of a table names its people: the one that is called so and in which somebody comes back, else the one that is called so and tells
-# all rows apart. Names that may also call a measure or a kind count where their codes come back as people do; below any other name such codes
-# name nobody, and a line asks. Never one whose rows differ in sex, birth or age.
+# all rows apart. Two people may share a name or initials: beside a code of each row these count only where most come back, or surely are one
+# person's. Headings that may also call a measure or a kind count where their codes come back as people do; below any other heading such codes name
+# nobody, and a line asks. Never one whose rows differ in sex, birth or age.
 
 # The column's name, or NULL. A table that tv_with_people() gave keeps its answer, also where rows were left out.
 tv_person_column <- function(data) {
@@ -8,18 +9,22 @@ tv_person_column <- function(data) {
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
   delayedAssign("facts", tv_facts(data))
+  may_return <- tv_called(words_in(names(data)), MAY_RETURN)
+  is_name <- tv_names_any(names(data), "name")
+  delayedAssign("has_code", any(vapply(data[(called > 0 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA)))
   own <- NULL
-  for (i in order(-called)[seq_len(sum(called > 1))]) {
+  for (i in intersect(order(is_name, -called), which(called > 1))) {
     person <- tv_people(data, names(data)[i])
     if (anyDuplicated(person)) {
-      if (!tv_are_others(tv_facts_beside(facts, names(data)[i]), person)) return(names(data)[i])
+      others <- tv_facts_beside(facts, names(data)[i])
+      are_shared <- is_name[i] && has_code && mean(tabulate(person) > 1) <= 0.5 && !tv_are_same(others, person)
+      if (!are_shared && !tv_are_others(others, person)) return(names(data)[i])
     } else {
       # Where rows are merely numbered, another column may still tell that they are of few people.
       if (called[i] == 3 && !tv_counts_rows(data[[i]])) return(names(data)[i])
       own <- c(own, names(data)[i])
     }
   }
-  may_return <- tv_called(words_in(names(data)), MAY_RETURN)
   for (i in which(called == 1 | may_return)) {
     person <- tv_people(data, names(data)[i])
     others <- tv_facts_beside(facts, names(data)[i])
@@ -93,7 +98,7 @@ tv_names_people <- function(names) {
 
 PEOPLE <- c(
   "participante", "participant", "sujeito", "sujeto", "(study_)?subject", "subj", "paciente", "patient", "voluntari[oa]", "volunteer", "individu(o|al)",
-  "pessoa", "persona?", "prontuario", "n(o|um|umero)?_(de_)?historia", "matricula_.*", "nome", "nombre"
+  "pessoa", "persona?", "prontuario", "n(o|um|umero)?_(de_)?historia", "matricula_.*", "(nome|nombre)(_completo|_[ey]_.*)?", "full_name"
 )
 
 # What several people share, who treats them, and orders and durations.

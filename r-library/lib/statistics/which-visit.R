@@ -24,7 +24,7 @@ tv_row_visits <- function(data, owners, session, others = NULL, table = "tabela"
   is_surest <- vapply(best, `[[`, NA, "is_surest")
   is_called <- vapply(best, `[[`, NA, "is_called")
   rivals <- if (any(is_surest)) best[is_surest] else if (any(is_called)) best[is_called] else best
-  if (min(way) <= match("number", WAYS)) refuse_disagreement(rivals, sessions, table)
+  if (min(way) <= match("number", WAYS)) tv_stop_at_rivals(rivals, "labels", data, table, "sessões", "session_id à que diz de que sessão é")
   found <- rivals[[1]]
   rows <- table(owners$row)
   only <- names(rows)[rows == 1]
@@ -37,19 +37,6 @@ tv_row_visits <- function(data, owners, session, others = NULL, table = "tabela"
 
 # How visits are told, the surest way first.
 WAYS <- c("name", "number", "order", "day", "turn", "nothing")
-
-refuse_disagreement <- function(rivals, sessions, table) {
-  first <- rivals[[1]]
-  for (other in rivals[-1]) {
-    apart <- which(first$row != other$row)[1]
-    if (is.na(apart)) next
-    tv_fail(
-      "Em “", table, "”, as colunas “", first$column, "” e “", other$column, "” levam a sessões diferentes: na linha ", apart,
-      ", sem contar a dos títulos, “", first$labels[apart], "” é a sessão ", sessions[first$row[apart]], ", e “", other$labels[apart],
-      "” é a ", sessions[other$row[apart]], ". Dê o nome session_id à coluna que diz de que sessão é cada linha."
-    )
-  }
-}
 
 # The sessions in the folders of these files, also those of which no file was chosen: "ses-02" alone doesn't tell that it is the last one.
 tv_sessions_beside <- function(files) {

@@ -1,12 +1,12 @@
 # Whose each row of a table is, where the people are known already, by the names of their files. The application's cohorts know it
 # by the same rule (main/cohorts/whose-row.ts), and both are tried with the cases of tests/whose-row.tsv.
 
-# The column that names the people is the one whose identifiers fit most of them. Of several it is participant_id, else one that is written
-# as the files are, then one that is called as people are; others that are as good have to agree. What is neither written nor called so,
-# such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
+# Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
+# that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
+# called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name nobody.
 #
-# "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose. Gives
-# NULL when none fits, or
+# "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
+# what the file is called. Gives NULL when none fits, or
 #
 #   column its name
 #   row    for each row the number of its person's first file, NA for nobody of them
@@ -17,53 +17,47 @@
 #   alike  identifiers of which several may mean one person, by that person
 #   unlike a column that shows that rows of one identifier are of several people; else NULL
 #   doubted a column that is called as people are but names none of these, where the one that does may count something else; else NULL
-tv_row_owners <- function(data, find, column = NULL) {
+tv_row_owners <- function(data, find, column = NULL, table = "tabela") {
   names <- names(data)
   places <- data[tv_names_site(names) | tv_names_group(names)]
   facts <- tv_facts(data)
-  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, !is.null(column)))
-  if (is.null(column)) found <- those_of_people(found, data)
+  # Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
+  is_surest <- tv_column_key(names) == SUREST
+  numbers <- names[if (any(is_surest)) is_surest else !tv_names_any(names, "row")]
+  found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, numbers, !is.null(column)))
   if (length(found) == 0) return(NULL)
-  first <- surest_of(found)
-  if (!is.null(first$unlike)) stop_at_numbers(first, data)
+  best <- surest_of(found)
+  tv_stop_at_rivals(best, "name", data, table, "pessoas", "participant_id à que diz de quem é")
+  first <- best[[1]]
+  if (!is.null(first$unlike)) stop_at_numbers(first, data, table)
   if (is.null(column) && !first$exact && !first$surest && first$called < 2) {
     called <- names(data)[tv_names_people(names(data)) & tv_called_as_people(data) > 0]
-    first$doubted <- c(setdiff(called, columns_of(found)), list(NULL))[[1]]
+    first$doubted <- c(setdiff(called, vapply(found, `[[`, "", "column")), list(NULL))[[1]]
   }
   with_people(first, found)
 }
 
-# What is neither called as people are nor written as the files are has to fit nearly everybody, and gives way to numbers that surely are
-# several people's. Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
-those_of_people <- function(found, data) {
-  is <- function(what) vapply(found, function(one) isTRUE(one[[what]] > 0), NA)
-  is_unlike <- is("called") & !vapply(found, function(one) is.null(one$unlike), NA)
-  fits <- vapply(found, function(one) one$fits >= 0.9, NA) & !any(is_unlike)
-  of_rows <- tv_names_any(columns_of(found), "row")
-  mere <- if (SUREST %in% tv_column_key(names(data))) is("surest") else !of_rows & (is("called") | fits)
-  found[is("exact") & (!is("tells_when") | fits) | mere]
-}
-
-columns_of <- function(found) vapply(found, `[[`, "", "column")
-
-# The best of several columns: none that tells moments or names less than half as many people; participant_id; then what fits more files, is
-# written as they are, is called as people are, and names more people and rows. Others that are as good have to agree.
+# The best of several columns, with those that are as good. What is called as visits are, or names less than half as many people, comes last.
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
-  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), fewer("fits"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
+  rank <- data.frame(of("tells_when"), fewer("people", 0.5), -of("surest"), -of("exact"), -of("called"), fewer("people"), fewer("rows"))
   key <- do.call(paste, rank)
-  best <- found[key == key[do.call(order, rank)[1]]]
-  first <- best[[1]]
-  for (other in best[-1]) {
-    apart <- which(first$row != other$row)
-    if (length(apart) == 0) next
+  found[key == key[do.call(order, rank)[1]]]
+}
+
+# Stops where the first of some columns that are as good leads to other people or sessions ("what") than the next: each has the number of these for
+# every "row", and under "told" what stands there. "name" says what to call the right column.
+tv_stop_at_rivals <- function(columns, told, data, table, what, name) {
+  first <- columns[[1]]
+  for (other in columns[-1]) {
+    apart <- which(first$row != other$row)[1]
+    if (is.na(apart)) next
     tv_fail(
-      "As colunas “", first$column, "” e “", other$column, "” da tabela levam a pessoas diferentes, como na linha ", apart[1], " (“",
-      first$name[apart[1]], "” e “", other$name[apart[1]], "”). Dê o nome participant_id à que diz de quem é cada linha."
+      "Em “", table, "”, as colunas “", first$column, "” e “", other$column, "” levam a ", what, " diferentes, como “", first[[told]][apart], "” e “",
+      other[[told]][apart], "” na linha ", rownames(data)[apart], ", sem contar a dos títulos. Dê o nome ", name, " cada linha."
     )
   }
-  first
 }
 
 SUREST <- "participant_id"
@@ -71,21 +65,22 @@ SUREST <- "participant_id"
 # Where the number of an exam or image finds the rows, another column may say whose they are.
 with_people <- function(first, found) {
   for (other in found) {
-    is_coarser <- other$called && other$people < first$people && !any(other$file[first$row] != other$row, na.rm = TRUE)
+    is_coarser <- other$called > 1 && other$people < first$people && !any(other$file[first$row] != other$row, na.rm = TRUE)
     if (is_coarser) return(replace(first, c("column", "name"), other[c("column", "name")]))
   }
   first
 }
 
-# Whom the identifiers of one column name, and how well. NULL for nobody.
-named_by <- function(column, data, places, facts, find, is_chosen) {
+# Whom the identifiers of one column name, and how well. NULL for nobody. "numbers" are the columns in which mere numbers may be people.
+named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
+  called <- tv_names_people(column)
   # Files of the controls may lie in a folder of their own.
-  if (!is_chosen && (tv_names_site(column) || tv_names_group(column))) return(NULL)
+  if (!is_chosen && !called && (tv_names_site(column) || tv_names_group(column))) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
-  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
+  are_dates <- !called && !is_chosen && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
+  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2) || are_dates) return(NULL)
   merged <- tv_with_merged(identifiers, data[names(data) != column])
-  called <- tv_names_people(column)
   read <- best_reading(merged$text, find)
   facts <- tv_facts_beside(facts, column)
   # "sub-01" is one person.
@@ -93,16 +88,16 @@ named_by <- function(column, data, places, facts, find, is_chosen) {
   shared <- anew$shared
   if (!is.null(anew$read)) read <- anew$read
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
-  if (!is_chosen && !called && !read$exact && !fits(read)) return(NULL)
+  if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read)))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
   if (!called && length(unlike) && is.null(shared)) return(NULL)
   c(read, list(
-    column = column, below = merged$below, rows = sum(!is.na(read$row)), fits = mean(!is.na(read$file)),
-    # A mere count of the rows gives way to what else is called so.
-    called = called * (2 - counts_rows(cells)), surest = tv_column_key(column) == SUREST,
-    tells_when = !called && (tv_is_heading_of("visits", column) || !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))),
+    column = column, below = merged$below, rows = sum(!is.na(read$row)),
+    # A mere count of the rows, or initials, which two people may share, give way to what else is called so.
+    called = called * (2 - (counts_rows(cells) || tv_names_any(column, "name"))), surest = tv_column_key(column) == SUREST,
+    tells_when = !called && tv_is_heading_of("visits", column),
     unlike = if (length(unlike)) unlike[1]
   ))
 }
@@ -153,13 +148,13 @@ read_apart <- function(identifiers, groups, find) {
   )
 }
 
-stop_at_numbers <- function(found, data) {
+stop_at_numbers <- function(found, data, table) {
   kinds <- split(tv_as_text(data[[found$unlike]]), found$name)
   again <- Filter(function(own) length(unique(own[!is.na(own)])) > 1, kinds)[1]
   tv_fail(
-    "Na tabela, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
-    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Inclua na ",
-    "tabela uma coluna participant_id com um código que seja só de cada pessoa, como está no nome dos arquivos ou da pasta dela."
+    "Em “", table, "”, “", found$column, "” dá o mesmo número a pessoas diferentes, como ", names(again), " em ",
+    tv_enumeration(paste0("“", utils::head(unique(again[[1]]), 3), "”")), " (coluna “", found$unlike, "”). Inclua ",
+    "nela uma coluna participant_id com um código que seja só de cada pessoa, como está no nome dos arquivos ou da pasta dela."
   )
 }
 
