@@ -116,7 +116,7 @@ function isSurest(name: string): boolean {
   return keyOf(name) === SUREST
 }
 
-function isCalledAsPeople(name: string): boolean {
+export function isCalledAsPeople(name: string): boolean {
   const key = keyOf(name)
   return CALLED.includes(key) || CALLED.includes(key.replace(NUMBER_OF, ''))
 }
@@ -143,16 +143,11 @@ function sharedNumbers({ rows }: TableData, { column, names }: Candidate, by: nu
   return { columns: [column, by], rows: [first.get(names[other]!)!, other], areNumbersShared: true }
 }
 
-/** The columns that are called as those that name people, the surest name first. */
-export function calledColumns(columns: string[]): number[] {
-  const keys = columns.map(keyOf)
-  return CALLED.flatMap((name) => (keys.includes(name) ? [keys.indexOf(name)] : []))
-}
-
-/** The same, but of two values a column called "paciente" tells who is one. */
+/** The columns that are called as those that name people; but of two values one called "paciente" tells who is one. */
 export function columnsOfPeople({ columns, rows }: TableData): number[] {
   const valuesIn = (column: number) => new Set(rows.flatMap((row) => row[column] ?? [])).size
-  return calledColumns(columns).filter((column) => rows.length < 5 || valuesIn(column) !== 2)
+  const called = [...columns.keys()].filter((column) => isCalledAsPeople(columns[column]!))
+  return called.filter((column) => rows.length < 5 || valuesIn(column) !== 2)
 }
 
 /** Null for a column that names nobody. */

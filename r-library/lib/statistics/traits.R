@@ -79,7 +79,8 @@ tv_visits_apart <- function(columns, key) {
 # else speaks for the key, too, such as people who are known already.
 tv_proven <- function(chances) prod(chances) < 0.01
 
-# Whether the rows of one key are of several people: they differ in sex or birth, or their ages go up and down as anybody's do. With "by_group" people don't change their group or diagnosis either, though they may get each treatment.
+# Whether the rows of one key are of several people: they differ in sex or birth, or their ages go up and down as anybody's do. With "by_group"
+# people don't change their group or diagnosis either, though they may get each treatment.
 tv_are_others <- function(facts, key, by_group = FALSE) {
   is_group <- tv_names_group(names(facts$traits))
   stays <- !is_group | by_group & !tv_names_condition(names(facts$traits))
