@@ -205,8 +205,8 @@ async function candidateIn(
   }
 }
 
-function countOf(cells: CohortCell[]): number {
-  return cells.reduce<number>((sum, cell) => (cell === null ? sum : sum + 1), 0)
+function countOf(cells: unknown[]): number {
+  return cells.filter((cell) => cell !== null).length
 }
 
 /** As text; null for what is no identifier, such as 1.5 and a whole report. */
@@ -225,8 +225,10 @@ async function bestReading(identifiers: (string | null)[], people: KnownPeople) 
   let names = texts
   let visits: (string | null)[] | null = null
   let meant = await findMeant(texts, people)
-  for (const form of texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT) {
-    const parts = texts.map((text) => form.exec(text))
+  const forms = texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT
+  const ways = forms.map((form) => texts.map((text) => form.exec(text)))
+  // "Q6K7_antes" and "Q7GM_depois" are parted alike.
+  for (const parts of ways.sort((a, b) => countOf(b) - countOf(a))) {
     const left = texts.map((text, i) => parts[i]?.[1] ?? text)
     const some = new Set(left)
     if (some.size === texts.length && meant.person.size > 0) continue
