@@ -84,8 +84,9 @@ tv_called_as_people <- function(data) {
   called[tv_called(words, PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
-  # A "hospital number" is a patient's where it comes back as people do.
-  ifelse(tv_names_site(names(data)), as.numeric(called == 2 & tv_names_people(names(data))), called)
+  # A "hospital number" or "study ID" is a patient's where it comes back as people do.
+  may_be_shared <- tv_names_site(names(data)) | tv_column_key(names(data)) %in% c("study_id", "study_number")
+  ifelse(may_be_shared, as.numeric(called == 2 & tv_names_people(names(data))), called)
 }
 
 # "PatientID" as "Patient_ID".
