@@ -47,7 +47,7 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   write(
     'clinica.csv',
     latin(
-      'nome;idade;região;nota\r\n"Silva; Ana";34;"Sul; São Paulo";1,5\r\nJosé;;"Sul; São Paulo";NA\r\nRui;40;"Sul; São Paulo";2\r\n',
+      'nome;idade;região;nota\r\n"Silva; Ana";34;"Sul; São Paulo";1,5\r\nJosé;;"Sul; São Paulo";NA\r\nRui;40;"Sul; São Paulo";2\r\nEva;40;N;2\r\n',
     ),
   )
   write('medidas.txt', '1,2,3\n4,5,6\n')
@@ -57,7 +57,7 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   expect(context.colunas).toEqual({ 'clinica.csv': ['nome', 'idade', 'região', 'nota'] })
   expect(context).not.toHaveProperty('tabelas')
   expect(Object.fromEntries(context.files.map(({ relPath, resumo }) => [relPath, resumo]))).toEqual({
-    'clinica.csv': '4 colunas · 3 linhas',
+    'clinica.csv': '4 colunas · 4 linhas',
     'lh.white': undefined,
     'medidas.txt': undefined,
     'sub-01/ses-1/eeg/sub-01_ses-1_eeg.json': '2 chaves no nível raiz',
@@ -67,12 +67,12 @@ test('a folder is described by its files, tables and BIDS names', async () => {
   expect(tabelas).toEqual([
     {
       relPath: 'clinica.csv',
-      linhas: 3,
+      linhas: 4,
       colunas: [
         // One name is enough for the check of what leaves.
         { nome: 'nome', tipo: 'fator', niveis: ['Silva; Ana'], ausentes: 0 },
         { nome: 'idade', tipo: 'numero', faixa: { min: 34, max: 40 }, niveis: ['34', '40'], ausentes: 1 },
-        { nome: 'região', tipo: 'fator', niveis: ['Sul; São Paulo'], ausentes: 0 },
+        { nome: 'região', tipo: 'fator', niveis: ['N', 'Sul; São Paulo'], ausentes: 0 },
         { nome: 'nota', tipo: 'numero', faixa: { min: 1.5, max: 2 }, niveis: ['1,5', '2'], ausentes: 1 },
       ],
       amostra: [
@@ -80,6 +80,7 @@ test('a folder is described by its files, tables and BIDS names', async () => {
         '…;34;"Sul; São Paulo";1,5',
         '…;;"Sul; São Paulo";NA',
         '…;40;"Sul; São Paulo";2',
+        '…;40;N;2',
       ],
     },
   ])
@@ -126,19 +127,23 @@ test('whom files and folders are called after is only told to the person', async
     'sub-01/Yorrana.csv',
     'sub-01/idade.csv',
     'sub-Yorrana/sub-Yorrana_2.csv',
+    'exames/sub-48213/sub-48213_T1_scan.csv',
+    'exames/Xqrzo_04101950.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
-  expect((await scan()).folderPath).toMatch(/estudo.…\d+$/)
+  expect((await scan()).folderPath).toMatch(/estudo.…\d+.…\d+$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
-  const told = contexto.files.map(({ relPath }) => relPath.replace(/\d+(?=\/|\.csv)/g, 'N'))
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
   expect(told.sort()).toEqual([
-    'sub-N/idade.csv',
-    'sub-N/…N.csv',
-    'sub-N/…N.csv',
-    '…N/exame.csv',
-    '…N/…N.csv',
+    'exames/sub-…N/sub-…N_T1_scan.csv',
+    'exames/…N_…N.csv',
+    'sub-01/idade.csv',
+    'sub-01/…N.csv',
+    'sub-01/…N_…N.csv',
+    'sub-…N/sub-…N_2.csv',
+    '…N.…N/exame.csv',
   ])
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect((refused as { error: string }).error).toContain('Ana.Souza/exame.csv')

@@ -13,7 +13,7 @@ const table = {
     { nome: ' idade\t\n anos ', tipo: 'numero', ausentes: 2, faixa: { min: 5, max: 1 }, niveis: ['', 'a'] },
     { nome: 'grupo', tipo: 'cor', ausentes: -1, faixa: { min: '0', max: 1 } },
   ],
-  amostra: ['1\t 2\r\n', '\x07'],
+  amostra: ['\t1\t 2\r\n', '\x07'],
 }
 const context = (members: object = {}) => ({ folderPath: '/dados', files: [file], ...members })
 
@@ -43,7 +43,7 @@ test('the whole level keeps the values of the data, cleaned', () => {
           { nome: 'idade anos', tipo: 'numero', ausentes: 2, niveis: ['a'], faixa: { min: 5, max: 1 } },
           { nome: 'grupo', tipo: '' },
         ],
-        amostra: ['1\t 2'],
+        amostra: ['\t1\t 2'],
       },
     ],
   })

@@ -129,13 +129,13 @@ function textoDoContexto(valor: unknown, maximo: number): string | undefined {
   return texto.slice(0, maximo) || undefined
 }
 
-/** A row of a table: on one line, but with its tabs and runs of blanks. */
+/** A row of a table: on one line, but with its tabs and runs of blanks. It may begin with an empty cell. */
 function linhaDoContexto(valor: unknown, maximo: number): string | undefined {
   if (typeof valor !== 'string') return undefined
   const linha = valor
     .replace(/[\r\n]/g, ' ')
     .replace(/[\0-\x08\x0b\x0c\x0e-\x1f\x7f]/g, '')
-    .trim()
+    .trimEnd()
   return linha.slice(0, maximo) || undefined
 }
 

@@ -1,14 +1,17 @@
 import { basename, dirname } from 'node:path/posix'
 import { withoutEnding } from '../../shared/files'
-import { accountsIn, HELD_BACK, hasUsualName, isCode, isOurs, mayNamePeople } from '../privacy'
+import { accountsIn, HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../privacy'
 
-/** What files and folders are really called that a request tells by a number: "…1" is the first. Only the person reads it. */
+/** What words and numbers of names are that a request tells by a number: "…1" is the first. Only the person reads it. */
 const hidden: string[] = []
 
+/** Also those of "AnaSouza". Numbers as long are records and days of birth, but "IM00012" isn't. */
+const WORD = /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|0*[1-9]\d{4,}/gu
+
 /**
- * Files and folders that are called after somebody leave by a number: "Ana_Souza/T1.nii" as "…1/T1.nii". Where a quarter of a folder's
- * hold usual names, the others may be rarer ones: only short codes and words of ours are told. What begins
- * like such a folder leaves by a number, too: "sub-SouzaA/sub-SouzaA_T1w.nii".
+ * In the names of files and folders a usual name, a long number, and a word with a capital that our own texts don't use leave by a number:
+ * "sub-Souza_T1w" as "sub-…1_T1w". Beside a usual name, and where a quarter of a folder's files hold one, other words may be rarer names,
+ * and leave so, too.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -19,27 +22,35 @@ export function withoutPeople(paths: string[]): string[] {
     }
   }
   const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
-  const told = (path: string, ending = ''): string => {
-    const [folder, name] = [dirname(path), basename(path)]
+  const told = (path: string): string => {
+    const folder = dirname(path)
+    // What is hidden of a folder's name is hidden in those of its files, too.
     const before = folder === '.' ? '' : `${told(folder)}/`
-    const isRare = () => !isCode(withoutEnding(name)) && !isOurs(withoutEnding(name))
-    const isLikeFolder = folder.split('/').some((above) => hidden.includes(above) && name.startsWith(above))
-    const stays = namesSomebody(name) || (areNames.get(folder) && isRare()) || isLikeFolder
-    return before + (stays ? numberFor(name) + (namesSomebody(ending) ? '' : ending) : name)
+    return before + tellWords(basename(path), areNames.get(folder))
   }
-  return paths.map((path) => told(path, path.slice(withoutEnding(path).length)))
+  return paths.map((path) => {
+    const stem = withoutEnding(path)
+    return told(stem) + tellWords(path.slice(stem.length))
+  })
+}
+
+function tellWords(name: string, areNames?: boolean): string {
+  const mayBeRare = areNames || hasUsualName(name.replaceAll('_', ' '))
+  const stays = (word: string) =>
+    /\d/.test(word) ||
+    hidden.includes(word) ||
+    hasUsualName(word) ||
+    accountsIn(word).length > 0 ||
+    ((mayBeRare ? word.length > 3 : /^\p{Lu}\p{Ll}{3}/u.test(word)) && !isOurs(word))
+  return name.replace(WORD, (word) => (stays(word) ? numberFor(word) : word))
 }
 
 /** The same text with the names that the person knows. */
 export function withPeople(text: string): string {
-  return text.replace(/…(\d+)(\.[\w.]+)?/g, (told, n) => hidden[n - 1] ?? told)
+  return text.replace(/…(\d+)/g, (told, n) => hidden[n - 1] ?? told)
 }
 
-function namesSomebody(name: string): boolean {
-  return hasUsualName(name.replaceAll('_', ' ')) || accountsIn(name).length > 0
-}
-
-function numberFor(name: string): string {
-  if (!hidden.includes(name)) hidden.push(name)
-  return `${HELD_BACK}${hidden.indexOf(name) + 1}`
+function numberFor(word: string): string {
+  if (!hidden.includes(word)) hidden.push(word)
+  return `${HELD_BACK}${hidden.indexOf(word) + 1}`
 }

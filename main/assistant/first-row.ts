@@ -1,7 +1,6 @@
-import { holdsDay, isDay, isOurs, mayNamePeople } from '../privacy'
+import { holdsDay, isDay, isOurs, isYear, mayNamePeople } from '../privacy'
 
 const NUMBER = /^[+-]?[.,]*\d[\d.,]*([eE][+-]?\d+)?$/
-const YEAR = /^(18|19|20)\d\d$/
 const MAIL = /^\S+@\S+$/
 
 export interface Column {
@@ -35,7 +34,7 @@ function holdsValue(columns: Column[]): boolean {
   const values = columns
     .map(({ heading }) => heading)
     .filter((text) => NUMBER.test(text) || (isDay(text) && !daily) || MAIL.test(text))
-  const areYears = values.length > 1 && values.every((value) => YEAR.test(value))
+  const areYears = values.length > 1 && values.every(isYear)
   const first = Number(values[0])
   const countOn = first <= 1 && values.every((value, i) => Number(value) === first + i)
   const isTable = columns.some((column) => isOurs(column.heading) && isAboveNumbers(column))

@@ -9,7 +9,7 @@ import {
   saysWhose,
   shareOfNames,
 } from '../privacy'
-import { areDaily, type Column, isAboveNumbers, isRow } from './first-row'
+import { areDaily, type Column, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
 export const ROWS_BELOW = 50
@@ -34,6 +34,9 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     const repeated = row.filter((cell, i) => start(cell) === headings[i]).length
     return repeated < (n === 0 ? 2 : headings.length)
   })
+  // A title stands above the first of many columns.
+  const width = Math.max(0, ...rows.map((row) => row.length))
+  if (headings.filter(Boolean).length * 2 < width) return null
   const columns: Column[] = []
   let before: Column | undefined
   for (const [i, heading] of headings.entries()) {
@@ -50,29 +53,28 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
     holdsAnswer(column.heading) ||
-    isAnswer(column, arePair) ||
-    isAmongNames(column)
+    isAnswer(column, arePair)
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
-/** "Patient: Maeve" and "MRN: 64196", but not "Patient: Age". */
+/** "Patient: Maeve" and "MRN 4196", but not "Patient: Age". */
 function holdsAnswer(heading: string): boolean {
-  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)/)
+  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)|\s(?=\d{4})/)
   if (!answer || isHeading(answer)) return false
   return asksWho(question) || (saysWhose(question) && FULL_NAME.test(answer))
 }
 
 /**
- * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where answers stand below "Paciente", it
- * is a heading, and above numbers it may be a test or a measure, unless "Paciente" ends with a colon or there are but two headings.
+ * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where patients stand below
+ * "Paciente", by name or all by numbers, it is a heading. Beside "Paciente:", or where there are but two, the numbers may be a device's.
  */
-function isAnswer(column: Column, arePair: boolean): boolean {
-  const { heading, before } = column
+function isAnswer({ heading, before }: Column, arePair: boolean): boolean {
   if (!before || isHeading(heading)) return false
   const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
-  const isMeasure = isAboveNumbers(column) && !arePair && !/[:：]$/.test(before.heading)
-  const isList = shareOfNames(before.below, tellsWho) >= 1 / 3
-  return saysWhose(before.heading) && isLikeName && !isMeasure && !isList
+  const areNumbered =
+    !arePair && !/[:：]$/.test(before.heading) && before.below.every((text) => /\d/.test(text))
+  const arePatients = areNumbered || shareOfNames(before.below, tellsWho) >= 1 / 3
+  return saysWhose(before.heading) && isLikeName && !arePatients
 }
 
 function isHeading(text: string): boolean {
@@ -81,11 +83,4 @@ function isHeading(text: string): boolean {
 
 function tellsWho(text: string): boolean {
   return hasUsualName(text) || holdsDay(text) || CONTACT.test(text)
-}
-
-/** "VILLA Avide" above "FONTANA Sibilla" and "RINALDI Liborio", but not "Consultant", which is one word. */
-function isAmongNames({ heading, below }: Column): boolean {
-  const like = [ONE_NAME, FULL_NAME].find((names) => names.test(heading))
-  if (!like || isHeading(heading)) return false
-  return shareOfNames(below, (text) => like.test(text) && hasUsualName(text)) >= 1 / 3
 }

@@ -245,12 +245,12 @@ describe('a cohort is built', () => {
   })
 
   test('and numbers beside words are written as all others are, codes and words as they were', async () => {
-    const people = ['01;1,089;1.480,5;007;57,5 kg;24,1', '02;ND;<0,1;1,5;60,25;9,5'].join('\n')
+    const people = ['01;1,089;1.480,5;007;57,5 kg;24,1', '02;ND;<0,1;1,5;74.8kg;9,5'].join('\n')
     const tabelaClinica = write('c.csv', `sujeito;creatinina;volume;codigo;peso;nota\n${people}\n`)
     const { participantes } = dataOf(await buildStudy({ tabelaClinica }))
     expect(participantes.map(({ atributos }) => Object.values(atributos).slice(2))).toEqual([
       ['1.089', '1480.5', '007', '57.5 kg', 24.1],
-      ['ND', '<0,1', '1,5', '60.25', 9.5],
+      ['ND', '<0,1', '1,5', '74.8kg', 9.5],
     ])
   })
 

@@ -1,4 +1,4 @@
-import { holdsDay, isDay } from './days'
+import { holdsDay, isDay, isYear } from './days'
 import { asksWho, saysWhose } from './headings'
 import { isOurs } from './rare-names'
 import { accountsIn, hasUsualName, shareOfNames } from './usual-names'
@@ -7,8 +7,6 @@ import { accountsIn, hasUsualName, shareOfNames } from './usual-names'
 export const HELD_BACK = '…'
 
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
-/** Telephones and records are longer. */
-const SHORTER = 10_000
 /** Two may live in one house. */
 const SEVERAL = 3
 /** "ligar para Yorrana", but not "sem EEG". */
@@ -19,7 +17,7 @@ const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/
 /**
  * What of a column's cells leaves this machine; those that are missing are empty. Each of `people` is a column that says whose the cells are.
  * - Nothing does below a heading that asks who somebody is.
- * - Of a number above 10,000 only the first two digits do, and of a day only how it is written.
+ * - Of a number above 1,000 that is no year only the first two digits do, and of a day only how it is written.
  * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells. One
  *   like "Doença de Parkinson" has to stand in a tenth of the rows: "ligar para Yorrana" doesn't.
  * - But none does that holds a day, seven digits or a usual name, nor any where a third of them hold such names.
@@ -28,10 +26,10 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   if (asksWho(heading)) return () => HELD_BACK
   const texts = cells.filter((cell) => cell && !NUMBER.test(cell) && !isDay(cell))
   const different = new Set(texts)
-  // Two may be "case" and "control".
-  const areWhose = saysWhose(heading) && different.size !== 2
   const shared = rowsOfShared(cells, people)
-  const areKinds = !areWhose && texts.filter((text) => shared.has(text)).length * 3 > texts.length
+  // One text in all rows may be whose they are. Two may be "case" and "control", even below "caso".
+  const mayBeKinds = saysWhose(heading) ? different.size === 2 : different.size > 1
+  const areKinds = mayBeKinds && texts.filter((text) => shared.has(text)).length * 3 > texts.length
   const isKind = (text: string) =>
     areKinds && shared.has(text) && (!NAME_WITHIN.test(text) || shared.get(text)! * 10 >= cells.length)
   const mayLeave = (text: string) =>
@@ -63,7 +61,7 @@ export function isCode(text: string): boolean {
 /** "81988771234" as "82000000000". */
 function shortened(number: string): string {
   const value = Number(number.replace(',', '.'))
-  return Math.abs(value) < SHORTER ? number : String(Number(value.toPrecision(2)))
+  return Math.abs(value) < 1000 || isYear(number) ? number : String(Number(value.toPrecision(2)))
 }
 
 /** In how many rows those stand that several people have, whichever column says whose they are. */

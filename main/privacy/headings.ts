@@ -28,7 +28,7 @@ const ASKED = list(`
   prontuario matricula filiacao carteirinha cpf rg cns
   name names surname forename lastname initials patient patients birth birthday birthdate born dob phone telephone mobile whatsapp email
   mail address record mrn ssn passport
-  nombre nombres apellido apellidos iniciales responsable nacimiento nacido nacida nacio nac cumpleanos telefono movil correo direccion
+  nombre nombres apellido apellidos iniciales responsable nacimiento nacido nacida nacio nac cumpleanos telefono movil correo direccion historia
   domicilio expediente cedula pasaporte dni nhc
   nom noms prenom initiales patiente naissance naiss courriel adresse passeport ipp
   vorname nachname zuname familienname patienten patientin geburtsdatum geburtstag geburt geboren geb telefon handy anschrift fallnummer
@@ -37,16 +37,16 @@ const ASKED = list(`
 /** Who else is measured, and who belongs together. */
 const PERSONS = list(`
   participante participantes sujeito voluntario voluntaria aluno aluna crianca atleta pessoa individuo caso identificacao familia
-  participant participants subject subj volunteer student child athlete person individual case family
+  participant participants subject subj volunteer student child athlete person individual case family fam
   sujeto alumno alumna nino persona identificacion
   sujet eleve enfant personne cas dossier famille
   teilnehmer proband schuler fall familie
-  partecipante soggetto alunno bambino atleta famiglia`)
+  partecipante soggetto alunno bambino famiglia`)
 const CODES = list('id codigo codice code cod numero num number nummer nr no')
 /** What may stand beside them, and between. */
 const BESIDE = list(`
-  completo completa full first last middle family given vor social data date dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
-  study src estudo estudio`)
+  completo completa full first last middle given vor social data date dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
+  study src estudo estudio dia mes day month jour mois tag monat giorno mese`)
 const LINKS = list('do da de del di la el le il of the der des du and et und')
 
 const WHOSE = new Set([...PERSONS, ...CODES])

@@ -1,7 +1,7 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
 export { HELD_BACK, isCode, namesPeople, tellerOf } from './cells'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
-export { holdsDay, isDay } from './days'
+export { holdsDay, isDay, isYear } from './days'
 export { asksWho, saysWhose } from './headings'
 export { spellingsOf, UNSPACED, writingsOf } from './names'
 export {

@@ -169,6 +169,7 @@ test.each([
   ['nome', '', 'P03|Rex|3'],
   ['grupo', 'caso|controle|outro', ''],
   ['caso', 'caso|controle', ''],
+  ['avaliado', '', 'Oda Immenhof|Oda Immenhof|Oda Immenhof'],
 ])('below %j leaves %j, and %j stays', (heading, leaves, stays) => {
   const [leaving, staying] = [leaves, stays].map((cells) => cells.split('|').filter(Boolean))
   const cells = [...leaving!, ...leaving!, ...leaving!, ...staying!]
@@ -178,9 +179,11 @@ test.each([
 })
 
 test('of a long number only two digits leave, and of a day only how it is written', () => {
-  const cells = '9999|-0,5|1951|48213|81988771234|1423456,5|2021-03-04 10:30|3/4/51|12 Mar 2015'.split('|')
+  const cells = '999|-0,5|1951|4821|48213|81988771234|1423456,5|2021-03-04 10:30|3/4/51|12 Mar 2015'.split(
+    '|',
+  )
   expect(told('x', cells)).toEqual(
-    '9999|-0,5|1951|48000|82000000000|1400000|####-##-## ##:##|#/#/##|## Mar ####'.split('|'),
+    '999|-0,5|1951|4800|48000|82000000000|1400000|####-##-## ##:##|#/#/##|## Mar ####'.split('|'),
   )
 })
 

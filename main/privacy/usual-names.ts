@@ -9,7 +9,9 @@ import list from './usual-names.txt?raw'
  */
 export function hasUsualName(text: string, isBesideAnother = false): boolean {
   const others = text.replace(SAINT, '')
-  const words = others.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').match(/[\p{L}\p{M}]{2,40}/gu) ?? []
+  // "anaSouza" and "JSouza".
+  const parted = others.replace(/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll})/gu, ' ')
+  const words = parted.match(/[\p{L}\p{M}]{2,40}/gu) ?? []
   const pairs = others.matchAll(/(?<!\p{L})(\p{Lu}\p{L}{2,40})(?=,? (\p{Lu}\p{L}{2,40}))/gu)
   return (
     words.some((word) => isName(plain(word)) || (isBesideAnother && word.length > 3 && mayBeName(word))) ||

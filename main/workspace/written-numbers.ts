@@ -109,11 +109,12 @@ export function decimalMark(columns: string[][], separator: string): Mark {
 
 /** What writes those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point; null for all others. */
 export function textWriter(column: string[], separator: string, mark: () => Mark) {
+  const numberOf = (cell: string) => /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
   // Beside 007 the others are codes as well.
   const areCodes = column.some((cell) => /^0\d+$/.test(cell))
-  const withPoint = areCodes ? null : pointWriter(column.filter(isSomeNumber), separator, mark)
+  const withPoint = areCodes ? null : pointWriter(column.map(numberOf).filter(isSomeNumber), separator, mark)
   return (cell: string) => {
-    const number = /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
+    const number = numberOf(cell)
     return withPoint && isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null
   }
 }

@@ -128,10 +128,13 @@ correlate <- function(measures, method) {
 
 # The row that changes a correlation most, among the strongest thousand pairs: ranks resist such rows.
 tell_deciding_row <- function(measures, pairs) {
+  values <- unname(as.matrix(measures))
   found <- lapply(seq_len(min(nrow(pairs), 1000)), function(i) {
-    both <- stats::na.omit(measures[c(pairs$a[i], pairs$b[i])])
-    deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]), together = TRUE)
-    if (!is.null(deciding)) c(deciding, list(both = both))
+    rows <- which(!is.na(values[, pairs$a[i]] + values[, pairs$b[i]]))
+    deciding <- if (!is.na(pairs$r[i])) {
+      tv_deciding_row(values[rows, pairs$a[i]], cbind(1, values[rows, pairs$b[i]]), together = TRUE)
+    }
+    if (!is.null(deciding)) c(deciding, list(both = measures[rows, c(pairs$a[i], pairs$b[i])]))
   })
   # A slope that another row would change says nothing of how close the measures go together.
   found <- Filter(function(one) !is.null(one) && !anyNA(one$r) && abs(diff(one$r)) > max(abs(one$r)) / 3, found)

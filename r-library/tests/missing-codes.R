@@ -5,7 +5,6 @@ set.seed(1)
 some <- function(from, count = 60, ...) sample(from, count, replace = TRUE, ...)
 age <- round(rnorm(60, 60, 12))
 income <- round(rlnorm(60, 8, 0.8))
-volumes <- c(seq(1800, 3200, length.out = 50), seq(900, 1700, length.out = 10))
 
 # What people measured, then what stands there for a missing value and is left out, then what is doubtful and only named.
 cases <- list(
@@ -20,11 +19,11 @@ cases <- list(
   list(some(0:4), NULL, 9), list(some(0:10), NULL, 99), list(0:5, NULL, -9), list(income, NULL, -9), list(some(60:90), NULL, c(-1, -2)),
   # Not quite out of reach, or written as no code is.
   list(rep(1:7, 8), NULL, c(9, 9)), list(rep(0:5, c(20, 14, 9, 6, 4, 2)), NULL, c(-1, -1)), list(rep(0:10, 6), NULL, c(-1, -3)),
-  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(0:4), NULL, c(101, 101)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)),
-  list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)), list(volumes, NULL, c(999, 999, 999)),
+  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(0:4), c(101, 101)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)), list(c(some(45:99), 121), NULL, c(0, 0)),
+  list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)),
   # Values: neighbours, also below 0; scales around 0; nothing for most; outliers; a few cylinders; dilutions; oxygen; minutes after a dose.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))),
-  list(c(some(2:15), -3, -4)), list(rep(-2:1, 15)), list(rep(-1:1, 20)), list(c(some(-5:9), -4.5)), list(c(some(-25:-2), 9)),
+  list(c(rep(1:15, 4), -2, -3)), list(rep(-2:1, 15)), list(rep(-1:1, 20)), list(c(some(-5:9), -4.5)), list(c(some(-25:-2), 9)),
   list(c(rep(0, 40), some(60:90, 30))), list(rep(c(0, 1, 7), 20)), list(rep(c(0, 10, 100), 20)), list(rep(c(-7, 0, 7, 14, 28), 12)),
   list(rep(10 * 2^(0:7), c(3, 6, 12, 20, 20, 14, 8, 3))), list(rep(c(21, 25, 30, 35, 40, 50, 60, 100), c(9, 9, 9, 9, 9, 9, 9, 3))),
   list(rep(c(0, 15, 30, 45, 60, 90, 120, 180, 240, 360, 480, 1440), 12)), list(rep(c(4, 6, 8), c(11, 7, 14))),

@@ -25,7 +25,7 @@ stopifnot(nrow(read(c("Nome;Idade;Hemoglobina", names, "Média;33,5;13", "DP;1,9
 stopifnot(nrow(read(c("Nome;Idade;Hemoglobina", names, ";;", "Obs.: dados preliminares;;", "Total;;78"))) == 6)
 stopifnot(nrow(read(c("Nome;Idade;Hemoglobina;Sexo", paste0(rep(names, 2), ";F"), "Média dos casos;33,5;13;", "DP dos casos;1,9;1,6;"))) == 12)
 stopifnot(nrow(read(c("Código;Idade;Hemoglobina", paste0(c("7d5a", "45cc", "5f0a", "3b97", "2e48", "a1e3"), ";", 31:36, ";", c(11:15, ""))))) == 6)
-for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9))) {
+for (case in list(list("i9;;", 9), list(";Total;116", 8), list("i9;total;12", 9), list("Código;Grupo;Hemoglobina", 8))) {
   if (nrow(read(c("Código;Grupo;Hemoglobina", people, case[[1]]))) != case[[2]]) stop(case[[1]], " counts otherwise")
 }
 # Sums and nameless means below the people are nobody, but somebody may be like the mean.

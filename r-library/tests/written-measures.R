@@ -54,7 +54,7 @@ stopifnot(identical(which(is.na(data$smoker)), 1L), sum(data$x, na.rm = TRUE) ==
 cases <- list(
   list("altura", 151:170, "1,72 m", NA), list("kcal", 1801:1820, "1.791,5 kcal", 1791.5), list("idade", 1:20, "18 meses", NA), list("idade_meses", 1:20, "18 meses", 18),
   list("sono (h)", 1:20, "7 horas", 7), list("temperatura", 21:40, "36,9 ºC", 36.9), list("peso", 51:70, "7O", NA), list("sódio", 131:150, c("129 L", "151 (H)"), c(129, 151)),
-  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("idade", paste(5:24, "meses"), "7 m", 7), list("espessura", paste(21:40, "mm"), "0,2 m", NA),
+  list("idade", paste(21:40, "anos"), c("41a", "42 a", "43"), 41:43), list("idade", paste(5:24, "meses"), "7 m", 7), list("espessura", paste(21:40, "mm"), "0,2 m", NA), list("diurese", paste(1400:1419, "mL"), "1,2 L", NA),
   list("peso", 51:70, c("57 kg", "58 quilos"), 57:58), list("peso (kg)", 51:70, c("57 kg", "58 lb"), c(57, NA)), list("tela por dia", rep(1:5, 4), "30 min", NA),
   list("meem", paste0(11:30, "/30"), "24/30", 24), list("renda", paste0("R$ ", 1:20, ".500"), c("R$ 3.097,00", "R$ 980", "2.310"), c(3097, 980, 2310))
 )
@@ -74,7 +74,7 @@ stopifnot(identical(read(c("id;pais", paste0(1:20, ";", nordic)))$pais, nordic))
 cases <- list(
   list("bosniak", c("2F", 1:4), "2F"), list("birads", c("4B", "4A", 2:5), "4B"), list("drc", c("3a", "3b", 2, 4), "3a"), list("figo", c("1B2", "1B1", 2), "1B2"),
   list("parcela", c("10N", 10, 12, "12N"), "10N"), list("frequência", c("1k", "2k", 500), "1k"), list("série", c(9, 8, "1º EM", "2º EM"), "9"),
-  list("sono", c("7h", "8h", 6), 7), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
+  list("sono", c("7h", "8h", 6), 7), list("sono", paste0(5:9, "h"), 5), list("dipirona", c("2 g", 0:4), 2), list("pcr", c("5.1 H", 2:4), 5.1), list("doencas", c("1,2", 1:3, "1,2,3"), "1,2"),
   list("adesao", c("não respondeu", "boa", "ruim"), "não respondeu"), list("adesao", c("não respondeu", rep(c("boa", "ruim"), 4)), NA_character_),
   list("contato", c("sem resposta", rep("respondeu", 8)), "sem resposta"), list("convite", c("recusou", rep("aceitou", 8)), "recusou"), list("vacina", c("refused", rep("vaccinated", 8)), "refused"),
   list("cognição", c("declínio", rep(c("estável", "melhora"), 4)), "declínio"),

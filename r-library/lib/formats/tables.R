@@ -42,7 +42,7 @@ tv_read_measures <- function(path) tv_uncompiled({
 # What is written in a table, but for the rows that are nobody's. A column of measures may only show as one without them.
 without_remarks <- function(table) {
   read <- written(table)
-  for (remarks in list(tv_explaining_rows, tv_total_rows, tv_rows_below)) {
+  for (remarks in list(headings_again, tv_explaining_rows, tv_total_rows, tv_rows_below)) {
     found <- remarks(read$data)
     if (!any(found)) next
     table$cells <- table$cells[!found, , drop = FALSE]
@@ -51,6 +51,9 @@ without_remarks <- function(table) {
   }
   read
 }
+
+# Printed lists and joined files repeat their headings.
+headings_again <- function(data) Reduce(`&`, Map(`%in%`, data, names(data)))
 
 # R compiles what it runs twice, which takes longer than looking at most tables.
 tv_uncompiled <- function(expr) {
@@ -65,8 +68,9 @@ names_nobody <- function(codes) {
   found <- unique(codes[!is.na(codes)])
   rows <- tabulate(match(codes, found), length(found))
   most <- which.max(rows)
+  if (length(found) < 3 || rows[most] <= 5 * max(rows[-most])) return(logical(length(codes)))
   told <- grepl("[1-8]", tv_as_text(found))
-  sum(told) > 1 && !told[most] && all(told[-most]) && rows[most] > 5 * max(rows[-most]) & codes %in% found[most]
+  !told[most] && all(told[-most]) & codes %in% found[most]
 }
 
 # The names of a table's numeric columns.

@@ -1,57 +1,42 @@
-# Which numbers of a column are codes for missing data: those that are written as codes are, and out of reach of all others. Where only one of
-# both is sure, or a single row has it, a number is doubtful: it may be a value.
+# Which numbers of a column are codes for missing data: those that are written as one, and out of reach of all others. In doubt a number stays
+# and is named.
+#
+#                                    several rows have it   a single one has
+#   ten times as far as these span   left out               left out
+#   four steps beyond them           left out               named
+#   two steps                        named                  stays
+#
+# A step is as far as any of the others is from the next: 9 is four beyond a scale that ends at 5, and two beyond one that ends at 7.
 
-# 9, 99 and 999, 95 to 98 before them, 77, 888 and 555, 9.99 and 99.9. Below 0 also -1 to -4 and -10, as biobanks have them.
-WRITTEN <- "^-?(7+|8+|9+[5-8]?|555+|99+[.]9*[5-9]|9[.]99)$|^-([1-4]|10)$"
+CODES <- c(7:9, 77, 88, 101, 555, 777, 888, 7777, 8888, outer(10^(2:12), 1:5, "-"), 9.99, 99.9, 99.98, 99.99, 999.9, 999.99)
 
-tv_written_as_code <- function(values) grepl(WRITTEN, sprintf("%.15g", values))
+# Biobanks also have -1 to -4 and -10.
+tv_written_as_code <- function(values) abs(values) %in% CODES | values %in% -c(1:4, 10)
 
 # The codes among these numbers, and the doubtful ones.
 tv_codes_apart <- function(values) {
   values <- values[is.finite(values)]
   value <- sort(unique(values))
-  count <- tabulate(match(values, value))
-  written <- value %in% codes_at_the_ends(value)
-  odd <- c(odd_ends(value[!written], count[!written]), heap_among(value, count))
-  others <- value[!written & !value %in% odd]
-  if (!any(written) || length(others) < 2) return(list(codes = numeric(0), doubtful = odd))
+  rows <- tabulate(match(values, value))
+  # 7 and 8 are codes only beside 9.
+  written <- tv_written_as_code(value) & (!abs(value) %in% 7:8 | (9 * sign(value)) %in% value)
+  others <- value[!written & value != 0]
+  if (length(others) < 2) others <- value[!written]
+  if (length(others) < 2) return(list())
 
   gap <- widest_gap(value, others)
-  step <- max(diff(others))
-  below <- value < 0 & min(others) >= 0
-  # 9 is two steps beyond a scale that ends at 7, and four beyond one that ends at 5. Who never is below 0 may be -1 after all, but hardly -9.
-  near <- written & (gap >= 2 * step | below & !goes_on_below(value, others))
-  out_of_reach <- written & (gap >= 4 * step | below & value < -4)
-  # One person may be 99 years old, but not 999, and nobody is -99.
-  far_out <- written & (gap >= 10 * diff(range(others)) | below & value < -10)
-
-  codes <- far_out | out_of_reach & any(count[out_of_reach] > 1)
-  doubtful <- value %in% odd | out_of_reach | near & sum(count[near]) > 1
+  steps <- gap / max(diff(others))
+  # What a quarter of the rows have is a value.
+  rare <- rows < sum(rows) / 4
+  # Who is never below 0 may be -1 to -4 after all, as those are who got a little worse. One may have lost 10 kg, but nobody is -99.
+  below <- value < 0 & min(others) >= 0 & !any(diff(value[value %in% -4:-1]) == 1)
+  far <- written & (steps >= 4 | below & value < -4)
+  near <- written & (steps >= 2 | below & rare)
+  codes <- far & (any(rows[far] > 1) | gap >= 10 * diff(range(others)) | below & value < -10)
+  # Several people who weigh 0 hardly do, where the heaviest weighs no more than three times as much as the lightest.
+  zero <- value == 0 & steps > 1 & max(others) <= 3 * min(others) & rows > 1 & rare
+  doubtful <- far | near & sum(rows[near]) > 1 | zero
   list(codes = value[codes], doubtful = value[doubtful & !codes])
-}
-
-# To look at thousands of numbers takes long. 7 and 8 are codes only beside 9.
-codes_at_the_ends <- function(value) {
-  ends <- c(utils::head(value, 20), utils::tail(value, 20))
-  codes <- ends[tv_written_as_code(ends)]
-  codes[!abs(codes) %in% 7:8 | (9 * sign(codes)) %in% codes]
-}
-
-# Several people with a height of 0, or with 101 beside 0 to 4, hardly have that value, however it is written. But doses grow tenfold, and
-# what a quarter of the rows have is a value.
-odd_ends <- function(value, count) {
-  last <- length(value)
-  if (last < 4) return(NULL)
-  step <- diff(value)
-  odd <- c(value[1] == 0 && step[1] >= 4 * max(step[-1]), step[last - 1] >= 10 * (value[last - 1] - value[1]))
-  ends <- c(1, last)[odd]
-  value[ends[count[ends] > 1 & count[ends] < sum(count) / 4]]
-}
-
-# Measures hardly repeat: among thousands, 999 shows by how many have it.
-heap_among <- function(value, count) {
-  most <- which.max(count)
-  if (length(value) > 2 && value[most] > 99 && count[most] > 2 * max(count[-most]) && tv_written_as_code(value[most])) value[most]
 }
 
 # How wide the widest gap is between each number and the others.
@@ -59,6 +44,3 @@ widest_gap <- function(value, others) {
   above <- function(value, last) cummax(c(0, diff(value)) * (value > last))
   pmax(above(value, max(others)), rev(above(-rev(value), -min(others))))
 }
-
-# Changes have neighbours there, and scales may lie around 0.
-goes_on_below <- function(value, others) any(diff(value[value > -5 & value < 0]) == 1) || max(others) <= 2

@@ -2,25 +2,27 @@
 
 tv_is_gap_among_numbers <- function(values) {
   words <- words_of(values)
-  is_gap_anywhere(values) | denies(words, paste(TOLD, DONE)) | grepl(paste0("^(n ?[^o]|s [a-z]|dk)$|^", tv_any_of(ABSENT)), words)
+  is_gap_anywhere(values) | denies(words, paste(TOLD, DONE)) | grepl(paste0("^(n ?[^o]|nsa|s [a-z]|dk)$|^", tv_any_of(ABSENT)), words)
 }
 
-# "count" says how many rows have each.
-tv_is_gap_among_texts <- function(values, count, heading = "") {
+# "rows" says how many have each.
+tv_is_gap_among_texts <- function(values, rows, heading = "") {
   words <- words_of(values)
-  many <- count >= 0.2 * sum(count)
+  many <- rows >= 0.2 * sum(rows)
   denied <- denies(words, TOLD)
-  # "Sem resposta" is a result beside "resposta parcial", or where the heading asks for one, and "unknown" beside "known". So is "não respondeu",
-  # as "no conocidas" for allergies, if a fifth have it.
-  result <- denied & grepl("^((nao|no|not|sem|sin) |un|des)", words)
-  others <- c(words[!denied], words_of(heading))
-  told <- sub("^(un|des|.* )(.{4}).*", "\\2", words[result])
-  told_by_others <- vapply(told, function(word) any(grepl(word, others, fixed = TRUE)), NA)
-  result[result] <- told_by_others | many[result] & grepl(" (respo|conhec|conoc)", words[result])
+  denied[denied] <- !are_results(words[denied], c(words[!denied], words_of(heading)), many[denied])
   # "ND" may also be a group, or a state among others. "I" and "U" are unknown beside M and F, or yes and no.
   states <- all(grepl("^[a-z]{2}$", words)) && length(words) > 3
   answers <- paste(sort(setdiff(words, c("i", "u"))), collapse = "")
-  is_gap_anywhere(values) | denied & !result | grepl("^n[adi]$", words) & !many & !states | words %in% c("i", "u") & answers %in% c("fm", "ns", "ny")
+  is_gap_anywhere(values) | denied | grepl("^n[adi]$", words) & !many & !states | words %in% c("i", "u") & answers %in% c("fm", "ns", "ny")
+}
+
+# What denies a word that others say is a result: "sem resposta" beside "resposta parcial" or below "Resposta", and "unknown" beside "known". So is
+# "não respondeu", as "no conocidas" for allergies, where many have it.
+are_results <- function(words, others, many) {
+  negated <- "^(un|des|(nao|no|not|sem|sin) (.* )?)([a-z]{4}).*"
+  said <- vapply(sub(negated, "\\4", words), function(word) any(grepl(word, others, fixed = TRUE)), NA)
+  grepl(negated, words) & (said | many & grepl(" (respo|conhec|conoc)", words))
 }
 
 # Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D" and "(vazio)".

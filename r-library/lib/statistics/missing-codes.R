@@ -50,12 +50,11 @@ tell <- function(count, told, what, advice) {
   if (length(told)) tv_warn_first(what, ": ", tv_enumeration(paste0(count, " em “", names(told), "” (", told, ")")), ". ", advice)
 }
 
-# Beside "6a" and "6b" a 7 is a label, too, and so is an 8 or 9 that a fifth of the rows have.
+# What a quarter of the rows have is a label, and so is 7 beside "6a" and "6b".
 codes_among_texts <- function(values) {
   values <- values[!is.na(values)]
   texts <- unique(values)
   codes <- texts[!is.na(suppressWarnings(as.numeric(texts)))]
-  most <- if (any(codes %in% 7:9)) max(2, length(values) / 5) else length(values) / 2
   labels <- any(grepl("^[0-9]+\\p{L}$", texts, perl = TRUE))
-  if (!labels && sum(values %in% codes) < most && all(tv_written_as_code(as.numeric(codes)))) codes
+  if (!labels && sum(values %in% codes) <= max(1, length(values) / 4) && all(tv_written_as_code(as.numeric(codes)))) codes
 }

@@ -12,18 +12,24 @@ tv_said <- function(cells, heading = "") {
     return(list(numeric = FALSE, number = rep(NA_character_, length(cells)), nothing = logical(length(cells)), other = !is.na(cells)))
   }
   place <- match(cells, values)
-  count <- tabulate(place, length(values))
-  limit <- is_limit(values)
+  rows <- tabulate(place, length(values))
+
+  kind <- rep("text", length(values))
+  rows_of <- function(some) sum(rows[kind == some])
   measure <- with_unit(values)
-  is <- !limit & has_usual_unit(measure, count, heading)
-  # "2,5,1" alone is a slip, but beside "2,5" it lists choices.
-  lists <- any(grepl("^[0-9],[0-9]$", values)) && tv_holds_lists(values)
-  if (lists || are_classes(measure[is, ], count[is], any(limit))) is[] <- FALSE
-  nothing <- !is & (if (sum(count[is]) > sum(count) / 2) tv_is_gap_among_numbers(values) else tv_is_gap_among_texts(values, count, heading))
+  kind[has_usual_unit(measure, rows, heading)] <- "number"
+  kind[is_limit(values)] <- "limit"
+  number <- kind == "number"
+  if (are_labels(measure[number, ], rows[number], any(kind == "limit")) || are_choices(values)) kind[number] <- "text"
+  gap <- if (rows_of("number") > sum(rows) / 2) tv_is_gap_among_numbers(values) else tv_is_gap_among_texts(values, rows, heading)
+  kind[gap & kind != "number"] <- "gap"
+
   # "007" is a code, and so is "05.650.635".
-  numeric <- any(is) && sum(count[is]) >= 0.9 * sum(count[!nothing & !limit]) && !any(grepl("^0[0-9][0-9.,]*$", values))
-  number <- replace(measure$number, !is, NA)[place]
-  list(numeric = numeric, number = number, nothing = place %in% which(nothing), other = place %in% which(!is & !nothing))
+  numeric <- rows_of("number") > 0 && rows_of("number") >= 9 * rows_of("text") && !any(grepl("^0[0-9][0-9.,]*$", values))
+  list(
+    numeric = numeric, number = replace(measure$number, kind != "number", NA)[place], nothing = place %in% which(kind == "gap"),
+    other = place %in% which(kind %in% c("limit", "text"))
+  )
 }
 
 # "< 0,5", "<LOD", "89+", "inferior a 5", "indetectável" and "undetermined".
@@ -36,9 +42,11 @@ BEYOND <- "abaixo acima below above under over inferior superior menor maior may
 
 # The numbers of values such as "57,1 kg", "R$ 1.200" and "24/30", and their units; NA where a value is none.
 with_unit <- function(values) {
-  # Word processors have a minus of their own. Laboratories mark what is high and low: "5,3*", "1,8 (H)".
+  # Word processors have a minus of their own.
   plain <- tv_join_thousands(sub("^[\u2212\u2013](?=.)", "-", values, perl = TRUE))
-  plain <- trimws(sub(" ?\\([HL]\\)$| [HL]$", "", plain), whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
+  # Laboratories mark what is high and low: "5,3*", "1,8 (H)" and, where most cells have no unit, "129 L".
+  high_or_low <- if (mean(grepl("[0-9]$", plain)) > 0.5) " ?\\([HL]\\)$| [HL]$" else " ?\\([HL]\\)$"
+  plain <- trimws(sub(high_or_low, "", plain), whitespace = "[ *\u2020\u2021\u2190-\u21ff\u25b2-\u25bf]")
   parts <- "^(?:[A-Z]{0,3}\\p{Sc} ?)?([+-]?[0-9.,]*[0-9](?:[eE][+-]?[0-9]+)?) ?(\\D.*)?$"
   plain[!grepl(parts, plain, perl = TRUE)] <- NA
   number <- sub(parts, "\\1", plain, perl = TRUE)
@@ -65,25 +73,22 @@ is_unit <- function(text) {
 # "1k" and "2 mil" are thousands, "7O" is a slip, and "02/jan" is what spreadsheets make of 2.1.
 NO_UNITS <- "k mil o /jan /ene /fev /feb /mar /abr /apr /mai /may /jun /jul /ago /aug /set /sep /out /oct /nov /dez /dec /dic"
 
-# Whether numbers have the unit that most have, or none. Another one counts if it begins alike, as "a" for "anos", and the number lies near the
-# others. Where most have none it is the one that the heading has in brackets; without that any does, but beside 24 neither "6 meses", unless the
-# heading says months, nor "1/2".
-has_usual_unit <- function(measure, count, heading) {
+# Whether numbers have no unit or the one that most have. One that begins alike will do, as "a" for "anos", where the number lies near the others.
+# Where most have none, the usual unit is the one that the heading has in brackets, and without that any will do but "/2", and months or weeks
+# that the heading doesn't name.
+has_usual_unit <- function(measure, rows, heading) {
   unit <- measure$unit
   is <- !is.na(unit)
   if (all(unit[is] == "")) return(is)
-  rows <- tapply(count, unit, sum)
-  usual <- names(rows)[which.max(rows)]
-  alike <- startsWith(unit, usual) | startsWith(usual, unit)
+  count <- tapply(rows, unit, sum)
+  usual <- names(count)[which.max(count)]
+  near <- are_near(measure$number, measure$number[unit %in% usual])
   if (usual == "") {
     key <- tv_column_key(heading)
-    months <- grepl(MONTHS, unit) & !grepl(MONTHS, key) | unit == "m" & grepl("idade|edad|age", key)
-    alike <- !months & !grepl("^/[0-9]", unit)
-    # "150 lb" are no 150 below "Peso (kg)".
-    asked <- gsub(" ", "", sub("^.*[(\\[](\\D+)[])].*$|.*", "\\1", tv_without_accents(heading)), fixed = TRUE)
-    if (nzchar(asked)) alike <- alike & (startsWith(asked, unit) | startsWith(unit, asked))
+    near <- near & !grepl("^/[0-9]", unit) & (!grepl(MONTHS, unit) | grepl(MONTHS, key)) & !(unit == "m" & grepl("idade|edad|age", key))
+    usual <- gsub(" ", "", sub("^.*[(\\[](\\D+)[])].*$|.*", "\\1", tv_without_accents(heading)), fixed = TRUE)
   }
-  is & (unit %in% c("", usual) | alike & are_near(measure$number, measure$number[unit %in% usual]))
+  is & (unit %in% c("", usual) | near & (startsWith(unit, usual) | startsWith(usual, unit)))
 }
 
 MONTHS <- "(^|_)(mes|mon|sem|wee)"
@@ -94,14 +99,17 @@ are_near <- function(numbers, others) {
   size(numbers) >= min(size(others)) / 3 & size(numbers) <= max(size(others)) * 3
 }
 
-# Whether a few numbers are classes: up to five with a unit each, as "1.5T" and "3T"; six beside a limit, as 0 to 5 with "4+" for a muscle's
-# strength; or a dozen values, some with a letter, as 2 and "2F", or "4A" and "4B". "7h" are hours.
-are_classes <- function(measure, count, limits) {
+# Whether a few numbers are labels: up to four with a unit each, as "1.5T" and "3T"; or up to six beside a limit, as 0 to 5 with "4+" for a muscle's
+# strength, or of which some have a letter, as "2F", "4A" and "4B", but most don't have the same. "7h" are hours, and "2 g" grams.
+are_labels <- function(measure, rows, limits) {
   kinds <- length(unique(measure$number))
-  letter <- grepl("^[a-gi-z][0-9]?$", measure$unit)
-  letters <- any(letter) && nrow(measure) <= 12 && max(tapply(count[letter], measure$unit[letter], sum)) <= sum(count) / 2
-  kinds < 2 || letters || kinds <= 6 && limits || kinds <= 5 && all(measure$unit != "")
+  letter <- grepl("^[a-fi-z][0-9]?$", measure$unit)
+  letters <- any(letter) && max(tapply(rows[letter], measure$unit[letter], sum)) <= sum(rows) / 2
+  kinds <= 6 && (limits || letters) || kinds <= 4 && all(measure$unit != "")
 }
+
+# "2,5,1" alone is a slip, but beside "2,5" it lists choices.
+are_choices <- function(values) any(grepl("^[0-9],[0-9]$", values)) && tv_holds_lists(values)
 
 # Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
 tv_row_columns <- function(data, person = tv_person_column(data)) {

@@ -56,7 +56,7 @@ refuses("não tem colunas numéricas", "sitio,x\na,b\na,c\nb,b\nb,c\n")
 refuses("Nenhuma das medidas varia", "sitio,x\na,1\na,1\nb,1\nb,1\n", medidas = "x")
 refuses("Nenhuma linha tem valor em “sitio”", "sitio,x\n,1\n,2\nNA,1\n,3\n")
 refuses(
-  "pede 6 parâmetros, e só 6 linhas", "sitio,c,x\na,1x,1\na,2x,3\na,3x,1\nb,4x,2\nb,5x,2\nb,1x,3\n", covariaveis = "c"
+  "pede 6 parâmetros, e só 6 linhas", "sitio,c,x\na,p,1\na,q,3\na,r,1\nb,s,2\nb,t,2\nb,p,3\n", covariaveis = "c"
 )
 fields <- study(c(10, 10, 10), campo = rep(c("1.5T", "3T"), c(20, 40)))
 refuses("covariável “campo” não varia além", fields, covariaveis = "campo")
