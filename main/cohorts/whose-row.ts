@@ -116,7 +116,7 @@ function isSurest(name: string): boolean {
   return keyOf(name) === SUREST
 }
 
-function isCalledAsPeople(name: string): boolean {
+export function isCalledAsPeople(name: string): boolean {
   const key = keyOf(name)
   return CALLED.includes(key) || CALLED.includes(key.replace(NUMBER_OF, ''))
 }
@@ -143,16 +143,11 @@ function sharedNumbers({ rows }: TableData, { column, names }: Candidate, by: nu
   return { columns: [column, by], rows: [first.get(names[other]!)!, other], areNumbersShared: true }
 }
 
-/** The columns that are called as those that name people, the surest name first. */
-export function calledColumns(columns: string[]): number[] {
-  const keys = columns.map(keyOf)
-  return CALLED.flatMap((name) => (keys.includes(name) ? [keys.indexOf(name)] : []))
-}
-
-/** The same, but of two values a column called "paciente" tells who is one. */
+/** The columns that are called as those that name people; but of two values one called "paciente" tells who is one. */
 export function columnsOfPeople({ columns, rows }: TableData): number[] {
   const valuesIn = (column: number) => new Set(rows.flatMap((row) => row[column] ?? [])).size
-  return calledColumns(columns).filter((column) => rows.length < 5 || valuesIn(column) !== 2)
+  const called = [...columns.keys()].filter((column) => isCalledAsPeople(columns[column]!))
+  return called.filter((column) => rows.length < 5 || valuesIn(column) !== 2)
 }
 
 /** Null for a column that names nobody. */
@@ -210,8 +205,8 @@ async function candidateIn(
   }
 }
 
-function countOf(cells: CohortCell[]): number {
-  return cells.reduce<number>((sum, cell) => (cell === null ? sum : sum + 1), 0)
+function countOf(cells: unknown[]): number {
+  return cells.filter((cell) => cell !== null).length
 }
 
 /** As text; null for what is no identifier, such as 1.5 and a whole report. */
@@ -230,8 +225,10 @@ async function bestReading(identifiers: (string | null)[], people: KnownPeople) 
   let names = texts
   let visits: (string | null)[] | null = null
   let meant = await findMeant(texts, people)
-  for (const form of texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT) {
-    const parts = texts.map((text) => form.exec(text))
+  const forms = texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT
+  const ways = forms.map((form) => texts.map((text) => form.exec(text)))
+  // "Q6K7_antes" and "Q7GM_depois" are parted alike.
+  for (const parts of ways.sort((a, b) => countOf(b) - countOf(a))) {
     const left = texts.map((text, i) => parts[i]?.[1] ?? text)
     const some = new Set(left)
     if (some.size === texts.length && meant.person.size > 0) continue
