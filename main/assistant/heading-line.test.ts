@@ -68,10 +68,9 @@ test.each([
   ['Subject;Xqrza Xqrz;arm / Wrist;left;1 / Steps;right;2', 'Subject;;arm'],
   ['姓名;年龄;x / 王小东;34;1 / 李明;40;2', '姓名;;x'],
   ['姓名;王小东;HR / 性别;女;1 / 诊断;抑郁;2', '姓名;;HR'],
-  // Rarer names beside usual ones, and what somebody may read in another encoding.
+  // Rarer names beside usual ones.
   ['item;Souza;Yorrana;Rose / 1;3;4;3 / 2;5;5;4', 'item;;;'],
   ['canal;asouza_pre;yxqrz_pre;jlopes_pre / 1;3;4;3 / 2;5;5;4', 'canal;;;'],
-  ['Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160', ';'],
 ])('names, days and addresses among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 
 test('whole documents in cells keep nobody waiting', () => {

@@ -1,14 +1,5 @@
 import { isMissing } from '../../shared/missing'
-import {
-  asksWho,
-  hasUsualName,
-  holdsDay,
-  isDay,
-  isOurs,
-  mayNamePeople,
-  saysWhose,
-  shareOfNames,
-} from '../privacy'
+import { asksWho, hasUsualName, holdsDay, isDay, isOurs, mayNamePeople, saysWhose } from '../privacy'
 import { areDaily, type Column, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
@@ -73,7 +64,7 @@ function isAnswer({ heading, before }: Column, arePair: boolean): boolean {
   const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
   const areNumbered =
     !arePair && !/[:：]$/.test(before.heading) && before.below.every((text) => /\d/.test(text))
-  const arePatients = areNumbered || shareOfNames(before.below, tellsWho) >= 1 / 3
+  const arePatients = areNumbered || before.below.some((text) => hasUsualName(text))
   return saysWhose(before.heading) && isLikeName && !arePatients
 }
 

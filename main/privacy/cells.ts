@@ -1,7 +1,7 @@
 import { holdsDay, isDay, isYear } from './days'
 import { asksWho, saysWhose } from './headings'
-import { isOurs } from './rare-names'
-import { accountsIn, hasUsualName, shareOfNames } from './usual-names'
+import { isOurs, mayNamePeople } from './rare-names'
+import { hasUsualName } from './usual-names'
 
 /** Stands in a table for each text that stays here. */
 export const HELD_BACK = '…'
@@ -27,8 +27,8 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   const texts = cells.filter((cell) => cell && !NUMBER.test(cell) && !isDay(cell))
   const different = new Set(texts)
   const shared = rowsOfShared(cells, people)
-  // One text in all rows may be whose they are. Two may be "case" and "control", even below "caso".
-  const mayBeKinds = saysWhose(heading) ? different.size === 2 : different.size > 1
+  // One text in all rows may be whose they are.
+  const mayBeKinds = !saysWhose(heading) && different.size > 1
   const areKinds = mayBeKinds && texts.filter((text) => shared.has(text)).length * 3 > texts.length
   const isKind = (text: string) =>
     areKinds && shared.has(text) && (!NAME_WITHIN.test(text) || shared.get(text)! * 10 >= cells.length)
@@ -37,20 +37,12 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
     !hasUsualName(text)
-  const leaving = new Set(areNames(different) ? [] : [...different].filter(mayLeave))
+  const leaving = new Set(mayNamePeople([...different]) ? [] : [...different].filter(mayLeave))
   return (cell) => {
     if (NUMBER.test(cell)) return shortened(cell)
     if (isDay(cell)) return cell.replace(/\d/g, '#')
     return leaving.has(cell) ? cell : HELD_BACK
   }
-}
-
-/** A single account may be a word that is made of names by chance, as "gauche" is. */
-function areNames(texts: Set<string>): boolean {
-  const accounts = new Set([...texts].filter((text) => accountsIn(text).length > 0))
-  return (
-    shareOfNames(texts, (text) => hasUsualName(text) || (accounts.size > 1 && accounts.has(text))) >= 1 / 3
-  )
 }
 
 /** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
