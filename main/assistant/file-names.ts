@@ -10,8 +10,8 @@ const WORD = /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|0*[1-9]\d{4,}/gu
 
 /**
  * In the names of files and folders a usual name, a long number, and a word with a capital that our own texts don't use leave by a number:
- * "sub-Souza_T1w" as "sub-…1_T1w". Beside a usual name, and where a quarter of a folder's files hold one, other words may be rarer names,
- * and leave so, too.
+ * "sub-Souza_T1w" as "sub-…1_T1w". Beside a usual name, and where a third of a folder's files hold one, other words may be rarer names, and
+ * leave so, too.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -22,27 +22,29 @@ export function withoutPeople(paths: string[]): string[] {
     }
   }
   const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
+  const staying = new Set<string>()
   const told = (path: string): string => {
     const folder = dirname(path)
-    // What is hidden of a folder's name is hidden in those of its files, too.
+    // What stays here of a folder's name does so in those of its files, too.
     const before = folder === '.' ? '' : `${told(folder)}/`
-    return before + tellWords(basename(path), areNames.get(folder))
+    const name = basename(path)
+    for (const word of peopleIn(name, areNames.get(folder))) staying.add(word)
+    return before + name.replace(WORD, (word) => (staying.has(word) ? numberFor(word) : word))
   }
   return paths.map((path) => {
     const stem = withoutEnding(path)
-    return told(stem) + tellWords(path.slice(stem.length))
+    const ending = path.slice(stem.length)
+    return hasUsualName(ending) ? told(path) : told(stem) + ending
   })
 }
 
-function tellWords(name: string, areNames?: boolean): string {
-  const mayBeRare = areNames || hasUsualName(name.replaceAll('_', ' '))
-  const stays = (word: string) =>
-    /\d/.test(word) ||
-    hidden.includes(word) ||
-    hasUsualName(word) ||
-    accountsIn(word).length > 0 ||
-    ((mayBeRare ? word.length > 3 : /^\p{Lu}\p{Ll}{3}/u.test(word)) && !isOurs(word))
-  return name.replace(WORD, (word) => (stays(word) ? numberFor(word) : word))
+/** The words and numbers of a name that may tell who somebody is. */
+function peopleIn(name: string, areNames?: boolean): string[] {
+  // "Kun" and "yorrana" may be somebody beside "Souza", and "Yorrana" may be anywhere.
+  const isBesideName = areNames || hasUsualName(name.replaceAll('_', ' '))
+  const rare = isBesideName ? /\p{Lu}\p{Ll}{2}|\p{L}{4}/u : /\p{Lu}\p{Ll}{3}/u
+  const mayBeName = (word: string) => hasUsualName(word) || accountsIn(word).length > 0 || rare.test(word)
+  return name.match(WORD)?.filter((word) => /\d/.test(word) || (mayBeName(word) && !isOurs(word))) ?? []
 }
 
 /** The same text with the names that the person knows. */
