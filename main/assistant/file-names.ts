@@ -7,12 +7,11 @@ const numbers = new Map<string, number>()
 
 /** Also those of "AnaSouza". Long numbers are records and days of birth, but neither "IM00012" nor a recording's day, as "20240105". */
 const PART =
-  /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|(?<!\d)(?!20\d\d(?:0\d|1[0-2])[0-3]\d(?!\d))0*[1-9]\d{4,}/gu
+  /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|(?<!\d|20\d{6}[_T-])(?!20\d\d(?:0\d|1[0-2])[0-3]\d(?!\d))0*[1-9]\d{4,}/gu
 
 /**
  * In the names of files and folders usual names and long numbers leave by a number: "sub-Souza_T1w" as "sub-…1_T1w". Beside them, and where a
- * third of a folder's files hold names, other words may be rarer names: only short ones and words of ours are told. So may two with capitals
- * side by side, as "Oda Immenhof".
+ * third of a folder's files hold names, other words may be rarer names: only short ones and words of ours are told.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -45,14 +44,11 @@ export function withoutPeople(paths: string[]): string[] {
 /** The words and numbers of a name that may tell who somebody is. */
 function peopleIn(name: string, areNames?: boolean): string[] {
   const parts = name.match(PART) ?? []
-  const areRecords = parts.some((part) => /\d/.test(part))
-  const words = name.split(/[ _,]+/)
-  const isUnknown = (word = '') => /^\p{Lu}\p{L}{2}/u.test(word) && !isOurs(word)
-  const isWhole = words.some((word, i) => isUnknown(word) && isUnknown(words[i + 1]))
-  const mayBeRare = areNames || areRecords || isWhole || hasUsualName(words.join(' '))
+  const hasName = hasUsualName(name.replaceAll('_', ' '))
+  const mayBeRare = areNames || hasName || parts.some((part) => /\d/.test(part))
   const isPerson = (part: string) =>
     /\d/.test(part) ||
-    hasUsualName(part) ||
+    (hasName && hasUsualName(part)) ||
     accountsIn(part).length > 0 ||
     (mayBeRare && /\p{Lu}\p{L}{2}|\p{L}{4}/u.test(part))
   return parts.filter((part) => isPerson(part) && !isOurs(part))
