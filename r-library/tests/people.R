@@ -51,7 +51,7 @@ for (case in cases) {
 # Two people may share a name or initials, which count beside a code of each row only where most come back.
 named <- data.frame(n = 1:40, iniciais = c("ABC", "ABC", "MGP", "MGP", paste0(LETTERS[1:18], "X", rep(letters[1:2], each = 18))), peso = 61:100)
 stopifnot(
-  tv_people(named) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
+  tv_people(named) == 1:40, tv_people(transform(named, idade = c(40, 40, 51:88))) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
   identical(tv_person_column(data.frame(n = 1:40, nome = rep(named$iniciais[5:24], 2))), "nome"),
   identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), codigo = rep(1:20, each = 2))), "codigo"),
   identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), visita = 1:2, study_id = rep(1:20, each = 2))), "study_id")

@@ -31,7 +31,7 @@ tv_person_column <- function(data) {
     back <- several || come_back(data[[i]], others, may_return[i]) || come_back(data[[i]], others, may_return[i], person)
     if (back && !tv_are_others(others, person, by_group = TRUE)) return(names(data)[i])
   }
-  has_code <- any(vapply(data[(called > 0 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA))
+  has_code <- length(own) || any(vapply(data[(called == 1 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA))
   for (i in which(called > 1 & is_name)) {
     person <- tv_people(data, names(data)[i])
     others <- tv_facts_beside(facts, names(data)[i])
