@@ -63,6 +63,9 @@ for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "códi
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }
+# So they do where each comes now and then, each time later.
+visits <- rep(1:12, rep(c(2, 4, 3), 4))
+stopifnot(identical(tv_person_column(data.frame(gestante = visits, data = format(as.Date("2021-01-01") + 7 * seq_along(visits), "%d/%m/%Y"))), "gestante"))
 stopifnot(
   is.null(tv_person_column(data.frame(PT = c(11:15, 12:14, 13, 13, 14, 16)))), is.null(tv_person_column(data.frame(animal = rep(c("rato", "gato", "cão"), each = 4)))),
   is.null(tv_person_column(data.frame(animal = rep(1:3, each = 9)))), identical(tv_person_column(data.frame(record_id = 101:112, grupo = rep(c("salina", "dose"), each = 12))), "record_id"),
