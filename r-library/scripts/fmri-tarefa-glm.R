@@ -329,7 +329,7 @@ with_events <- function(runs) {
 
 check_durations <- function(path) {
   table <- tv_read_table(path)
-  duration <- c(table[grepl("^(dur|length$)", names(table), ignore.case = TRUE)], list(NULL))[[1]]
+  duration <- tv_event_column(table, "duration")
   missing <- if (is.numeric(duration)) sum(is.na(duration)) else nrow(table)
   if (missing) {
     tv_warn(

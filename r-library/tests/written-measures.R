@@ -41,8 +41,8 @@ stopifnot(
 )
 
 # However people say that nothing is known, it names no group, unless the others are what it denies. What wasn't done, given or found does.
-nothing <- c("ñ informado", "Prefiro não responder", "Prefiero no decirlo", "No sé", "Data not available", "s/ informação", "not recorded", "Don't know/not sure", "[not stated]", "<NA>", "no consta", "dado ausente", "(vazio)")
-groups <- c("sem doença", "não diabético", "não sabe ler", "no medication", "realizado", "não realizado", "resposta parcial", "sem resposta", "não avaliado", "Unclassified", "not done", "vazio")
+nothing <- c("ñ informado", "Prefiro não responder", "Prefiero no decirlo", "No sé", "Data not available", "s/ informação", "not recorded", "Don't know/not sure", "[not stated]", "<NA>", "no consta", "dado ausente", "(vazio)", "Ign/Branco")
+groups <- c("sem doença", "não branco", "não diabético", "não sabe ler", "no medication", "realizado", "não realizado", "resposta parcial", "sem resposta", "não avaliado", "Unclassified", "not done", "vazio")
 data <- read(c("id;grupo", paste0(101:(100 + 2 * length(groups) + length(nothing)), ";", c(groups, groups, nothing))))
 if (!identical(is.na(data$grupo), rep(c(FALSE, TRUE), c(2 * length(groups), length(nothing))))) stop("groups are ", toString(unique(data$grupo)))
 

@@ -1,14 +1,14 @@
 # Which numbers of a column are codes for missing data: those that are written as one, and out of reach of all others. In doubt a number stays
 # and is named.
 #
-#                                    several rows have it   a single one has
-#   ten times as far as these span   left out               left out
-#   four steps beyond them           left out               named
-#   two steps                        named                  stays
+#                  several rows have it       a single one has
+#   is left out    four steps beyond these    ten times as far beyond them as they span
+#   is named       two steps                  as far as they span
 #
-# A step is as far as any of the others is from the next: 9 is four beyond a scale that ends at 5, and two beyond one that ends at 7.
+# A step is as far as any of the others is from the next: 9 is four beyond a scale that ends at 5, and two beyond one that ends at 7. One person
+# may be 99 years old, but not 999.
 
-CODES <- c(7:9, 77, 88, 101, 555, 777, 888, 7777, 8888, outer(10^(2:12), 1:5, "-"), 9.99, 99.9, 99.98, 99.99, 999.9, 999.99)
+CODES <- c(7:9, 77, 88, 555, 777, 888, 7777, 8888, outer(10^(2:12), 1:5, "-"), 9.99, 99.9, 99.98, 99.99, 999.9, 999.99)
 
 # Biobanks also have -1 to -4 and -10.
 tv_written_as_code <- function(values) abs(values) %in% CODES | values %in% -c(1:4, 10)
@@ -18,25 +18,41 @@ tv_codes_apart <- function(values) {
   values <- values[is.finite(values)]
   value <- sort(unique(values))
   rows <- tabulate(match(values, value))
-  # 7 and 8 are codes only beside 9.
-  written <- tv_written_as_code(value) & (!abs(value) %in% 7:8 | (9 * sign(value)) %in% value)
-  others <- value[!written & value != 0]
+  written <- is_code(value, rows)
+  odd <- far_above(value, rows) & !written
+  others <- value[!written & !odd & value != 0]
   if (length(others) < 2) others <- value[!written]
   if (length(others) < 2) return(list())
 
   gap <- widest_gap(value, others)
-  steps <- gap / max(diff(others))
+  step <- max(diff(others))
+  span <- diff(range(others))
+  several <- function(some) any(rows[some] > 1)
   # What a quarter of the rows have is a value.
   rare <- rows < sum(rows) / 4
   # Who is never below 0 may be -1 to -4 after all, as those are who got a little worse. One may have lost 10 kg, but nobody is -99.
   below <- value < 0 & min(others) >= 0 & !any(diff(value[value %in% -4:-1]) == 1)
-  far <- written & (steps >= 4 | below & value < -4)
-  near <- written & (steps >= 2 | below & rare)
-  codes <- far & (any(rows[far] > 1) | gap >= 10 * diff(range(others)) | below & value < -10)
+  far <- written & (gap >= 4 * step | below & value < -4)
+  near <- written & rare & (gap >= 2 * step | below)
+  codes <- far & (several(far) | gap >= 10 * span | below & value < -10)
   # Several people who weigh 0 hardly do, where the heaviest weighs no more than three times as much as the lightest.
-  zero <- value == 0 & steps > 1 & max(others) <= 3 * min(others) & rows > 1 & rare
-  doubtful <- far | near & sum(rows[near]) > 1 | zero
+  zero <- value == 0 & rare & rows > 1 & gap > step & max(value[!far & !odd]) <= 3 * min(others)
+  doubtful <- near & several(near) | far & (gap >= span | below) | zero | odd & sum(rows[odd]) > 1
   list(codes = value[codes], doubtful = value[doubtful & !codes])
+}
+
+# Which numbers are written as codes. 7 and 8 are some only beside 9, and neighbours that most rows have are values, as saturations from 95 to 99.
+is_code <- function(value, rows) {
+  written <- tv_written_as_code(value) & (!abs(value) %in% 7:8 | (9 * sign(value)) %in% value)
+  high <- written & value > max(-Inf, value[!written])
+  written & !(high & any(diff(value[high]) == 1) & sum(rows[high]) > sum(rows) / 2)
+}
+
+# Which numbers are ten times as far above all others as these span, however they are written: heights in centimetres where most are in metres.
+far_above <- function(value, rows) {
+  out <- c(FALSE, diff(value) >= 10 * (value[-length(value)] - value[1])) & rev(cumsum(rev(rows))) < sum(rows) / 4
+  # Doses grow tenfold, too.
+  cumsum(out & seq_along(value) > 3) > 0
 }
 
 # How wide the widest gap is between each number and the others.

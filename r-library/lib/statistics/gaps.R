@@ -60,4 +60,4 @@ DONE <- paste(
 )
 # These deny and tell at once.
 UNKNOWN <- "unknown unavailable unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
-FILLING <- "se to foi do does did quis prefer* prefie* prefir* ha hay em prontuario"
+FILLING <- "se to foi do does did quis prefer* prefie* prefir* ha hay em branco prontuario"

@@ -42,7 +42,10 @@ tell_codes <- function(data, codes, what, advice) {
   codes <- Filter(length, codes)
   count <- vapply(names(codes), function(name) sum(data[[name]] %in% codes[[name]]), 0L)
   # As the cells have them, so that people find them.
-  told <- vapply(codes, function(values) tv_enumeration(gsub(".", ",", tv_as_text(sort(values)), fixed = TRUE)), "")
+  told <- vapply(codes, function(values) {
+    texts <- gsub(".", ",", tv_as_text(sort(values)), fixed = TRUE)
+    if (length(texts) > 6) tv_listed(texts, 5) else tv_enumeration(texts)
+  }, "")
   tell(count, told, what, advice)
 }
 
