@@ -11,12 +11,12 @@ const IN_LISTS = /^\p{Lu}(\.|\p{L}+,) \p{Lu}\p{Ll}{2}/u
  * the others may be rarer ones. A single account may be a word that is made of names by chance, as "gauche" is.
  */
 export function mayNamePeople(texts: string[]): boolean {
-  const words = texts.filter((text) => text && !ABBREVIATION.test(text))
+  const words = texts.filter((text) => !ABBREVIATION.test(text))
   const hasName = words.some((text) => hasUsualName(text))
   const hasAccounts = new Set(words.flatMap(accountsIn)).size > 1
   const isNamed = (text: string) => hasUsualName(text, hasName) || IN_LISTS.test(text)
   const names = words.filter((text) => isNamed(text) || (hasAccounts && accountsIn(text).length > 0))
-  return names.length > 0 && names.length * 3 >= words.length
+  return names.length > 0 && names.length * 3 >= texts.filter(Boolean).length
 }
 
 /** Whether our own texts use each word, and nobody bears it. */
