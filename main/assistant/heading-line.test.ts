@@ -58,8 +58,9 @@ test.each([
   ['SOUZA^MARIA;x / 0.12;1', ';'],
   ['ECG;Campos, Rosa / 0.1;0.2', 'ECG;'],
   // Who answers who somebody is.
-  ['Paciente:;Yorrana;Setor:;Sala / Idade:;34;Peso:;70', 'Paciente:;;Setor:;Sala'],
+  ['Paciente:;Yorrana;Setor:;Sala / Idade:;34;Peso:;70', 'Paciente:;;Setor:;'],
   ['Paciente;Yorrana Xqrz / Idade;34 / Peso;70', 'Paciente;'],
+  ['N° dossier;E404844 / Nom;Xqrz Yorrana / Taille;170', 'N° dossier;'],
   ['Patient Name: Yorrana;HR / 1;60', ';HR'],
   ['MRN: 64196;HR / 1;60', ';HR'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],

@@ -57,14 +57,16 @@ function holdsAnswer(heading: string): boolean {
 }
 
 /**
- * What reads like a name beside "Paciente" answers it, as in forms and above a device's numbers. Where patients stand below "Paciente", it is
- * a heading: some bear usual names, or all are numbers. But no number answers "Nome" or "Paciente:".
+ * In a form, where other questions stand below the one before, whatever is beside it answers it. Elsewhere what reads like a name answers
+ * "Paciente", unless patients stand below: some bear usual names, or all are numbers. But no number answers "Nome" or "Paciente:".
  */
 function isAnswer({ heading, before }: Column): boolean {
-  if (!before || !asksWho(before.heading) || isHeading(heading)) return false
+  if (!before || isHeading(heading)) return false
+  const isWhose = saysWhose(before.heading)
+  if (before.below.some((text) => /[:：]$/.test(text) || (isWhose && asksWho(text)))) return true
   const areNumbers = !WANTS_WORDS.test(before.heading) && before.below.every((text) => /\d/.test(text))
   const arePatients = areNumbers || before.below.some((text) => hasUsualName(text))
-  return !arePatients && (ONE_NAME.test(heading) || FULL_NAME.test(heading))
+  return asksWho(before.heading) && !arePatients && (ONE_NAME.test(heading) || FULL_NAME.test(heading))
 }
 
 function isHeading(text: string): boolean {
