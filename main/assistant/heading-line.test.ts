@@ -33,6 +33,7 @@ test.each([
   'hora;FC / 08:00;70 / hora;FC / 09:00;72',
   'Patient;Glucose;Insulin / P1;90;4 / P2;95;5',
   'Paciente;MoCA / Yorrana;24 / Thayná;27',
+  'Patient;Hematocrit;T. Bilirubin;S. Creatinine / AG;41;1;2 / BF;43;2;1',
   'Nome;Idade;Grupo / 1;34;A / 2;45;B',
   'name;x;y / 1;3.2;4 / 2;3.3;5',
   'index;name;abbr / 1;Caudate;Cd / 2;Putamen;Pu',
@@ -60,6 +61,7 @@ test.each([
   // Who answers who somebody is.
   ['Paciente:;Yorrana;Setor:;Sala / Idade:;34;Peso:;70', 'Paciente:;;Setor:;Sala'],
   ['Paciente;Yorrana Xqrz / Idade;34 / Peso;70', 'Paciente;'],
+  ['N° dossier;E404844 / Nom;Xqrz Yorrana / Taille;170', 'N° dossier;'],
   ['Patient Name: Yorrana;HR / 1;60', ';HR'],
   ['MRN: 64196;HR / 1;60', ';HR'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],

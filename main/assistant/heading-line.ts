@@ -17,7 +17,7 @@ const WANTS_WORDS = /[:：]$|(?<!\p{L})(nome|name|nombre|nom)(?!\p{L})/iu
 
 /**
  * What a table's first line calls its columns; null for a heading that stays here, because it holds a usual name, a day, a telephone or an
- * address, or answers who somebody is. Where a quarter of them hold names, the others may be rarer ones: only words of ours are told.
+ * address, or answers who somebody is. Where a third of them hold names, the others may be rarer ones: only words of ours are told.
  */
 export function headingsOf(line: string[], below: string[][]): (string | null)[] | null {
   const start = (cell = '') => cell.trim().slice(0, MAX_TEXT)
@@ -57,14 +57,18 @@ function holdsAnswer(heading: string): boolean {
 }
 
 /**
- * What reads like a name beside "Paciente" answers it, as in forms and above a device's numbers. Where patients stand below "Paciente", it is
- * a heading: some bear usual names, or all are numbers. But no number answers "Nome" or "Paciente:".
+ * In a form, where other questions stand below the one before, whatever is beside it answers it. Elsewhere what reads like a name answers
+ * "Paciente", unless patients stand below: some bear usual names, or all are initials or numbers. But no number answers "Nome" or "Paciente:".
  */
 function isAnswer({ heading, before }: Column): boolean {
-  if (!before || !asksWho(before.heading) || isHeading(heading)) return false
-  const areNumbers = !WANTS_WORDS.test(before.heading) && before.below.every((text) => /\d/.test(text))
-  const arePatients = areNumbers || before.below.some((text) => hasUsualName(text))
-  return !arePatients && (ONE_NAME.test(heading) || FULL_NAME.test(heading))
+  if (!before || isHeading(heading)) return false
+  const questions = new Set(before.below.filter((text) => asksWho(text) || /[:：]$/.test(text)))
+  // A group may be called "paciente", too.
+  if (questions.size > (saysWhose(before.heading) ? 0 : 1)) return true
+  const code = WANTS_WORDS.test(before.heading) ? /^\p{Lu}{2,4}$/u : /^\p{Lu}{2,4}$|\d/u
+  const arePatients =
+    before.below.every((text) => code.test(text)) || before.below.some((text) => hasUsualName(text))
+  return asksWho(before.heading) && !arePatients && (ONE_NAME.test(heading) || FULL_NAME.test(heading))
 }
 
 function isHeading(text: string): boolean {

@@ -9,18 +9,24 @@ export const HELD_BACK = '…'
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Two may live in one house. */
 const SEVERAL = 3
-const MANY_DIGITS = /(\d\D*){7}/
-const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
+/** Those of a record, "HC-50792", or of a telephone. */
+const MANY_DIGITS = /\d{5}|(\d\D*){7}/
+/** As lists have people: "Zamparini, Primo". */
+const IN_LISTS = /^\p{Lu}\p{L}+, \p{Lu}\p{L}+$/u
+/** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
+const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*\p{L}{4})[^@]+)$/u
 
 /**
  * What of a column's cells leaves this machine; those that are missing are empty. Each of `people` is a column that says whose the cells are.
  * - Nothing does below a heading that asks who somebody is.
- * - Of a number above 1,000 that is no year only the first two digits do, and of a day only how it is written.
+ * - Of a number above 1,000 only the first two digits do, unless all of them are years, and of a day only how it is written.
  * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
- * - But none does that holds a day, seven digits or a usual name, nor any where a third of them hold such names.
+ * - But none does that holds a day, five digits in a row, seven in all or a usual name, or reads like "Zamparini, Primo", nor any where a
+ *   third of them hold usual names.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
+  const areYears = cells.filter((cell) => NUMBER.test(cell)).every(isYear)
   const texts = cells.filter((cell) => cell && !NUMBER.test(cell) && !isDay(cell))
   const different = new Set(texts)
   const shared = sharedOf(cells, people)
@@ -28,27 +34,23 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   const mayBeKinds = !saysWhose(heading) && different.size > 1
   const areKinds = mayBeKinds && texts.filter((text) => shared.has(text)).length * 3 > texts.length
   const mayLeave = (text: string) =>
-    (isCode(text) || isOurs(text) || (areKinds && shared.has(text))) &&
+    (CODE.test(text) || isOurs(text) || (areKinds && shared.has(text))) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
+    !IN_LISTS.test(text) &&
     !hasUsualName(text)
   const leaving = new Set(mayNamePeople([...different]) ? [] : [...different].filter(mayLeave))
   return (cell) => {
-    if (NUMBER.test(cell)) return shortened(cell)
+    if (NUMBER.test(cell)) return areYears ? cell : shortened(cell)
     if (isDay(cell)) return cell.replace(/\d/g, '#')
     return leaving.has(cell) ? cell : HELD_BACK
   }
 }
 
-/** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
-export function isCode(text: string): boolean {
-  return CODE.test(text)
-}
-
 /** "81988771234" as "82000000000". */
 function shortened(number: string): string {
   const value = Number(number.replace(',', '.'))
-  return Math.abs(value) < 1000 || isYear(number) ? number : String(Number(value.toPrecision(2)))
+  return Math.abs(value) < 1000 ? number : String(Number(value.toPrecision(2)))
 }
 
 /** Those that several people have, whichever column says whose they are. */
