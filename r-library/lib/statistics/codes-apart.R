@@ -30,13 +30,14 @@ tv_codes_apart <- function(values) {
   several <- function(some) any(rows[some] > 1)
   # What a quarter of the rows have is a value.
   rare <- rows < sum(rows) / 4
-  # Who is never below 0 may be -1 to -4 after all, as those are who got a little worse. One may have lost 10 kg, but nobody is -99.
-  below <- value < 0 & min(others) >= 0 & !any(diff(value[value %in% -4:-1]) == 1)
+  # Who is never below 0 may be -1 to -4 after all, as those are who got a little worse, and good ears hear -10 dB. Nobody is -99.
+  below <- value < 0 & value != -10 & min(others) >= 0 & !any(diff(value[value %in% -4:-1]) == 1)
   far <- written & (gap >= 4 * step | below & value < -4)
   near <- written & rare & (gap >= 2 * step | below)
   codes <- far & (several(far) | gap >= 10 * span | below & value < -10)
-  # Several people who weigh 0 hardly do, where the heaviest weighs no more than three times as much as the lightest.
-  zero <- value == 0 & rare & rows > 1 & gap > step & max(value[!far & !odd]) <= 3 * min(others)
+  # Several people who weigh 0 hardly do: it is far from all weights, and the heaviest is no more than three times as heavy as the lightest.
+  usual_step <- stats::median(diff(others))
+  zero <- value == 0 & rare & rows > 1 & gap >= 10 * usual_step & max(value[!far & !odd]) <= 3 * min(others)
   doubtful <- near & several(near) | far & (gap >= span | below) | zero | odd & sum(rows[odd]) > 1
   list(codes = value[codes], doubtful = value[doubtful & !codes])
 }
