@@ -252,6 +252,7 @@ test('what a request carries, and only after the person has agreed to values of 
   expect(dataOf(await status())).toEqual({ available: false, provider: 'p'.repeat(80), model: null })
 
   write('dados.csv', 'idade\n34\n')
+  write('Souza.txt', '')
   const request = async (level: AssistantContext['nivel'], more: Partial<AssistantRequest> = {}) =>
     generate({ prompt: 'Média', destino: 'playground', contexto: await scan(level), ...more })
   const sent = () => portal.received.filter(({ call }) => call === 'POST /assistente/gerar')
@@ -265,6 +266,13 @@ test('what a request carries, and only after the person has agreed to values of 
     { headers: { authorization: `Bearer ${'t'.repeat(20)}` }, body: { contexto: { folderPath: 'estudo' } } },
   ])
   expect(Object.keys(sent()[0]!.body as object)).toEqual(['prompt', 'destino', 'contexto'])
+
+  // Code finds the files that a request tells by a number, and goes out again without their names.
+  const { relPath } = (await scan()).files.find(({ relPath }) => relPath.endsWith('.txt'))!
+  portal.answer('/assistente/gerar', [200, { ...reply, code: `readLines("${relPath}")` }])
+  const codigoAtual = 'readLines("Souza.txt")'
+  expect(await request('estrutura', { codigoAtual })).toMatchObject({ data: { code: codigoAtual } })
+  expect(sent().pop()!.body).toMatchObject({ codigo_atual: `readLines("${relPath}")` })
 
   // The person cancels, agrees, and is asked again the next time.
   const answers = [0, 1, 0]
@@ -281,12 +289,12 @@ test('what a request carries, and only after the person has agreed to values of 
     'envio-nao-confirmado',
   ])
   expect(asked[0]).toContain('primeiras linhas de 1 tabela(s), com “…” no lugar de textos livres: 2')
-  expect(sent()).toHaveLength(2)
+  expect(sent()).toHaveLength(3)
 
   expect(await codeOf(request('estrutura', { prompt: 'CPF 529.982.247-25' }))).toBe(
     'identificador-encontrado',
   )
-  expect(sent()).toHaveLength(2)
+  expect(sent()).toHaveLength(3)
   const failures = [
     [[200, { code: ' ' }], 'invalid-response'],
     [[200, 'nonsense'], 'invalid-response'],

@@ -2,16 +2,16 @@ import { basename, dirname } from 'node:path/posix'
 import { withoutEnding } from '../../shared/files'
 import { accountsIn, HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../privacy'
 
-/** What words and numbers of names are that a request tells by a number: "…1" is the first. Only the person reads it. */
-const hidden: string[] = []
+/** The words and numbers of names that leave by a number: "…1" is the first. */
+const numbers = new Map<string, number>()
 
-/** Also those of "AnaSouza". Numbers as long are records and days of birth, but "IM00012" isn't. */
-const WORD = /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|0*[1-9]\d{4,}/gu
+/** Also those of "AnaSouza". Long numbers are records and days of birth, but neither "IM00012" nor a recording's day, as "20240105". */
+const PART =
+  /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|(?<!\d|20\d{6}[_T-])(?!20\d\d(?:0\d|1[0-2])[0-3]\d(?!\d))0*[1-9]\d{4,}/gu
 
 /**
- * In the names of files and folders a usual name, a long number, and a word with a capital that our own texts don't use leave by a number:
- * "sub-Souza_T1w" as "sub-…1_T1w". Beside a usual name, and where a quarter of a folder's files hold one, other words may be rarer names,
- * and leave so, too.
+ * In the names of files and folders usual names and long numbers leave by a number: "sub-Souza_T1w" as "sub-…1_T1w". Beside them, and where a
+ * third of a folder's files hold names, other words may be rarer names: only short ones and words of ours are told.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -22,35 +22,49 @@ export function withoutPeople(paths: string[]): string[] {
     }
   }
   const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
+  const staying = new Set<string>()
   const told = (path: string): string => {
     const folder = dirname(path)
-    // What is hidden of a folder's name is hidden in those of its files, too.
+    // What stays here of a folder's name does so in those of its files, too.
     const before = folder === '.' ? '' : `${told(folder)}/`
-    return before + tellWords(basename(path), areNames.get(folder))
+    const name = basename(path)
+    for (const part of peopleIn(name, areNames.get(folder))) {
+      staying.add(part)
+      if (!numbers.has(part)) numbers.set(part, numbers.size + 1)
+    }
+    return before + byNumber(name, staying)
   }
   return paths.map((path) => {
     const stem = withoutEnding(path)
-    return told(stem) + tellWords(path.slice(stem.length))
+    const ending = path.slice(stem.length)
+    return hasUsualName(ending) ? told(path) : told(stem) + ending
   })
 }
 
-function tellWords(name: string, areNames?: boolean): string {
-  const mayBeRare = areNames || hasUsualName(name.replaceAll('_', ' '))
-  const stays = (word: string) =>
-    /\d/.test(word) ||
-    hidden.includes(word) ||
-    hasUsualName(word) ||
-    accountsIn(word).length > 0 ||
-    ((mayBeRare ? word.length > 3 : /^\p{Lu}\p{Ll}{3}/u.test(word)) && !isOurs(word))
-  return name.replace(WORD, (word) => (stays(word) ? numberFor(word) : word))
+/** The words and numbers of a name that may tell who somebody is. */
+function peopleIn(name: string, areNames?: boolean): string[] {
+  const parts = name.match(PART) ?? []
+  const hasName = hasUsualName(name.replaceAll('_', ' '))
+  const mayBeRare = areNames || hasName || parts.some((part) => /\d/.test(part))
+  const isPerson = (part: string) =>
+    /\d/.test(part) ||
+    (hasName && hasUsualName(part)) ||
+    accountsIn(part).length > 0 ||
+    (mayBeRare && /\p{Lu}\p{L}{2}|\p{L}{4}/u.test(part))
+  return parts.filter((part) => isPerson(part) && !isOurs(part))
 }
 
-/** The same text with the names that the person knows. */
+function byNumber(text: string, staying: { has(part: string): boolean }): string {
+  return text.replace(PART, (part) => (staying.has(part) ? `${HELD_BACK}${numbers.get(part)}` : part))
+}
+
+/** What comes back, with the names that the person knows: else its code would find no file. */
 export function withPeople(text: string): string {
+  const hidden = [...numbers.keys()]
   return text.replace(/…(\d+)/g, (told, n) => hidden[n - 1] ?? told)
 }
 
-function numberFor(word: string): string {
-  if (!hidden.includes(word)) hidden.push(word)
-  return `${HELD_BACK}${hidden.indexOf(word) + 1}`
+/** The same code as it may leave again. */
+export function codeWithoutPeople(code: string): string {
+  return code.replace(/"[^"\n]*"|'[^'\n]*'/g, (quoted) => byNumber(quoted, numbers))
 }

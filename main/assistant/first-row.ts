@@ -11,21 +11,13 @@ export interface Column {
 }
 
 /**
- * Whether a table's first line holds no headings: in a form, and in a list where it holds a number, a day or an address, or stands above
- * texts alone and holds names or what stands again below.
+ * Whether a table's first line holds no headings: it holds a number, a day or an address, or stands above texts alone and holds names or what
+ * stands again below.
  */
 export function isRow(columns: Column[]): boolean {
   const areTexts = !columns.some(isAboveNumbers)
   const areNames = mayNamePeople(columns.map(({ heading }) => heading))
-  return holdsValue(columns) || isForm(columns) || (areTexts && (areNames || columns.some(isRepeated)))
-}
-
-/** A question stands above others, beside answers that are both numbers and texts. */
-function isForm(columns: Column[]): boolean {
-  const [questions, answers, ...others] = columns.filter(({ heading }) => heading)
-  const isAboveQuestion = !NUMBER.test(questions?.below[0] ?? '0')
-  const kinds = new Set(answers?.below.map((answer) => NUMBER.test(answer)))
-  return isAboveQuestion && others.length === 0 && kinds.size === 2
+  return holdsValue(columns) || (areTexts && (areNames || columns.some(isRepeated)))
 }
 
 /** Numbers are headings as several years, or where they count on from 0 or 1 and a word of ours stands above nothing but numbers. */

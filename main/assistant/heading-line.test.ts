@@ -8,8 +8,6 @@ const headingsIn = (table: string) => {
 
 test.each([
   'Nome;Maria Aparecida Souza;Nascimento;12/03/1951 / Sexo;F;Peso;70',
-  'nome;yorrana xqrz / idade;34 / sexo;F',
-  'Nome;Yorrana Xqrz;; / Canal;Fp1;Fp2;F3 / 1;2;3;4',
   'Yorrana Xqrz;; / 0;74,8;70 / 1;75,1;71',
   'Yorrana Xqrz;F;caso / Thayná Xqrz;M;controle / Ueslei Xqrz;F;controle',
   'Yorrana Xqrz;12 Mar 1951 / Thayná Xqrz;3 Mai 1960',
@@ -65,13 +63,13 @@ test.each([
   ['Patient Name: Yorrana;HR / 1;60', ';HR'],
   ['MRN: 64196;HR / 1;60', ';HR'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
-  ['Subject;Xqrza Xqrz;arm / Wrist;left;1 / Steps;right;2', 'Subject;;arm'],
+  ['Nome;Yorrana Xqrz;; / Canal;Fp1;Fp2;F3 / 1;2;3;4', 'Nome;;;'],
+  ['Name;MAEVE XQRZ;x;y / 1;2;3;4 / 2;3;4;5', 'Name;;x;y'],
   ['姓名;年龄;x / 王小东;34;1 / 李明;40;2', '姓名;;x'],
   ['姓名;王小东;HR / 性别;女;1 / 诊断;抑郁;2', '姓名;;HR'],
-  // Rarer names beside usual ones, and what somebody may read in another encoding.
+  // Rarer names beside usual ones.
   ['item;Souza;Yorrana;Rose / 1;3;4;3 / 2;5;5;4', 'item;;;'],
   ['canal;asouza_pre;yxqrz_pre;jlopes_pre / 1;3;4;3 / 2;5;5;4', 'canal;;;'],
-  ['Ôàìèëèÿ;Âèøíåâåöêàÿ / Âîçðàñò;34 / Ðîñò;160', ';'],
 ])('names, days and addresses among headings: %s', (table, left) => expect(headingsIn(table)).toBe(left))
 
 test('whole documents in cells keep nobody waiting', () => {

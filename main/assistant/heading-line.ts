@@ -1,14 +1,5 @@
 import { isMissing } from '../../shared/missing'
-import {
-  asksWho,
-  hasUsualName,
-  holdsDay,
-  isDay,
-  isOurs,
-  mayNamePeople,
-  saysWhose,
-  shareOfNames,
-} from '../privacy'
+import { asksWho, hasUsualName, holdsDay, isDay, isOurs, mayNamePeople, saysWhose } from '../privacy'
 import { areDaily, type Column, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
@@ -21,6 +12,8 @@ const CONTACT = /@|(?<!\p{L}\d*|\d)(\d{6}|(\d[\s().-]*){9})/u
 const ONE_NAME = /^(\p{Lu}[\p{L}'’-]*\p{Ll}|\p{Lu}{6,})$/u
 /** "Maeve Okonkwo", "ACHTERBERG, Liesel", "J. Whitcombe" and "王小东". */
 const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s\p{Lu}(\.|[\p{L}'’-]+))+|\p{Lo}{2,4})$/u
+/** "Nome", "Patient name" and "Paciente:" */
+const WANTS_WORDS = /[:：]$|(?<!\p{L})(nome|name|nombre|nom)(?!\p{L})/iu
 
 /**
  * What a table's first line calls its columns; null for a heading that stays here, because it holds a usual name, a day, a telephone or an
@@ -48,12 +41,11 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   if (rows.length === 0 || isRow(columns)) return null
   const areNames = mayNamePeople(headings)
   const daily = areDaily(columns)
-  const arePair = headings.filter(Boolean).length === 2
   const stays = (column: Column) =>
     (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
     holdsAnswer(column.heading) ||
-    isAnswer(column, arePair)
+    isAnswer(column)
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
@@ -65,16 +57,14 @@ function holdsAnswer(heading: string): boolean {
 }
 
 /**
- * What reads like a name beside "Paciente", as forms and devices begin, and beside "ID" a full name. But where patients stand below
- * "Paciente", by name or all by numbers, it is a heading. Beside "Paciente:", or where there are but two, the numbers may be a device's.
+ * What reads like a name beside "Paciente" answers it, as in forms and above a device's numbers. Where patients stand below "Paciente", it is
+ * a heading: some bear usual names, or all are numbers. But no number answers "Nome" or "Paciente:".
  */
-function isAnswer({ heading, before }: Column, arePair: boolean): boolean {
-  if (!before || isHeading(heading)) return false
-  const isLikeName = (asksWho(before.heading) && ONE_NAME.test(heading)) || FULL_NAME.test(heading)
-  const areNumbered =
-    !arePair && !/[:：]$/.test(before.heading) && before.below.every((text) => /\d/.test(text))
-  const arePatients = areNumbered || shareOfNames(before.below, tellsWho) >= 1 / 3
-  return saysWhose(before.heading) && isLikeName && !arePatients
+function isAnswer({ heading, before }: Column): boolean {
+  if (!before || !asksWho(before.heading) || isHeading(heading)) return false
+  const areNumbers = !WANTS_WORDS.test(before.heading) && before.below.every((text) => /\d/.test(text))
+  const arePatients = areNumbers || before.below.some((text) => hasUsualName(text))
+  return !arePatients && (ONE_NAME.test(heading) || FULL_NAME.test(heading))
 }
 
 function isHeading(text: string): boolean {

@@ -10,7 +10,7 @@ import {
   type PrivacyFinding,
   varrerEnvioDoAssistente,
 } from '../privacy'
-import { withPeople } from './file-names'
+import { codeWithoutPeople, withPeople } from './file-names'
 
 /** What a request carries out of this machine, under the names that the portal knows. */
 export interface AssistantSendBody {
@@ -27,7 +27,7 @@ export function montarCorpo({ prompt, destino, contexto, codigoAtual }: Assistan
     prompt,
     destino,
     contexto: contexto && contextoParaEnvio(contexto),
-    ...(codigoAtual?.trim() && { codigo_atual: codigoAtual }),
+    ...(codigoAtual?.trim() && { codigo_atual: codeWithoutPeople(codigoAtual) }),
   }
 }
 

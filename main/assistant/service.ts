@@ -4,6 +4,7 @@ import { isRecord, lista } from '../../shared/values'
 import { currentHost, dataOf, envelope, getMainWindow, log, recusar, t } from '../app'
 import { accountRequest } from '../portal'
 import { confirmacoes, digestoDoEnvio } from '../privacy'
+import { withPeople } from './file-names'
 import { type AssistantSendBody, conferirSaida, itensDoEnvio, montarCorpo, NOT_CONFIRMED } from './outgoing'
 
 const TIMEOUT_STATUS_MS = 12_000
@@ -70,7 +71,7 @@ function readReply(answer: unknown): AssistantReply {
   const resumo = textOf(fields.resumo, MAX_TEXT)
   const explicacao = textOf(fields.explicacao, MAX_TEXT)
   return {
-    code,
+    code: withPeople(code),
     ...(titulo && { titulo }),
     ...(resumo && { resumo }),
     ...(explicacao && { explicacao }),

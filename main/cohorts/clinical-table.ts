@@ -12,7 +12,7 @@ import {
 } from './participant-tables'
 import { rowsOfVisit } from './told'
 import type { Doubt } from './which-visit'
-import { calledColumns, columnsOfPeople } from './whose-row'
+import { columnsOfPeople, isCalledAsPeople } from './whose-row'
 
 /** That a warning names. */
 const SHOWN_VISITS = 20
@@ -33,7 +33,7 @@ export async function readClinicalTable(
 
 /** Says how the table calls people, where that can be told, and how the project does. */
 function refuseStrangers(table: TableData, [first]: CohortParticipant[]): never {
-  const column = columnsOfPeople(table)[0] ?? calledColumns(table.columns)[0] ?? -1
+  const column = columnsOfPeople(table)[0] ?? -1
   const tabela = table.rows.map((row) => row[column] ?? null).find((cell) => cell !== null)
   if (tabela === undefined) return recusar('erro.coorte.tabela_sem_identificador', undefined, 'ENOID')
   return recusar('erro.coorte.tabela_de_outros', { tabela: String(tabela), conjunto: first!.id }, 'ENOMATCH')
@@ -53,7 +53,7 @@ export async function tableWarnings(
   const { arquivo, table, owners, visits, order, linhas, namesakes, nameless } = participantTable
   const coluna = table.columns[owners.column]!
   const [called] = columnsOfPeople(table)
-  const overruled = owners.doubted === null && calledColumns([coluna]).length === 0 && called !== undefined
+  const overruled = owners.doubted === null && !isCalledAsPeople(coluna) && called !== undefined
   const [doubtful] = owners.alike
   const several = visits ? [] : [...linhas].filter(([, rows]) => rows.length > 1)
   const untold = several.filter(([place]) => order !== null || participantes[place]!.sessoes.length > 1)

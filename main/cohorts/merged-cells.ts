@@ -1,6 +1,6 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
-import { dates, isHeadingOf, isMoment } from './moments'
+import { dates, isHeadingOf, isMoment, labelsOf } from './moments'
 import { atMost, chanceOfVisits, keptWithin, keyOf, type Trait } from './traits'
 
 const NEARLY_ALL = 0.9
@@ -33,7 +33,7 @@ export async function withMerged(texts: (string | null)[], traits: Trait[], tabl
   if (unlike !== null || columns.some(({ isVisit, cells }) => !isVisit && tellsGaps(cells, isGap)))
     return apart
   const isPerson =
-    columns.some(({ isVisit, cells }) => isVisit && standOnce(cells, merged)) ||
+    columns.some(({ isVisit, cells }) => isVisit && standOnce(labelsOf(cells), merged)) ||
     chance * chanceOfVisits(table, merged) < FAR_BEYOND_CHANCE ||
     columns.some(({ cells }) => chanceOfDates(cells, isGap) < FAR_BEYOND_CHANCE / columns.length)
   return isPerson ? { texts: merged, below: gaps } : apart

@@ -1,4 +1,5 @@
 import words from '../../r-library/lib/data/moment-words.tsv?raw'
+import type { CohortCell } from '../../shared/cohorts'
 
 /** What a label tells of when somebody was seen. Cards read it alike: see moments.R and the cases of both. */
 export interface Moment {
@@ -52,14 +53,14 @@ const HEADINGS = {
 const MONTHS = patterns('month', (words) => new RegExp(`(?<!\\p{L})(${words})\\p{L}*`, 'u'))
 /** Once blanks and marks are hyphens and months by name are m1 to m12. */
 const DATES = [
-  /^(?<year>\d{4})-m?(?<month>\d+)(-(?<day>\d+))?$/,
-  /^(?<day>\d+)-m?(?<month>\d+)-(?<year>\d{4}|\d\d)$/,
-  /^m(?<month>\d+)-(?<day>\d+)-(?<year>\d{4})$/,
-  /^m?(?<month>\d+)-(?<year>\d{4})$/,
-  /^m(?<month>\d+)-(?<year>\d\d)$/,
+  /^(?<year>\d{4})-m?(?<month>\d\d?)(-(?<day>\d\d?))?$/,
+  /^(?<day>\d\d?)-m?(?<month>\d\d?)-(?<year>\d{4}|\d\d)$/,
+  /^m(?<month>\d\d?)-(?<day>\d\d?)-(?<year>\d{4})$/,
+  /^m?(?<month>\d\d?)-(?<year>\d{4})$/,
+  /^m(?<month>\d\d?)-(?<year>\d\d)$/,
 ]
 /** Longer texts are reports. */
-export const LONGEST_MOMENT = 80
+const LONGEST_MOMENT = 80
 const SOME = 5
 
 /** Whether a column's key is that of visits, or of times since something, whose mere numbers grow. */
@@ -95,6 +96,17 @@ export function oneMoment(labels: string[]): string[] {
     if (!first.has(key)) first.set(key, label)
     return first.get(key)!
   })
+}
+
+/** The moments that cells name, each as first written; null for none, and for reports. */
+export function labelsOf(cells: CohortCell[]): (string | null)[] {
+  const texts = cells.map((cell) => (cell === null ? null : String(cell).trim()))
+  const distinct = [...new Set(texts)].filter(
+    (text) => text !== null && text.length <= LONGEST_MOMENT,
+  ) as string[]
+  const moments = oneMoment(distinct)
+  const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
+  return texts.map((text) => of.get(text ?? '') ?? null)
 }
 
 /**

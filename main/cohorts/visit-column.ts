@@ -1,7 +1,7 @@
 import type { CohortCell } from '../../shared/cohorts'
 import type { TableData } from '../../shared/workspace'
 import { pause } from '../app'
-import { isHeadingOf, isMoment, LONGEST_MOMENT, oneMoment } from './moments'
+import { isHeadingOf, isMoment, labelsOf } from './moments'
 import { keyOf } from './traits'
 import type { Owners } from './whose-row'
 
@@ -68,15 +68,6 @@ export async function visitColumns({ columns, rows }: TableData, owners: Owners)
 function saysWhen(cells: CohortCell[], areFew: boolean): boolean {
   if (!cells.every((cell) => typeof cell === 'string')) return false
   return areFew ? cells.some((cell) => isMoment([cell])) : isMoment(cells)
-}
-
-/** The moments that cells name, each in one spelling; null for none, and for reports. */
-function labelsOf(cells: CohortCell[]): Labels {
-  const texts = cells.map((cell) => (cell === null ? null : String(cell).trim()))
-  const distinct = [...new Set(texts)].filter(isKnown).filter((text) => text.length <= LONGEST_MOMENT)
-  const moments = oneMoment(distinct)
-  const of = new Map(distinct.map((text, i) => [text, moments[i]!]))
-  return texts.map((text) => of.get(text ?? '') ?? null)
 }
 
 /** The rows of each person, by their place. */

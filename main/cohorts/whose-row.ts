@@ -28,7 +28,7 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   /** So many people have rows by it, and so many rows are somebody's. */
   named: number
   filled: number
-  /** Most people are written as their folders are, and not as mere numbers. */
+  /** Most people are written as their folders are, and not as mere numbers or dates. */
   exact: boolean
   /** 2 when it is called as people are, 1 when it also merely counts the rows, or holds initials, which several may share. */
   called: number
@@ -68,8 +68,8 @@ const WITH_VISIT = withVisit
 /**
  * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
  * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
- * written nor called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name
- * nobody. Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
+ * written nor called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
+ * Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
@@ -116,7 +116,7 @@ function isSurest(name: string): boolean {
   return keyOf(name) === SUREST
 }
 
-function isCalledAsPeople(name: string): boolean {
+export function isCalledAsPeople(name: string): boolean {
   const key = keyOf(name)
   return CALLED.includes(key) || CALLED.includes(key.replace(NUMBER_OF, ''))
 }
@@ -143,16 +143,11 @@ function sharedNumbers({ rows }: TableData, { column, names }: Candidate, by: nu
   return { columns: [column, by], rows: [first.get(names[other]!)!, other], areNumbersShared: true }
 }
 
-/** The columns that are called as those that name people, the surest name first. */
-export function calledColumns(columns: string[]): number[] {
-  const keys = columns.map(keyOf)
-  return CALLED.flatMap((name) => (keys.includes(name) ? [keys.indexOf(name)] : []))
-}
-
-/** The same, but of two values a column called "paciente" tells who is one. */
+/** The columns that are called as those that name people; but of two values one called "paciente" tells who is one. */
 export function columnsOfPeople({ columns, rows }: TableData): number[] {
   const valuesIn = (column: number) => new Set(rows.flatMap((row) => row[column] ?? [])).size
-  return calledColumns(columns).filter((column) => rows.length < 5 || valuesIn(column) !== 2)
+  const called = [...columns.keys()].filter((column) => isCalledAsPeople(columns[column]!))
+  return called.filter((column) => rows.length < 5 || valuesIn(column) !== 2)
 }
 
 /** Null for a column that names nobody. */
@@ -168,7 +163,7 @@ async function candidateIn(
   if (!isCalled && namesAny(['centre', 'group', 'condition'], name)) return null
   const cells = table.rows.map((row) => row[column] ?? null)
   const identifiers = cells.map(identifierIn)
-  if (countOf(identifiers) < HALF * countOf(cells) || (!isCalled && areDates(identifiers))) return null
+  if (countOf(identifiers) < HALF * countOf(cells)) return null
   const traits = allTraits.filter((trait) => trait.column !== column)
   const { texts, below } = await withMerged(identifiers, traits, table)
   await pause.ifDue()
@@ -201,7 +196,7 @@ async function candidateIn(
     below,
     named,
     filled: person.filter((one) => one >= 0).length,
-    exact: named === 0 || meant.exact >= HALF * named,
+    exact: (named === 0 || meant.exact >= HALF * named) && (isCalled || !areDates(identifiers)),
     called: isCalled ? (counts || namesAny(['name'], name) ? 1 : 2) : 0,
     counts,
     tellsWhen: !isCalled && isHeadingOf('visits', keyOf(name)),
@@ -210,8 +205,8 @@ async function candidateIn(
   }
 }
 
-function countOf(cells: CohortCell[]): number {
-  return cells.reduce<number>((sum, cell) => (cell === null ? sum : sum + 1), 0)
+function countOf(cells: unknown[]): number {
+  return cells.filter((cell) => cell !== null).length
 }
 
 /** As text; null for what is no identifier, such as 1.5 and a whole report. */
@@ -230,8 +225,10 @@ async function bestReading(identifiers: (string | null)[], people: KnownPeople) 
   let names = texts
   let visits: (string | null)[] | null = null
   let meant = await findMeant(texts, people)
-  for (const form of texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT) {
-    const parts = texts.map((text) => form.exec(text))
+  const forms = texts.every((text) => /^\d+$/.test(text)) ? [] : WITH_VISIT
+  const ways = forms.map((form) => texts.map((text) => form.exec(text)))
+  // "Q6K7_antes" and "Q7GM_depois" are parted alike.
+  for (const parts of ways.sort((a, b) => countOf(b) - countOf(a))) {
     const left = texts.map((text, i) => parts[i]?.[1] ?? text)
     const some = new Set(left)
     if (some.size === texts.length && meant.person.size > 0) continue

@@ -1,7 +1,7 @@
 import { holdsDay, isDay, isYear } from './days'
 import { asksWho, saysWhose } from './headings'
-import { isOurs } from './rare-names'
-import { accountsIn, hasUsualName, shareOfNames } from './usual-names'
+import { isOurs, mayNamePeople } from './rare-names'
+import { hasUsualName } from './usual-names'
 
 /** Stands in a table for each text that stays here. */
 export const HELD_BACK = '…'
@@ -9,8 +9,6 @@ export const HELD_BACK = '…'
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 /** Two may live in one house. */
 const SEVERAL = 3
-/** "ligar para Yorrana", but not "sem EEG". */
-const NAME_WITHIN = /\s\p{Lu}\p{Ll}/u
 const MANY_DIGITS = /(\d\D*){7}/
 const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/u
 
@@ -18,39 +16,28 @@ const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*(\d{5}|\p{L}{4}))[^@]+)$/
  * What of a column's cells leaves this machine; those that are missing are empty. Each of `people` is a column that says whose the cells are.
  * - Nothing does below a heading that asks who somebody is.
  * - Of a number above 1,000 that is no year only the first two digits do, and of a day only how it is written.
- * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells. One
- *   like "Doença de Parkinson" has to stand in a tenth of the rows: "ligar para Yorrana" doesn't.
+ * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
  * - But none does that holds a day, seven digits or a usual name, nor any where a third of them hold such names.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
   const texts = cells.filter((cell) => cell && !NUMBER.test(cell) && !isDay(cell))
   const different = new Set(texts)
-  const shared = rowsOfShared(cells, people)
-  // One text in all rows may be whose they are. Two may be "case" and "control", even below "caso".
-  const mayBeKinds = saysWhose(heading) ? different.size === 2 : different.size > 1
+  const shared = sharedOf(cells, people)
+  // One text in all rows may be whose they are.
+  const mayBeKinds = !saysWhose(heading) && different.size > 1
   const areKinds = mayBeKinds && texts.filter((text) => shared.has(text)).length * 3 > texts.length
-  const isKind = (text: string) =>
-    areKinds && shared.has(text) && (!NAME_WITHIN.test(text) || shared.get(text)! * 10 >= cells.length)
   const mayLeave = (text: string) =>
-    (isCode(text) || isOurs(text) || isKind(text)) &&
+    (isCode(text) || isOurs(text) || (areKinds && shared.has(text))) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
     !hasUsualName(text)
-  const leaving = new Set(areNames(different) ? [] : [...different].filter(mayLeave))
+  const leaving = new Set(mayNamePeople([...different]) ? [] : [...different].filter(mayLeave))
   return (cell) => {
     if (NUMBER.test(cell)) return shortened(cell)
     if (isDay(cell)) return cell.replace(/\d/g, '#')
     return leaving.has(cell) ? cell : HELD_BACK
   }
-}
-
-/** A single account may be a word that is made of names by chance, as "gauche" is. */
-function areNames(texts: Set<string>): boolean {
-  const accounts = new Set([...texts].filter((text) => accountsIn(text).length > 0))
-  return (
-    shareOfNames(texts, (text) => hasUsualName(text) || (accounts.size > 1 && accounts.has(text))) >= 1 / 3
-  )
 }
 
 /** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
@@ -64,19 +51,16 @@ function shortened(number: string): string {
   return Math.abs(value) < 1000 || isYear(number) ? number : String(Number(value.toPrecision(2)))
 }
 
-/** In how many rows those stand that several people have, whichever column says whose they are. */
-function rowsOfShared(cells: string[], people: unknown[][]): Map<string, number> {
+/** Those that several people have, whichever column says whose they are. */
+function sharedOf(cells: string[], people: unknown[][]): Set<string> {
   const ownersIn = (whose: unknown[]) => {
     const owners = new Map<string, Set<unknown>>()
     for (const [i, cell] of cells.entries()) owners.set(cell, (owners.get(cell) ?? new Set()).add(whose[i]))
     return owners
   }
-  const rows = ownersIn([...cells.keys()])
-  const persons = people.filter((whose) => new Set(whose).size >= SEVERAL).map(ownersIn)
-  const isShared = (cell: string) => [rows, ...persons].every((owners) => owners.get(cell)!.size >= SEVERAL)
-  return new Map(
-    Array.from(rows, ([cell, { size }]) => [cell, size] as const).filter(([cell]) => isShared(cell)),
-  )
+  const persons = people.filter((whose) => new Set(whose).size >= SEVERAL)
+  const all = [[...cells.keys()], ...persons].map(ownersIn)
+  return new Set(cells.filter((cell) => all.every((owners) => owners.get(cell)!.size >= SEVERAL)))
 }
 
 /** Whether a column lists people by name. */

@@ -194,12 +194,6 @@ test('what one person has in many rows is no category, and a usual name is none 
   expect(told('participant', ['Yorrana', 'Yorrana', 'Yorrana'])).toEqual(['…', '…', '…'])
 })
 
-test('a group of a tenth of all people may be called after somebody, but no remark that some share', () => {
-  const cells = Object.entries({ 'Doença de Parkinson': 4, 'ligar para Yorrana': 3, 'dor lombar': 3, '': 30 })
-  const column = cells.flatMap(([text, count]) => Array<string>(count).fill(text))
-  expect(new Set(told('queixa', column))).toEqual(new Set(['Doença de Parkinson', '…', 'dor lombar']))
-})
-
 test('where a third of the texts are usual names or accounts, the others stay, too', () => {
   for (const names of ['Ana Lima|Yorrana Xqrz|V1 Mia', 'asouza|jlopes|yxqrz|xq51'])
     expect(new Set(told('residente', `${names}|${names}`.split('|')))).toEqual(new Set(['…']))

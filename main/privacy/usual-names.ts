@@ -19,12 +19,6 @@ export function hasUsualName(text: string, isBesideAnother = false): boolean {
   )
 }
 
-/** Which part of some texts holds usual names. Where many do, the others may be rarer ones. */
-export function shareOfNames(texts: Iterable<string>, isName = hasUsualName): number {
-  const all = [...texts].filter(Boolean)
-  return all.filter((text) => isName(text)).length / all.length
-}
-
 /**
  * Whether a word is made of usual names, or of initials and one: "anasouza", "jpsouza". What this application's own texts say isn't, as
  * "normal" and "label".

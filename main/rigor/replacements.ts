@@ -2,8 +2,8 @@ import { UNSPACED } from '../privacy'
 
 const START = 3
 const LETTER = `(?!${UNSPACED})[\\p{L}\\p{N}]`
-/** Between two letters or digits. In JSON and in R's code a letter behind "\" belongs to no word. */
-const WITHIN_WORD = new RegExp(`(?<!\\\\.)(?<=${LETTER})(?=${LETTER})`, 'uy')
+/** Between two letters or digits. In JSON and in R's code a letter behind "\" belongs to no word, nor do the two behind "%" in addresses. */
+const WITHIN_WORD = new RegExp(`(?<!\\\\.|%[\\dA-F]{2})(?<=${LETTER})(?=${LETTER})`, 'uy')
 
 /**
  * Puts other texts in the places of some that are known, of which there can be thousands, where they stand as whole words: "Ana_Souza"

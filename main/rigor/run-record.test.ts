@@ -290,7 +290,10 @@ test('what leaves beside copies without identities names their sources by number
   expect(hide('77031.dcm, 00002.dcm')).toMatch(/^entrada-\d-[0-9a-f]+, 00002.dcm$/)
 
   // Somebody works on the copy beside a file of the person's own, after which the result is called and of which it tells.
-  const lesion = put(join(folder, 'lesão Souza.csv'), 'lesão Souza.csv\nles\\u00e3o Souza.csv\n')
+  const lesion = put(
+    join(folder, 'lesão Souza.csv'),
+    'lesão Souza.csv\nles\\u00e3o Souza.csv\nles%C3%A3o%20Souza.csv\n',
+  )
   const copy = `source(Sys.getenv("TV_INPUT")); cat("Lidos:\\n", .tv_input$inputs, sep = "\\n")
     invisible(file.copy(.tv_input$inputs, .tv_input$output_dir))
     stems <- iconv(tools::file_path_sans_ext(basename(.tv_input$inputs)), "UTF-8", "latin1")

@@ -181,7 +181,10 @@ function namePatients(names: Names): void {
   }
 }
 
-/** What a file or folder is called. By a word that is like no name texts may mean something else. */
+/**
+ * What a file or folder is called is hidden in the names of results, unless it is a short code. In texts it is only where it holds somebody's
+ * name or a long number: any other word may mean something else there.
+ */
 function nameWord(word: string, name: string, { inTexts, inNames, keptWords, patients }: Names): void {
   if (keptWords.has(word)) return
   const people = peopleIn(word, patients)
@@ -229,7 +232,7 @@ function nameResults(paths: string[], { inTexts, inNames }: Names): void {
   for (const file of paths.map((path) => basename(path))) inTexts.set(file, hide(file))
 }
 
-/** In JSON, as this application writes it, as Python does and as our R library does, and in R's code. */
+/** In JSON, as this application writes it, as Python does and as our R library does, in R's code, and in addresses. */
 function escapedFormsOf(text: string): string[] {
   const escaped = (one: string) => `\\u${one.charCodeAt(0).toString(16).padStart(4, '0')}`
   const json = JSON.stringify(text).slice(1, -1)
@@ -238,6 +241,8 @@ function escapedFormsOf(text: string): string[] {
     json.replace(/[^ -~]/g, escaped),
     text.replace(/["\\]|[^ -~]/g, escaped),
     toRLiteral(text).slice(1, -1),
+    // It refuses half a character, which the buffer replaces.
+    encodeURI(Buffer.from(text).toString()),
   ]
 }
 

@@ -616,8 +616,9 @@ stretches_of <- function(text) {
 # U+FFFE, U+FFFF and what lies beyond U+10FFFF: iconv() lets them pass as UTF-8, but tolower() stops at them.
 NO_LETTER <- "\\xef\\xbf[\\xbe\\xbf]|\\xf4[\\x90-\\xbf][\\x80-\\xbf]{2}|[\\xf5-\\xff][\\x80-\\xbf]*"
 
-# Elements in which somebody's name or the person's number stands, and the patterns that found it there.
-naming <- function(set, plan, person) {
+# Elements in which somebody's name or the person's number stands, and the patterns that found it there. Bytes that are no text can't be
+# covered, and are searched in copies only ("bytes").
+naming <- function(set, plan, person, bytes = FALSE) {
   places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
   # Without the name of its characters no text could be read.
   places <- setdiff(places, c(set$pixels, which(set$tags == CHARACTERS)))
@@ -638,7 +639,7 @@ naming <- function(set, plan, person) {
     hit[own] <- found_in(one, texts[own], declared)
   }
   # Every file begins with two bytes for its version.
-  if (any(nchar(texts[binary], "bytes") > 2)) {
+  if (bytes && any(nchar(texts[binary], "bytes") > 2)) {
     stretches <- lapply(texts[binary], stretches_of)
     found <- Reduce(`|`, lapply(readings_of(unlist(stretches), declared), stands, pattern = person$long))
     hit[binary] <- seq_along(stretches) %in% rep(seq_along(stretches), lengths(stretches))[found]
@@ -653,7 +654,7 @@ naming <- function(set, plan, person) {
     }
     found_in(person$numbers, text, declared) || any(vapply(readings_of(text, characters_in(text, declared)), several, NA))
   }, NA)
-  list(places = places[hit], binary = binary[hit], pattern = pattern[hit])
+  list(places = places[hit], pattern = pattern[hit])
 }
 
 # What people call layers, contents, structures and plans. Only there "Ng" is mostly somebody: elsewhere two letters abbreviate.
@@ -705,7 +706,7 @@ rewrite <- function(set, plan, copy, rules, person) {
   }
   named <- naming(set, plan, person)
   for (pattern in unique(named$pattern)) {
-    places <- named$places[named$pattern == pattern & !named$binary]
+    places <- named$places[named$pattern == pattern]
     texts <- texts_of(set, places)
     # Thousands of images in a file mostly say the same.
     values[places] <- covered(unique(texts), pattern, declared_in(set))[match(texts, unique(texts))]
@@ -752,7 +753,7 @@ check <- function(copy, rules, person) {
   set <- tv_dicom_elements(copy)
   if (is.null(set)) tv_fail("Uma das cópias não pôde ser lida de volta, e nada foi entregue. Execute de novo.")
   plan <- plan_for(set, rules)
-  left <- naming(set, plan, person)$places
+  left <- naming(set, plan, person, bytes = TRUE)$places
   if (length(left)) {
     tv_fail(
       "O nome ou o número da pessoa continuaria em ", tv_listed(unique(labels_of(set$tags[left])), 5), ", e nada foi entregue. ",

@@ -254,7 +254,15 @@ paired <- function(series, tables, what) {
   found <- match(once[[1]], once[[2]], incomparables = NA)
   left <- which(is.na(found))
   free <- setdiff(seq_along(tables), found)
-  found[left] <- free[order_by_words(series[left], tables[free])]
+  own <- order_by_words(series[left], tables[free])
+  if (is.null(own) && length(left) > 1) {
+    tv_warn(
+      "Os nomes não dizem de que série é cada ", what[1], ", e a ordem em que foram escolhidos decidiu: ",
+      tv_listed(paste0("“", basename(series[left]), "” com “", basename(tables[free]), "”")),
+      ". Se não é assim, ponha nos nomes de ambos o número da corrida, como run-1."
+    )
+  }
+  found[left] <- if (is.null(own)) free else free[own]
   for (i in seq_along(series)) {
     differ <- which(parts[[1]][i, ] != parts[[2]][found[i], ])[1]
     if (is.na(differ)) next
@@ -268,7 +276,7 @@ paired <- function(series, tables, what) {
 
 # Which table is each series': "run1" is "run_01", and the first of "baseline" and "followup" is the first of "pré" and "pós". Of words that
 # both have, those count that tell the files of each list apart: what all names of a list share is left out once, such as the 1 of
-# "S01_run1".
+# "S01_run1". NULL where none do.
 order_by_words <- function(series, tables) {
   for (pattern in c("[a-z]+[^a-z0-9/]*[0-9]+|[a-z]+", "[0-9]+")) {
     words <- lapply(list(series, tables), function(paths) {
@@ -286,7 +294,6 @@ order_by_words <- function(series, tables) {
       if (all(nzchar(keys[[1]])) && !anyDuplicated(keys[[1]]) && setequal(keys[[1]], keys[[2]])) return(match(keys[[1]], keys[[2]]))
     }
   }
-  seq_along(series)
 }
 
 # The parts of names by which files belong together.
@@ -322,7 +329,7 @@ with_events <- function(runs) {
 
 check_durations <- function(path) {
   table <- tv_read_table(path)
-  duration <- c(table[grepl("^(dur|length$)", names(table), ignore.case = TRUE)], list(NULL))[[1]]
+  duration <- tv_event_column(table, "duration")
   missing <- if (is.numeric(duration)) sum(is.na(duration)) else nrow(table)
   if (missing) {
     tv_warn(

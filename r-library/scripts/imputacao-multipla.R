@@ -58,7 +58,9 @@ analysis <- function() {
   pooled <- pool(filled$versions, study, logistic)
   tell_deciding_row(filled$versions[[1]], study, logistic)
 
-  first <- pooled[-1, ][!is.na(pooled$estimate[-1]), ][1, ]
+  # Without the constant, and without categories of so few people that they have no estimate.
+  effects <- pooled[-1, ][!is.na(pooled$estimate[-1]), ]
+  first <- effects[1, ]
   shown <- if (logistic) exp(first[c("estimate", "low", "high")]) else first
   tv_metric(
     if (logistic) "Razão de chances" else "Coeficiente", shown$estimate,
@@ -67,7 +69,7 @@ analysis <- function() {
   tv_metric("Valor de p", first$p, description = first$term)
   tv_metric("Imputações", if (study$incomplete) tv_param("m") else 0, description = paste("semente", tv_param("semente")))
   tv_tell_participants(nrow(study$data), study$all)
-  tv_text("Resultado", report(pooled, study, logistic))
+  tv_text("Resultado", report(effects, study, logistic))
   if (length(filled$trace)) {
     plot_convergence(filled$trace, study)
     plot_drawn(filled$versions, study)
@@ -294,8 +296,7 @@ model_name <- function(study, logistic) {
   paste0("Regressão logística de “", study$outcome, "”: chance de ", classes)
 }
 
-report <- function(pooled, study, logistic) {
-  effects <- pooled[-1, ][!is.na(pooled$estimate[-1]), ]
+report <- function(effects, study, logistic) {
   percent <- function(share) paste0(tv_number(100 * share, 2), "%")
   sentences <- vapply(seq_len(nrow(effects)), function(i) {
     effect <- effects[i, ]

@@ -315,13 +315,12 @@ compare_stages <- function(stages, sides) {
 }
 
 # Tells of marks that name no known stage. "times" are those at which the other table has one: where many are lost, the agreement on the
-# rest says little.
+# rest says little. An empty cell says that nobody scored the time, and what happens during a stage, such as an arousal, is no name for one.
 warn_of_unknown <- function(name, stages, sides, times) {
   marks <- sides[[name]]
-  # The names of stages, and what happens during one, such as an arousal.
-  known <- marks$label[!is.na(tv_stage_at(stages[[name]], marks$onset + 0.01))]
-  last_mark <- marks$label[pmax(1, findInterval(times, marks$onset))]
-  unknown <- last_mark[is.na(tv_stage_at(stages[[name]], times)) & !last_mark %in% known]
+  during <- marks$label[!is.na(tv_stage_at(stages[[name]], marks$onset + 0.01))]
+  last <- marks$label[pmax(1, findInterval(times, marks$onset))]
+  unknown <- last[is.na(tv_stage_at(stages[[name]], times)) & !last %in% c(during, "")]
   share <- length(unknown) / length(times)
   if (share < 0.05) return(invisible())
   told <- paste0(

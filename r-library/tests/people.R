@@ -53,12 +53,13 @@ named <- data.frame(n = 1:40, iniciais = c("ABC", "ABC", "MGP", "MGP", paste0(LE
 stopifnot(
   tv_people(named) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
   identical(tv_person_column(data.frame(n = 1:40, nome = rep(named$iniciais[5:24], 2))), "nome"),
-  identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), codigo = rep(1:20, each = 2))), "codigo")
+  identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), codigo = rep(1:20, each = 2))), "codigo"),
+  identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), visita = 1:2, study_id = rep(1:20, each = 2))), "study_id")
 )
 
 # Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
 # so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
-for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos")) {
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos", "Study subject ID")) {
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }

@@ -1,4 +1,5 @@
-// Which case each mask of two lists is of, where only both lists together show which words of names and folders tell it.
+// Which case each mask of two lists is of, where only both lists together show which words of names and folders tell it: of "pred/017.nii"
+// and "ref/017/T1.nii" these are the name and the folder, since there the lists have most words in common.
 
 /** The words of a file at one place of all names of its list; '' where it has none. */
 type Place = string[]
@@ -67,13 +68,11 @@ function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
       if (paths.length === 1 || new Set(place).size > 1) found.set(place.join('\n'), place)
     }
   }
-  const runOf = (words: string[], from: number, count: number) =>
-    from >= 0 && from + count <= words.length
-      ? words
-          .slice(from, from + count)
-          .join(' ')
-          .replace(/(?<!\d) | (?!\d)/g, '')
-      : ''
+  // Two words are one, but for two numbers: "lmc17", and "1 17".
+  const runOf = (words: string[], from: number, count: number) => {
+    const run = words.slice(from, from + count)
+    return run.length === count ? run.join(' ').replace(/(?<!\d) | (?!\d)/g, '') : ''
+  }
   for (let at = 0; at < MAX_WORDS; at++) {
     for (const count of [1, 2]) {
       add((words) => runOf(words, at, count))

@@ -52,8 +52,10 @@ without_remarks <- function(table) {
   read
 }
 
-# Printed lists and joined files repeat their headings.
-headings_again <- function(data) Reduce(`&`, Map(`%in%`, data, names(data)))
+# Printed lists and joined files repeat their headings, which makes texts of all columns.
+headings_again <- function(data) {
+  if (all(vapply(data, is.character, NA))) Reduce(`&`, Map(`==`, data, names(data))) %in% TRUE else logical(nrow(data))
+}
 
 # R compiles what it runs twice, which takes longer than looking at most tables.
 tv_uncompiled <- function(expr) {

@@ -13,14 +13,7 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   if (extension == "vmrk") return(tv_read_markers(path, recording$rate))
   if (extension %in% c("edf", "bdf")) return(tv_read_edf_notes(path))
   table <- tv_read_table(path)
-  # "Trial type" and "trialtype" are "trial_type". A column may be there and say nothing.
-  heading <- gsub("_", "", tv_column_key(names(table)), fixed = TRUE)
-  column <- function(what) {
-    found <- unique(stats::na.omit(match(CALLED[[what]], heading)))
-    telling <- Filter(function(i) !all(is.na(table[[i]])), found)
-    if (length(found)) table[[c(telling, found)[1]]]
-  }
-  onset <- column("onset")
+  onset <- tv_event_column(table, "onset")
   # A table may hold its header alone: nothing was found.
   if (!is.null(onset) && nrow(table) == 0) onset <- numeric(0)
   if (!is.numeric(onset)) {
@@ -29,8 +22,8 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
       "escolha outro arquivo de eventos."
     )
   }
-  duration <- column("duration")
-  label <- column("label")
+  duration <- tv_event_column(table, "duration")
+  label <- tv_event_column(table, "label")
   events <- data.frame(
     onset = onset,
     duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else rep(0, length(onset)),
@@ -43,6 +36,15 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
     events$value <- table[[also]]
   }
   events[order(events$onset, na.last = NA), ]
+}
+
+# The column of an event table that tells the onset, the duration or the label; NULL when there is none. "Trial type" and "trialtype" are
+# "trial_type", and a column that is there and says nothing gives way to another.
+tv_event_column <- function(table, what) {
+  heading <- gsub("_", "", tv_column_key(names(table)), fixed = TRUE)
+  found <- unique(stats::na.omit(match(CALLED[[what]], heading)))
+  telling <- Filter(function(i) !all(is.na(table[[i]])), found)
+  if (length(found)) table[[c(telling, found)[1]]]
 }
 
 # The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's

@@ -8,10 +8,9 @@ tv_sleep_stages <- function(marks) {
   stage <- sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", name)
   written_out <- stage %in% names(WRITTEN_OUT)
   stage[written_out] <- WRITTEN_OUT[stage[written_out]]
-  # Experiments have a "Fase 1" and a "1", too, but then no "Fase W", "W" or "REM".
-  named <- any(stage != name & stage %in% tv_stage_names())
-  numbered <- (named | grepl(paste0("^", SLEEP), name)) & stage != name | any(stage == "W" | written_out)
-  numbered <- numbered & grepl("^S?[0-4]$", stage)
+  # Experiments have a "1" and a "Fase 1", too, but then no mark that surely names a stage, as "W", "REM" and "Fase N2" do.
+  is_sure <- stage == "W" | written_out | stage != name & stage %in% tv_stage_names()
+  numbered <- grepl("^S?[0-4]$", stage) & (any(is_sure) | grepl(paste0("^", SLEEP), name))
   stage[numbered] <- c("W", "N1", "N2", "N3", "N3")[1 + as.integer(sub("S", "", stage[numbered]))]
   known <- stage %in% tv_stage_names()
   # What nobody could score ends the stage before it, and where all marks lie equally far apart each is an epoch's.

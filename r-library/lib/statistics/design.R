@@ -40,6 +40,7 @@ tv_design <- function(data, columns, whole = data) {
     values <- data[[name]]
     if (is.numeric(values)) {
       two <- sort(unique(whole[[name]]))
+      # From 1 to 2 a unit is the step.
       if (length(two) != 2 || diff(two) == 1) return(matrix(values, dimnames = list(NULL, name)))
       step <- sprintf("%s: %s contra %s", name, tv_number(two[2], 6), tv_number(two[1], 6))
       return(matrix((values - two[1]) / diff(two), dimnames = list(NULL, step)))

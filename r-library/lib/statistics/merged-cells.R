@@ -16,7 +16,8 @@ tv_with_merged <- function(text, data) {
   told <- vapply(data[!is_visit], tells_gaps, NA, gap)
   is_sure <- told & (tv_names_group(names(told)) | sum(gap) > 1.2 * sum(diff(gap) > 0))
   if (any(kept$differs & !kept$in_turn) || any(is_sure)) return(apart)
-  once <- vapply(data[is_visit], function(visit) length(unique(visit)) <= max(table(person)) && !anyDuplicated(data.frame(person, visit)), NA)
+  visits <- lapply(data[is_visit], function(visit) if (is.character(visit)) tv_one_moment(visit) else visit)
+  once <- vapply(visits, function(visit) length(unique(visit)) <= max(table(person)) && !anyDuplicated(data.frame(person, visit)), NA)
   going_on <- vapply(data, chance_of_dates, 0, gap)
   is_person <- any(once) || tv_proven(c(kept$chance, tv_visits_apart(data, person))) || tv_proven(min(going_on) * length(data))
   if (is_person && !any(told)) {

@@ -38,18 +38,18 @@ tv_parted_codes <- function(text, facts) {
   # Where visits are in the identifiers, these hardly repeat. "Ana Lima_pré" holds one, "Maria José da Silva" doesn't.
   may_hold <- any(grepl("[0-9]", found)) || tv_names_moments(sub("^.*[-_ ./]", "", found))
   if (length(found) < 0.9 * sum(!is.na(text)) || !may_hold) return(whole)
-  found <- Filter(function(parts) are_visits(parts, facts), tv_without_visits(text))
-  # "Q6K7_antes" and "Q7GM_depois" are parted alike.
-  c(found[order(vapply(found, function(parts) sum(is.na(parts$visit)), 0))], list(whole))[[1]]
+  for (parts in tv_without_visits(text)) if (are_visits(parts, facts)) return(parts)
+  whole
 }
 
 # Identifiers without the visits that they may hold behind the person, in each way in which they may: the "name" that is left, and the
-# "visit", NA where there is none.
+# "visit", NA where there is none. First comes the way that parts most of them, so that "Q6K7_antes" and "Q7GM_depois" are parted alike.
 tv_without_visits <- function(text) {
-  lapply(paste0("(?i)", WITH_VISIT$pattern), function(form) {
+  ways <- lapply(paste0("(?i)", WITH_VISIT$pattern), function(form) {
     visit <- sub(form, "\\2", text, perl = TRUE)
     list(name = sub(form, "\\1", text, perl = TRUE), visit = replace(visit, !grepl(form, text, perl = TRUE), NA))
   })
+  ways[order(vapply(ways, function(parts) sum(is.na(parts$visit)), 0))]
 }
 
 WITH_VISIT <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "visits-in-identifiers.tsv"), quote = "", encoding = "UTF-8")

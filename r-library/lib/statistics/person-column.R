@@ -1,7 +1,7 @@
 # Which column of a table names its people: the one that is called so and in which somebody comes back, else the one that is called so and tells
-# all rows apart. Two people may share a name or initials: beside a code of each row these count only where most come back, or surely are one
-# person's. Headings that may also call a measure or a kind count where their codes come back as people do; below any other heading such codes name
-# nobody, and a line asks. Never one whose rows differ in sex, birth or age.
+# all rows apart. Headings that may also call a measure or a kind count where their codes come back as people do; below any other heading such codes
+# name nobody, and a line asks. Two people may share a name or initials, which come last: beside a code of each row only where most come back, or
+# surely are one person's. Never one whose rows differ in sex, birth or age.
 
 # The column's name, or NULL. A table that tv_with_people() gave keeps its answer, also where rows were left out.
 tv_person_column <- function(data) {
@@ -11,21 +11,18 @@ tv_person_column <- function(data) {
   delayedAssign("facts", tv_facts(data))
   may_return <- tv_called(words_in(names(data)), MAY_RETURN)
   is_name <- tv_names_any(names(data), "name")
-  delayedAssign("has_code", any(vapply(data[(called > 0 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA)))
   own <- NULL
-  for (i in intersect(order(is_name, -called), which(called > 1))) {
+  for (i in intersect(order(-called), which(called > 1 & !is_name))) {
     person <- tv_people(data, names(data)[i])
     if (anyDuplicated(person)) {
-      others <- tv_facts_beside(facts, names(data)[i])
-      are_shared <- is_name[i] && has_code && mean(tabulate(person) > 1) <= 0.5 && !tv_are_same(others, person)
-      if (!are_shared && !tv_are_others(others, person)) return(names(data)[i])
+      if (!tv_are_others(tv_facts_beside(facts, names(data)[i]), person)) return(names(data)[i])
     } else {
       # Where rows are merely numbered, another column may still tell that they are of few people.
       if (called[i] == 3 && !tv_counts_rows(data[[i]])) return(names(data)[i])
       own <- c(own, names(data)[i])
     }
   }
-  for (i in which(called == 1 | may_return)) {
+  for (i in intersect(order(is_name), which(called == 1 | may_return))) {
     person <- tv_people(data, names(data)[i])
     others <- tv_facts_beside(facts, names(data)[i])
     # Codes that stand once may be of several rows: in merged cells, or with the visit in them, as in "scan_id".
@@ -33,6 +30,13 @@ tv_person_column <- function(data) {
     # People who are numbered anew in each group come back only as numbers.
     back <- several || come_back(data[[i]], others, may_return[i]) || come_back(data[[i]], others, may_return[i], person)
     if (back && !tv_are_others(others, person, by_group = TRUE)) return(names(data)[i])
+  }
+  has_code <- any(vapply(data[(called > 0 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA))
+  for (i in which(called > 1 & is_name)) {
+    person <- tv_people(data, names(data)[i])
+    others <- tv_facts_beside(facts, names(data)[i])
+    back <- !has_code || mean(tabulate(person) > 1) > 0.5 || tv_are_same(others, person)
+    if (back && !tv_are_others(others, person)) return(names(data)[i])
   }
   own[1]
 }
@@ -80,8 +84,9 @@ tv_called_as_people <- function(data) {
   called[tv_called(words, PEOPLE) | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
-  # A "hospital number" is a patient's where it comes back as people do.
-  ifelse(tv_names_site(names(data)), as.numeric(called == 2 & tv_names_people(names(data))), called)
+  # A "hospital number" or "study ID" is a patient's where it comes back as people do.
+  may_be_shared <- tv_names_site(names(data)) | tv_column_key(names(data)) %in% c("study_id", "study_number")
+  ifelse(may_be_shared, as.numeric(called == 2 & tv_names_people(names(data))), called)
 }
 
 # "PatientID" as "Patient_ID".

@@ -7,13 +7,14 @@ tv_explaining_rows <- function(data) {
   seq_len(nrow(data)) < Position(function(row) !explains(data, row), first, nomatch = length(first) + 1)
 }
 
+# Such a line has texts, as "g/dL" and "0 = não", where the rows below have numbers, and elsewhere nothing that is written as there.
 explains <- function(data, row) {
   filled <- data[!is.na(unlist(data[row, ]))]
   below <- utils::head(seq_len(nrow(data))[-seq_len(row)], 1000)
-  numeric <- vapply(filled, function(values) is.numeric(values) || tv_said(values[below])$numeric, NA)
-  strange <- vapply(filled[numeric], function(values) is.character(values) && tv_said(values[c(row, below)])$other[1], NA)
-  as_below <- vapply(filled[!numeric], function(values) gsub("[0-9]", "0", values[row]) %in% gsub("[0-9]", "0", values[below]), NA)
-  length(strange) > 0 && all(strange) && !any(as_below)
+  has_numbers <- vapply(filled, function(values) is.numeric(values) || tv_said(values[below])$numeric, NA)
+  is_text <- vapply(filled[has_numbers], function(values) is.character(values) && tv_said(values[c(row, below)])$other[1], NA)
+  is_alike <- vapply(filled[!has_numbers], function(values) gsub("[0-9]", "0", values[row]) %in% gsub("[0-9]", "0", values[below]), NA)
+  length(is_text) > 0 && all(is_text) && !any(is_alike)
 }
 
 # Marks empty rows, and last ones that are written unlike the people and leave open what all of these have, or stand below an empty row.
@@ -24,9 +25,9 @@ tv_rows_below <- function(data) {
   always <- !vapply(people, anyNA, NA)
   for (row in rev(last)) {
     filled <- !is.na(unlist(data[row, ]))
-    texts <- names(data)[filled & vapply(data, is.character, NA)]
-    parted <- any(empty[min(last):row])
-    if (all(filled[always]) && !parted || length(texts) == 0 || any(vapply(texts, function(name) shape(data[row, name]) %in% shape(people[[name]]), NA))) break
+    is_complete <- all(filled[always]) && !any(empty[min(last):row])
+    is_alike <- vapply(names(data)[filled & vapply(data, is.character, NA)], function(name) shape(data[row, name]) %in% shape(people[[name]]), NA)
+    if (is_complete || length(is_alike) == 0 || any(is_alike)) break
     below[row] <- TRUE
   }
   tell_totals(data, below & rowSums(!is.na(data)) > 1)

@@ -3,7 +3,7 @@
 
 # Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
 # that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
-# called so, such as an order, a score or an age, has to fit (nearly) everybody, and sites, groups, treatments and dates name nobody.
+# called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
 #
 # "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
 # what the file is called. Gives NULL when none fits, or
@@ -78,8 +78,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   if (!is_chosen && !called && (tv_names_site(column) || tv_names_group(column))) return(NULL)
   cells <- data[[column]]
   identifiers <- identifiers_in(cells)
-  are_dates <- !called && !is_chosen && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
-  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2) || are_dates) return(NULL)
+  if (sum(!is.na(identifiers)) < max(1, sum(!is.na(cells)) / 2)) return(NULL)
   merged <- tv_with_merged(identifiers, data[names(data) != column])
   read <- best_reading(merged$text, find)
   facts <- tv_facts_beside(facts, column)
@@ -88,6 +87,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   shared <- anew$shared
   if (!is.null(anew$read)) read <- anew$read
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
+  read$exact <- read$exact && (called || anyNA(tv_dates(unique(identifiers[!is.na(identifiers)]))))
   if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read)))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])

@@ -198,6 +198,7 @@ for (case in cases) {
   found <- tryCatch(match(paired(case[[1]], case[[2]], c("", "")), case[[2]]), tv_failure = conditionMessage)
   stopifnot(if (is.character(case[[3]])) grepl(case[[3]], found) else found == case[[3]])
 }
+stopifnot(sum(grepl("a ordem em que foram escolhidos decidiu: “b.nii” com “d.tsv”, “a.nii” com “c.tsv”", tv_warnings())) == 1)
 
 # A header that gives the time between volumes in milliseconds, without their unit.
 path <- tv_write_nifti(series, tempfile(fileext = ".nii"), replace(small, "tr", 3000), type = "float32")

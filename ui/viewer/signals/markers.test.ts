@@ -4,14 +4,14 @@ import { marcadoresDaTabela, tipoDoEvento } from './markers'
 
 test('markers come from whatever columns a table has, in the order of time', () => {
   const markers = marcadoresDaTabela({
-    columns: ['time', ' Onset', 'Duration', 'value', 'Trial type'],
+    columns: ['time', ' Onset', 'Duration', 'value', 'Trial type', 'Event type'],
     rows: [
-      [0, 12.5, 3, 7, 'rest'],
-      [0, '1,5', '-1', 7, ' go '],
-      [0, '1.234,5', 1, 7, 'lost'],
-      [0, -1, 1, 7, 'lost'],
-      [0, '', 1, 7, 'lost'],
-      [0, '2e0', null, 7, null],
+      [0, 12.5, 3, 7, null, 'rest'],
+      [0, '1,5', '-1', 7, null, ' go '],
+      [0, '1.234,5', 1, 7, null, 'lost'],
+      [0, -1, 1, 7, null, 'lost'],
+      [0, '', 1, 7, null, 'lost'],
+      [0, '2e0', null, 7, null, null],
     ],
   })
   expect(markers).toEqual({

@@ -15,13 +15,11 @@ export interface TableMarkers {
 const CALLED = names.split('\n').map((line) => line.split(' '))
 
 /** Null for a table without a column that says when. */
-export function marcadoresDaTabela({
-  columns,
-  rows,
-}: Pick<TableData, 'columns' | 'rows'>): TableMarkers | null {
-  const onsetColumn = acharColuna(columns, 'onset')
-  const durationColumn = acharColuna(columns, 'duration')
-  const labelColumn = acharColuna(columns, 'label')
+export function marcadoresDaTabela(table: Pick<TableData, 'columns' | 'rows'>): TableMarkers | null {
+  const { rows } = table
+  const onsetColumn = acharColuna(table, 'onset')
+  const durationColumn = acharColuna(table, 'duration')
+  const labelColumn = acharColuna(table, 'label')
   if (onsetColumn < 0) return null
   const itens = rows.flatMap((row): SignalAnnotation[] => {
     const onset = numeroDaCelula(row[onsetColumn])
@@ -36,8 +34,14 @@ export function byOnset(a: SignalAnnotation, b: SignalAnnotation): number {
   return a.onset - b.onset
 }
 
-/** The surest name that a column has decides, wherever that column stands. "Trial type" is "trialtype". */
-function acharColuna(columns: string[], what: 'onset' | 'duration' | 'label'): number {
+/**
+ * The surest name that a column has decides, wherever that column stands. "Trial type" is "trialtype", and a
+ * column that is there and says nothing gives way to another.
+ */
+function acharColuna(
+  { columns, rows }: Pick<TableData, 'columns' | 'rows'>,
+  what: 'onset' | 'duration' | 'label',
+): number {
   const keys = columns.map((name) =>
     (name ?? '')
       .normalize('NFD')
@@ -45,8 +49,8 @@ function acharColuna(columns: string[], what: 'onset' | 'duration' | 'label'): n
       .replace(/[^a-z0-9]/g, ''),
   )
   const [, ...known] = CALLED.find(([kind]) => kind === what)!
-  const found = known.find((name) => keys.includes(name))
-  return found ? keys.indexOf(found) : -1
+  const found = known.map((name) => keys.indexOf(name)).filter((column) => column >= 0)
+  return found.find((column) => rows.some((row) => row[column] !== null)) ?? found[0] ?? -1
 }
 
 function numeroDaCelula(cell: unknown): number | null {
