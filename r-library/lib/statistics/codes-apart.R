@@ -35,9 +35,8 @@ tv_codes_apart <- function(values) {
   far <- written & (gap >= 4 * step | below & value < -4)
   near <- written & rare & (gap >= 2 * step | below)
   codes <- far & (several(far) | gap >= 10 * span | below & value < -10)
-  # Several people who weigh 0 hardly do: it is far from all weights, and the heaviest is no more than three times as heavy as the lightest.
-  usual_step <- stats::median(diff(others))
-  zero <- value == 0 & rare & rows > 1 & gap >= 10 * usual_step & max(value[!far & !odd]) <= 3 * min(others)
+  # Several people who weigh 0 hardly do: it is as far from all weights as any two of these, and as ten usually are.
+  zero <- value == 0 & rare & rows > 1 & gap >= max(step, 10 * stats::median(diff(others)))
   doubtful <- near & several(near) | far & (gap >= span | below) | zero | odd & sum(rows[odd]) > 1
   list(codes = value[codes], doubtful = value[doubtful & !codes])
 }
@@ -49,9 +48,9 @@ is_code <- function(value, rows) {
   written & !(high & any(diff(value[high]) == 1) & sum(rows[high]) > sum(rows) / 2)
 }
 
-# Which numbers are ten times as far above all others as these span, however they are written: heights in centimetres where most are in metres.
+# Which few numbers are ten times as far above all others as these span, however they are written: heights in centimetres among some in metres.
 far_above <- function(value, rows) {
-  out <- c(FALSE, diff(value) >= 10 * (value[-length(value)] - value[1])) & rev(cumsum(rev(rows))) < sum(rows) / 4
+  out <- c(FALSE, diff(value) >= 10 * (value[-length(value)] - value[1])) & rev(cumsum(rev(rows))) < sum(rows) / 10
   # Doses grow tenfold, too.
   cumsum(out & seq_along(value) > 3) > 0
 }
