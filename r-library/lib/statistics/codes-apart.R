@@ -30,13 +30,13 @@ tv_codes_apart <- function(values) {
   several <- function(some) any(rows[some] > 1)
   # What a quarter of the rows have is a value.
   rare <- rows < sum(rows) / 4
-  # Who is never below 0 may be -1 to -4 after all, as those are who got a little worse. One may have lost 10 kg, but nobody is -99.
-  below <- value < 0 & min(others) >= 0 & !any(diff(value[value %in% -4:-1]) == 1)
+  # Who is never below 0 may be -1 to -4 after all, as those are who got a little worse, and good ears hear -10 dB. Nobody is -99.
+  below <- value < 0 & value != -10 & min(others) >= 0 & !any(diff(value[value %in% -4:-1]) == 1)
   far <- written & (gap >= 4 * step | below & value < -4)
   near <- written & rare & (gap >= 2 * step | below)
   codes <- far & (several(far) | gap >= 10 * span | below & value < -10)
-  # Several people who weigh 0 hardly do, where the heaviest weighs no more than three times as much as the lightest.
-  zero <- value == 0 & rare & rows > 1 & gap > step & max(value[!far & !odd]) <= 3 * min(others)
+  # Several people who weigh 0 hardly do: it is as far from all weights as any two of these, and as ten usually are.
+  zero <- value == 0 & rare & rows > 1 & gap >= max(step, 10 * stats::median(diff(others)))
   doubtful <- near & several(near) | far & (gap >= span | below) | zero | odd & sum(rows[odd]) > 1
   list(codes = value[codes], doubtful = value[doubtful & !codes])
 }
@@ -48,9 +48,9 @@ is_code <- function(value, rows) {
   written & !(high & any(diff(value[high]) == 1) & sum(rows[high]) > sum(rows) / 2)
 }
 
-# Which numbers are ten times as far above all others as these span, however they are written: heights in centimetres where most are in metres.
+# Which few numbers are ten times as far above all others as these span, however they are written: heights in centimetres among some in metres.
 far_above <- function(value, rows) {
-  out <- c(FALSE, diff(value) >= 10 * (value[-length(value)] - value[1])) & rev(cumsum(rev(rows))) < sum(rows) / 4
+  out <- c(FALSE, diff(value) >= 10 * (value[-length(value)] - value[1])) & rev(cumsum(rev(rows))) < sum(rows) / 10
   # Doses grow tenfold, too.
   cumsum(out & seq_along(value) > 3) > 0
 }
