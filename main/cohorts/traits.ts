@@ -97,7 +97,7 @@ export async function likenessOf(table: TableData, traits: Trait[], keys: (strin
   const people = traits.filter(({ isGroup }) => !isGroup)
   const { unlike, chance } = await keptWithin(people, keys)
   const changes = changesOfAge(table, keys)
-  if (unlike !== null || changes.some(areOfAnybody)) return 'others'
+  if (unlike !== null || (changes.some(areOfAnybody) && !comeOnce(table, keys))) return 'others'
   return chance < BEYOND_CHANCE || changes.some(areOfOne) ? 'same' : 'unknown'
 }
 

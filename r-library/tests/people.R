@@ -184,3 +184,7 @@ stopifnot(any(grepl("2 em “x” (-99 e 999)", tv_warnings(), fixed = TRUE)))
 coded <- data.frame(`Centro de coleta` = rep(1:3, 4), centro = rep(1:3, 4), escolaridade = rep(0:2, 4), x = rnorm(12), check.names = FALSE)
 found <- tv_with_categories(coded, names(coded))
 stopifnot(is.character(found$centro), is.numeric(found$escolaridade), grepl("“escolaridade”", tail(tv_warnings(), 1)))
+
+# Ages are often mistyped: who comes once at each visit is one person all the same.
+aged <- data.frame(Registro = rep(1001:1040, each = 3), Retorno = 1:3, Idade = sample(20:80, 120, TRUE))
+stopifnot(identical(tv_person_column(aged), "Registro"), identical(tv_person_column(data.frame(study_id = paste0("sub-", rep(1:9, 2)), iniciais = "ABC")), "study_id"))

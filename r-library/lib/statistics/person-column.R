@@ -81,12 +81,14 @@ tv_called_as_people <- function(data) {
   are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", setdiff(values, NA), TRUE)) >= 0.9)
   called <- ifelse((grepl("(^|_)id(_|$)", tv_column_key(words)) | grepl("^[A-Z]+ID$", names(data))) & !tv_names_any(words, "shared"), 1, 0)
   called[tv_names_people(names(data)) | called == 1 & tv_names_any(words, "perhaps")] <- 2
-  called[tv_names_any(words, "person") | vapply(data, are_subjects, NA)] <- 3
-  # Of two values a column called "paciente" tells who is one.
-  for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
+  called[tv_names_any(words, "person")] <- 3
   # A "hospital number" or "study ID" is a patient's where it comes back as people do.
   may_be_shared <- tv_names_site(names(data)) | tv_column_key(names(data)) %in% c("study_id", "study_number")
-  ifelse(may_be_shared, as.numeric(called == 2 & tv_names_people(names(data))), called)
+  called[may_be_shared] <- as.numeric(called == 2 & tv_names_people(names(data)))[may_be_shared]
+  called[vapply(data, are_subjects, NA)] <- 3
+  # Of two values a column called "paciente" tells who is one.
+  for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
+  called
 }
 
 # "PatientID" as "Patient_ID".

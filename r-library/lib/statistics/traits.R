@@ -79,15 +79,16 @@ tv_visits_apart <- function(columns, key) {
 # else speaks for the key, too, such as people who are known already.
 tv_proven <- function(chances) prod(chances) < 0.01
 
-# Whether the rows of one key are of several people: they differ in sex or birth, or their ages go up and down as anybody's do. With "by_group"
-# people don't change their group or diagnosis either, though they may get each treatment.
+# Whether the rows of one key are of several people: they differ in sex or birth, or their ages go up and down as anybody's do, unless each
+# stands once at each visit. With "by_group" people don't change their group or diagnosis either, though they may get each treatment.
 tv_are_others <- function(facts, key, by_group = FALSE) {
   is_group <- tv_names_group(names(facts$traits))
   stays <- !is_group | by_group & !tv_names_condition(names(facts$traits))
   if (any(tv_kept_within(facts$traits[stays], key)$differs)) return(TRUE)
-  any(vapply(changes_of_age(facts$ages, key), function(change) {
+  differ <- vapply(changes_of_age(facts$ages, key), function(change) {
     sum(change != 0) > 7 && abs(mean(change[change != 0] > 0) - 0.5) < 0.3 && mean(change^2) > 1
-  }, NA))
+  }, NA)
+  any(differ) && !tv_stand_once(key, facts$visits)
 }
 
 # Whether they are surely one person's: sex, birth or age stays as it hardly would by chance. Two people may be of one age.
