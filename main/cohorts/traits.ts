@@ -126,11 +126,11 @@ function areOfAnybody(changes: number[]): boolean {
   return some.length > 7 && Math.abs(older - 0.5) < 0.3 && sumOfSquares(changes) > changes.length
 }
 
-/** Half the sum of squares is distributed as chi-squared: here by its cube root, which is nearly normal. */
+/** Half the sum of squares is distributed as chi-squared: here by its cube root, which is nearly normal. Two people may be of one age. */
 function areOfOne(changes: number[]): boolean {
   const scale = 2 / (9 * changes.length)
   const root = Math.cbrt(sumOfSquares(changes) / 2 / changes.length)
-  return (root - 1 + scale) / Math.sqrt(scale) < ONE_IN_HUNDRED
+  return changes.length > 2 && (root - 1 + scale) / Math.sqrt(scale) < ONE_IN_HUNDRED
 }
 
 const sumOfSquares = (values: number[]) => values.reduce((sum, value) => sum + value ** 2, 0)

@@ -51,7 +51,7 @@ for (case in cases) {
 # Two people may share a name or initials, which count beside a code of each row only where most come back.
 named <- data.frame(n = 1:40, iniciais = c("ABC", "ABC", "MGP", "MGP", paste0(LETTERS[1:18], "X", rep(letters[1:2], each = 18))), peso = 61:100)
 stopifnot(
-  tv_people(named) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
+  tv_people(named) == 1:40, tv_people(transform(named, idade = c(40, 40, 51:88))) == 1:40, is.null(tv_warn_repeated(named)), identical(tv_person_column(named[-1]), "iniciais"),
   identical(tv_person_column(data.frame(n = 1:40, nome = rep(named$iniciais[5:24], 2))), "nome"),
   identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), codigo = rep(1:20, each = 2))), "codigo"),
   identical(tv_person_column(data.frame(nome = rep(named$iniciais[1:20], each = 2), visita = 1:2, study_id = rep(1:20, each = 2))), "study_id")
@@ -63,6 +63,9 @@ for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "códi
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }
+# So they do where each comes now and then, each time later.
+visits <- rep(1:12, rep(c(2, 4, 3), 4))
+stopifnot(identical(tv_person_column(data.frame(gestante = visits, data = format(as.Date("2021-01-01") + 7 * seq_along(visits), "%d/%m/%Y"))), "gestante"))
 stopifnot(
   is.null(tv_person_column(data.frame(PT = c(11:15, 12:14, 13, 13, 14, 16)))), is.null(tv_person_column(data.frame(animal = rep(c("rato", "gato", "cão"), each = 4)))),
   is.null(tv_person_column(data.frame(animal = rep(1:3, each = 9)))), identical(tv_person_column(data.frame(record_id = 101:112, grupo = rep(c("salina", "dose"), each = 12))), "record_id"),

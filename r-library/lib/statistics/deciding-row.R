@@ -15,18 +15,18 @@ tv_deciding_row <- function(y, x, column = ncol(x), together = FALSE) {
   own <- drop(x[, column] - basis %*% crossprod(basis, x[, column]))
   lost <- 1 - rowSums(basis^2)
   # Who is alone in a category says nothing of the rest.
-  lost <- ifelse(lost > 1e-9, 1 / lost, 0)
+  lost <- replace(1 / lost, lost <= 1e-9, 0)
   without <- function(a, b) sum(a * b) - a * b * lost
   xx <- c(sum(own^2), without(own, own))
   xy <- c(sum(own * outcome), without(own, outcome))
   yy <- c(sum(outcome^2), without(outcome, outcome))
   constant <- xx < 1e-9 * xx[1] | yy < 1e-9 * yy[1]
-  slope <- ifelse(constant, NA, xy / xx)
-  r <- ifelse(constant, NA, pmin(pmax(xy / sqrt(xx * yy), -1 + 1e-9), 1 - 1e-9))
+  slope <- replace(xy / xx, constant, NA)
+  r <- replace(pmin(pmax(xy / sqrt(xx * yy), -1 + 1e-9), 1 - 1e-9), constant, NA)
 
   pull <- function(estimate, error) {
     moved <- abs(estimate[1] - estimate[-1])
-    ifelse(moved > pmax(abs(estimate[1]), abs(estimate[-1])) / 3, moved / error, 0)
+    replace(moved / error, moved <= pmax(abs(estimate[1]), abs(estimate[-1])) / 3, 0)
   }
   error <- sqrt(pmax(0, yy / xx - slope^2) / df)[-1]
   pulls <- pmax(

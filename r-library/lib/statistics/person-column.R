@@ -9,7 +9,7 @@ tv_person_column <- function(data) {
   if (!is.null(known) && all(known[[1]] %in% names(data))) return(known[[1]])
   called <- tv_called_as_people(data)
   delayedAssign("facts", tv_facts(data))
-  may_return <- tv_called(words_in(names(data)), MAY_RETURN)
+  may_return <- tv_names_any(words_in(names(data)), "perhaps")
   is_name <- tv_names_any(names(data), "name")
   own <- NULL
   for (i in intersect(order(-called), which(called > 1 & !is_name))) {
@@ -31,7 +31,7 @@ tv_person_column <- function(data) {
     back <- several || come_back(data[[i]], others, may_return[i]) || come_back(data[[i]], others, may_return[i], person)
     if (back && !tv_are_others(others, person, by_group = TRUE)) return(names(data)[i])
   }
-  has_code <- any(vapply(data[(called > 0 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA))
+  has_code <- length(own) || any(vapply(data[(called == 1 | may_return) & !is_name], function(codes) !anyNA(codes) && !anyDuplicated(codes), NA))
   for (i in which(called > 1 & is_name)) {
     person <- tv_people(data, names(data)[i])
     others <- tv_facts_beside(facts, names(data)[i])
@@ -46,7 +46,7 @@ tv_perhaps_people <- function(data) {
   columns <- names(data)
   facts <- tv_facts(data)
   tell_of_people <- tv_names_site(columns) | tv_names_group(columns) | !is.na(tv_demographic(columns)) | columns %in% unlist(lapply(facts, names))
-  may_name <- columns[!tell_of_people & !grepl(NO_PERSON, tv_column_key(columns))]
+  may_name <- columns[!tell_of_people & !tv_names_any(columns, "shared")]
   # People's codes stand in front of hundreds of measures.
   for (name in utils::head(may_name, 100)) {
     codes <- data[[name]]
@@ -79,9 +79,9 @@ come_back <- function(codes, facts, is_called = FALSE, person = codes) {
 tv_called_as_people <- function(data) {
   words <- words_in(names(data))
   are_subjects <- function(values) is.character(values) && isTRUE(mean(grepl("^sub-[a-z0-9]+(_|$)", setdiff(values, NA), TRUE)) >= 0.9)
-  called <- ifelse((grepl("(^|_)id(_|$)", tv_column_key(words)) | grepl("^[A-Z]+ID$", names(data))) & !grepl(NO_PERSON, tv_column_key(words)), 1, 0)
-  called[tv_names_people(names(data)) | called == 1 & tv_called(words, MAY_RETURN)] <- 2
-  called[tv_called(words, PEOPLE) | vapply(data, are_subjects, NA)] <- 3
+  called <- ifelse((grepl("(^|_)id(_|$)", tv_column_key(words)) | grepl("^[A-Z]+ID$", names(data))) & !tv_names_any(words, "shared"), 1, 0)
+  called[tv_names_people(names(data)) | called == 1 & tv_names_any(words, "perhaps")] <- 2
+  called[tv_names_any(words, "person") | vapply(data, are_subjects, NA)] <- 3
   # Of two values a column called "paciente" tells who is one.
   for (i in which(called > 0)) if (nrow(data) > 4 && length(setdiff(data[[i]], NA)) <= 2) called[i] <- 0
   # A "hospital number" or "study ID" is a patient's where it comes back as people do.
@@ -100,26 +100,3 @@ tv_names_people <- function(names) {
   known <- tv_read_lines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "person-columns.txt"))
   key %in% known | bare %in% known
 }
-
-PEOPLE <- c(
-  "participante", "participant", "sujeito", "sujeto", "(study_)?subject", "subj", "paciente", "patient", "voluntari[oa]", "volunteer", "individu(o|al)",
-  "pessoa", "persona?", "prontuario", "n(o|um|umero)?_(de_)?historia", "matricula_.*", "(nome|nombre)(_completo|_[ey]_.*)?", "full_name"
-)
-
-# What several people share, who treats them, and orders and durations.
-NO_PERSON <- paste0(
-  "(^|_)(famil|mother|mae|father|pai_|pair|par_|twin|don[oa]|doador|cage|gaiola|jaula|litter|ninhada|camada|medic|doctor|terap|therap|avaliador|rater|",
-  "munic|cidade|ciudad|city|town|estado|state|county|countr|pais|",
-  "ord(em|en)_|[a-z]+_order$|dura[ct]|(tempo|tiempo|time)_)|^(study|estudo)$"
-)
-
-# These may also call a measure, a kind or a group.
-MAY_RETURN <- c(
-  "[ps]id", "n", "no", "num", "numero", "caso", "case", "atendimento", "(fall|patienten)(nr|nummer)", "historia", "name", "chart", "ficha", "folio", "vpn?", "sbj", "suj", "ss", "ppn?", "ppt",
-  "pt(num)?", "pac", "pat", "volunt", "proband", "usuari[oa]", "user", "cliente?",
-  "alun[oa]", "alumn[oa]", "estudi?ante", "student", "pupil", "crianca", "nin[oa]", "child", "infant", "bebe", "baby", "lactente", "rn", "gestante", "idos[oa]",
-  "funcionari[oa]", "emplead[oa]", "employee", "traba(lh|j)ador", "worker", "atleta", "athlete", "jogador", "jugador", "player", "residente?", "resp(ond(ente?)?)?",
-  "entrevistad[oa]", "encuestad[oa]", "examinee", "consum(er|idora?)", "panell?ist", "taster", "provador[a]?", "member",
-  "animal", "brinco", "ear_tag", "mouse", "camundongo", "rat[oa]?", "raton", "rabbit", "coelho", "conejo",
-  "dog", "cao", "perro", "cow", "vaca", "sheep", "ovelha", "oveja", "horse", "cavalo", "caballo", "pig", "porco", "cerdo", "monkey", "macaco", "fish", "peixe", "bird"
-)

@@ -90,9 +90,9 @@ tv_are_others <- function(facts, key, by_group = FALSE) {
   }, NA))
 }
 
-# Whether they are surely one person's: sex, birth or age stays as it hardly would by chance.
+# Whether they are surely one person's: sex, birth or age stays as it hardly would by chance. Two people may be of one age.
 tv_are_same <- function(facts, key) {
-  near <- vapply(changes_of_age(facts$ages, key), function(change) stats::pchisq(sum(change^2) / 2, length(change)), 0)
+  near <- vapply(changes_of_age(facts$ages, key), function(change) if (length(change) > 2) stats::pchisq(sum(change^2) / 2, length(change)) else 1, 0)
   any(c(tv_kept_within(facts$traits[!tv_names_group(names(facts$traits))], key)$chance, near) < 0.01)
 }
 
