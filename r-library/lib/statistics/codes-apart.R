@@ -25,6 +25,9 @@ tv_codes_apart <- function(values) {
   if (length(others) < 2) return(list())
 
   gap <- widest_gap(value, others)
+  # 99 is a code below heights of three digits, but 88 is a value below saturations of two.
+  digits <- function(numbers) floor(log10(abs(numbers)))
+  gap[value > 0 & value < min(others) & digits(value) == digits(min(others))] <- 0
   step <- max(diff(others))
   span <- diff(range(others))
   several <- function(some) any(rows[some] > 1)
