@@ -316,7 +316,9 @@ test('what leaves beside copies without identities names their sources by number
     // What lies behind later runs is known from their own records then.
     await removeJob(job.id)
   }
-  for (const text of [early, ...left]) expect(text).not.toMatch(/souza|maria|1970|77031|ana lia/i)
+  // Digests hold such numbers by chance.
+  const theirs = /souza|maria|ana lia|(?<![\da-f])(1970|77031)(?![\da-f])/i
+  for (const text of [early, ...left]) expect(text).not.toMatch(theirs)
   const digest = createHash('sha256').update(scanned).digest('hex')
   for (const text of left.slice(2, 5)) expect(text).toContain(digest.slice(0, 12))
   for (const text of left.slice(4)) expect(text).toContain('P-01/00001.dcm')
