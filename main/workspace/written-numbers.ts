@@ -39,9 +39,10 @@ const fromComma: Writer = (cell) => cell.replaceAll('.', '').replace(',', '.')
  * nothing tells stands as it is written.
  */
 export function pointWriter(column: string[], separator: string, mark: () => Mark): Writer | null {
+  const hasPoint = (cell: string) => cell.includes('.')
+  const showsPoint = (cell: string) => hasPoint(cell) && !isWithComma(cell)
   // Most columns end here, and long ones would take a while.
-  const pointed = column.filter((cell) => cell.includes('.'))
-  if (column.every(isNumericLiteral) && (pointed.length === 0 || !pointed.every(isWithComma)))
+  if (column.every(isNumericLiteral) && (column.some(showsPoint) || !column.some(hasPoint)))
     return (cell) => cell
   if (!column.every(isSomeNumber)) return null
   const cells = [...new Set(column)]
