@@ -33,7 +33,7 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   /** 2 when it is called as people are, 1 when it also merely counts the rows, or holds initials, which several may share. */
   called: number
   counts: boolean
-  /** It is called as visits are. */
+  /** It holds dates, or is called as visits are. */
   tellsWhen: boolean
   /** A column that shows that rows of one identifier are of several people. */
   unlike: number | null
@@ -188,6 +188,7 @@ async function candidateIn(
   if (unlike !== null && !isCalled) return null
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
   const counts = countsRows(cells)
+  const tellsDays = !isCalled && areDates(identifiers)
   return {
     column,
     person,
@@ -196,10 +197,10 @@ async function candidateIn(
     below,
     named,
     filled: person.filter((one) => one >= 0).length,
-    exact: (named === 0 || meant.exact >= HALF * named) && (isCalled || !areDates(identifiers)),
+    exact: (named === 0 || meant.exact >= HALF * named) && !tellsDays,
     called: isCalled ? (counts || namesAny(['name'], name) ? 1 : 2) : 0,
     counts,
-    tellsWhen: !isCalled && isHeadingOf('visits', keyOf(name)),
+    tellsWhen: tellsDays || (!isCalled && isHeadingOf('visits', keyOf(name))),
     unlike,
     names,
   }

@@ -59,6 +59,11 @@ for (name in names(codes)) {
   stopifnot(rows_for(rev(sprintf(paste0("/T1/", name), people$id)), people) == rev(seq_along(people$id)))
 }
 
+# Days tell more scans apart than people do, but they are nobody.
+scans <- data.frame(PatientID = rep(c("V-0001", "V-0002", "V-0003"), each = 3), scan_date = as.character(as.Date("2021-11-01") + 40 * 1:9))
+owners <- tv_row_owners(scans, tv_people_in_names(paste0("/T1/", scans$PatientID, "_", gsub("-", "", scans$scan_date), "/T1.nii")))
+stopifnot(identical(owners$column, "PatientID"), identical(owners$name, scans$PatientID))
+
 # The files may lack the project's letters.
 people <- data.frame(id = c("ABC-01-001", "ABC-01-002", "ABC-02-001", "ABC-02-002"))
 owners <- tv_row_owners(people, tv_people_in_names(sub("ABC-", "/T1/", people$id)))

@@ -37,7 +37,7 @@ tv_row_owners <- function(data, find, column = NULL, table = "tabela") {
   with_people(first, found)
 }
 
-# The best of several columns, with those that are as good. What is called as visits are, or names less than half as many people, comes last.
+# The best of several columns, with those that are as good. What holds dates, is called as visits are, or names less than half as many people, comes last.
 surest_of <- function(found) {
   of <- function(what) vapply(found, function(one) as.numeric(one[[what]]), 0)
   fewer <- function(what, share = 0.9) of(what) < share * max(of(what))
@@ -87,7 +87,8 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   shared <- anew$shared
   if (!is.null(anew$read)) read <- anew$read
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
-  read$exact <- read$exact && (called || anyNA(tv_dates(unique(identifiers[!is.na(identifiers)]))))
+  are_dates <- !called && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
+  read$exact <- read$exact && !are_dates
   if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read)))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
@@ -97,7 +98,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
     column = column, below = merged$below, rows = sum(!is.na(read$row)),
     # A mere count of the rows, or initials, which two people may share, give way to what else is called so.
     called = called * (2 - (counts_rows(cells) || tv_names_any(column, "name"))), surest = tv_column_key(column) == SUREST,
-    tells_when = !called && tv_is_heading_of("visits", column),
+    tells_when = are_dates || !called && tv_is_heading_of("visits", column),
     unlike = if (length(unlike)) unlike[1]
   ))
 }
