@@ -166,14 +166,16 @@ identifiers_in <- function(cells) {
   replace(text, which(!nzchar(text) | nchar(text) > 128), NA)
 }
 
-# The identifiers as they are, or without the visits that they hold, whichever fits more people.
+# The identifiers as they are, or without the visits that they hold, whichever fits more people. Where both fit all files, as "P01_pré" fits
+# "P01/pré/T1.nii", they hold visits if they end as moments are called.
 best_reading <- function(identifiers, find, may_hold_visits = !all(grepl("^[0-9]+$", identifiers[!is.na(identifiers)]))) {
   texts <- unique(identifiers[!is.na(identifiers)])
   best <- whom_named(texts, find)
   for (parts in if (may_hold_visits) tv_without_visits(texts)) {
     if (all(is.na(parts$visit)) || best$people > 0 && !anyDuplicated(parts$name)) next
     read <- whom_named(parts$name, find, parts$visit)
-    if (read$people > best$people) best <- read
+    are_moments <- all(!is.na(parts$visit)) && tv_names_moments(parts$visit) && fits(read) && anyDuplicated(read$file) > 0
+    if (read$people > best$people || are_moments) best <- read
   }
   of_rows <- c("name", "visit", "row")
   replace(best, of_rows, lapply(best[of_rows], `[`, match(identifiers, texts)))
