@@ -1,11 +1,9 @@
-source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/run.R")
 
 # How many rows without a code are of the person above, as merged cells leave them. The application's cohorts are tried with the same cases.
 cases <- utils::read.delim("merged-cells.tsv", colClasses = "character", quote = "", encoding = "UTF-8")
 for (i in seq_len(nrow(cases))) {
-  path <- tempfile(fileext = ".csv")
-  writeLines(strsplit(cases$table[i], "|", fixed = TRUE)[[1]], path, useBytes = TRUE)
-  data <- tv_read_table(path)
+  data <- table_of_case(cases$table[i])
   found <- tv_with_merged(tv_as_text(data$registro), data[-1])$below
   if (found != cases$below[i]) stop(cases$what[i], ": expected ", cases$below[i], ", found ", found)
 }

@@ -1,11 +1,9 @@
-source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/run.R")
 
 # The column that names people together with their numbers, "-" for none. The application's cohorts are tried with the same cases.
 cases <- utils::read.delim("numbered-anew.tsv", colClasses = "character", quote = "", encoding = "UTF-8")
 for (i in seq_len(nrow(cases))) {
-  path <- tempfile(fileext = ".csv")
-  writeLines(strsplit(cases$table[i], "|", fixed = TRUE)[[1]], path, useBytes = TRUE)
-  data <- tv_read_table(path)
+  data <- table_of_case(cases$table[i])
   found <- c(unlist(tv_numbered_anew(tv_person_keys(data$id), data[-1])), "-")[1]
   if (found != cases$place[i]) stop(cases$what[i], ": expected ", cases$place[i], ", found ", found)
 }

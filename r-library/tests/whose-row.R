@@ -1,4 +1,4 @@
-source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/run.R")
 
 # Whose row each scan gets, and which visit's. The application's cohorts are tried with the same cases: scans by person and session,
 # tables with "|" between rows, and the rows that the scans get. Where the columns disagree the sentence names them.
@@ -6,9 +6,7 @@ cases <- utils::read.delim("whose-row.tsv", colClasses = "character", quote = ""
 rows_in <- function(scans, table) {
   scan <- strsplit(strsplit(scans, " ")[[1]], "/")
   files <- vapply(scan, function(part) paste0("/sub-", part[1], if (length(part) > 1) paste0("_ses-", part[2]), "_T1w.nii"), "")
-  path <- tempfile(fileext = ".csv")
-  writeLines(strsplit(table, "|", fixed = TRUE)[[1]], path, useBytes = TRUE)
-  data <- tv_read_table(path)
+  data <- table_of_case(table)
   owners <- tv_row_owners(data, tv_people_in_names(files))
   if (is.null(owners)) return("none")
   found <- tv_rows_of_files(files, data, owners)

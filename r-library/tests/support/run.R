@@ -102,6 +102,9 @@ written <- function(text) {
   path
 }
 
+# The table of a case that R and the application share: "|" stands between its lines.
+table_of_case <- function(text) tv_read_table(written(gsub("|", "\n", text, fixed = TRUE)))
+
 as_csv <- function(table) {
   path <- csv_path()
   utils::write.csv(table, path, row.names = FALSE, na = "")
