@@ -54,7 +54,7 @@ tv_two_groups <- function(data, variable, group, least = 2) {
 tv_split_groups <- function(values, label, column) {
   groups <- split(values, tv_labels(label))
   codes <- suppressWarnings(as.numeric(names(groups)))
-  if (anyNA(codes)) return(groups)
+  if (length(codes) == 0 || anyNA(codes)) return(groups)
   names(groups) <- paste(column, "=", names(groups))
   groups[order(codes)]
 }

@@ -126,6 +126,7 @@ refuses(
   pareado = TRUE
 )
 refuses("pelo menos dois grupos", "x,g\n1,a\n2,a\n3,a\n", variavel = "x", grupo = "g")
+refuses("pelo menos dois grupos", "x,g\n1,\n2,\n,a\n,b\n", variavel = "x", grupo = "g")
 refuses("não tem nenhum valor", "x,g\n,a\nNA,b\n", variavel = "x", grupo = "g")
 refuses("onde falta um dado", "x,g\n1,a\n2,a\n-1.797e308,b\n2,b\n", variavel = "x", grupo = "g")
 refuses("não varia dentro de nenhum grupo", "x,g\n1,a\n1,a\n2,b\n2,b\n", variavel = "x", grupo = "g")
