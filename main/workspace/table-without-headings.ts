@@ -6,7 +6,7 @@ export const ROWS_BELOW = 1000
 
 /**
  * How many of the lines that aren't empty stand above the headings, as titles, and what parts the cells from there on. Headings have
- * more cells than a title, such as "Patient:;P03", and are words above rows that are written in another way and hold numbers.
+ * more cells than a title, and are words above rows that are written in another way and hold numbers. "Patient:;P03" is one cell.
  */
 export function findTable(lines: string[], marks: string): { above: number; separator: string } {
   let above = 0
@@ -18,9 +18,10 @@ export function findTable(lines: string[], marks: string): { above: number; sepa
     const separator = separatorOf(lines.slice(at), likely)
     const rows = lines.map((line) => cellsOf(line, separator).map((cell) => cell.trim()))
     const headings = rows[at]!
-    const filled = headings.filter(Boolean).length
+    const filled = filledIn(headings)
     if (filled < 2) continue
-    if (rows[above]!.filter(Boolean).length >= filled || headings.some(isSomeNumber)) {
+    if (filledIn(rows[above]!) >= filled || headings.some(isSomeNumber)) {
+      // Two cells may be a title's, as in "Age;45".
       if (filled > 2) break
       continue
     }
@@ -29,6 +30,12 @@ export function findTable(lines: string[], marks: string): { above: number; sepa
     if (below.some((row) => row.some(isSomeNumber)) && !below.some(areAlike)) above = at
   }
   return { above, separator: separatorOf(lines.slice(above), marks) }
+}
+
+function filledIn(cells: string[]): number {
+  const filled = cells.filter(Boolean)
+  const isAnswer = filled.length === 2 && filled[0]!.endsWith(':') && !filled[1]!.endsWith(':')
+  return isAnswer ? 1 : filled.length
 }
 
 /** What a line's separators part, with those that stood inside quotes. */

@@ -73,8 +73,8 @@ tv_is_missing <- function(texts) {
 
 MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt")), "")
 
-# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, such as "Patient:;P03",
-# and are words above rows that are written in another way and hold numbers.
+# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
+# rows that are written in another way and hold numbers. "Patient:;P03" is one cell.
 lines_above <- function(lines, marks) {
   first <- 1
   # Where one mark parts all lines alike, the others are part of the texts.
@@ -84,15 +84,21 @@ lines_above <- function(lines, marks) {
   for (line in seq_along(lines)[-1]) {
     rows <- lapply(lines, cells_of, separator_of(lines[line:length(lines)], marks))
     headings <- rows[[line]]
-    filled <- sum(nzchar(headings))
+    filled <- filled_in(headings)
     if (filled < 2) next
-    if (sum(nzchar(rows[[first]])) >= filled || any(tv_is_some_number(headings))) {
+    if (filled_in(rows[[first]]) >= filled || any(tv_is_some_number(headings))) {
+      # Two cells may be a title's, as in "Age;45".
       if (filled > 2) break else next
     }
     below <- in_columns(rows[-seq_len(line)], length(headings))
     if (any(tv_is_some_number(below)) && !any(are_alike(headings, below, nzchar(headings)))) first <- line
   }
   first - 1
+}
+
+filled_in <- function(cells) {
+  filled <- cells[nzchar(cells)]
+  if (length(filled) == 2 && identical(endsWith(filled, ":"), c(TRUE, FALSE))) 1 else length(filled)
 }
 
 # What parts the cells of the first line and of those below it. Tab wins a tie with comma, and comma one with semicolon. Where

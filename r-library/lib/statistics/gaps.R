@@ -30,10 +30,10 @@ is_gap_anywhere <- function(values) {
   text <- tv_without_accents(values)
   # "-" is a result where "+" is another.
   mark <- !grepl("[[:alnum:]+<>=%]", text) & !any(grepl("^[^[:alnum:]]*[+][^[:alnum:]]*$", text))
-  mark | startsWith(text, "#") | text %in% WRITTEN_FOR_NOTHING | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
+  mark | grepl("^#[a-z]", text) | text %in% WRITTEN_FOR_NOTHING | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
 }
 
-WRITTEN_FOR_NOTHING <- c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco")
+WRITTEN_FOR_NOTHING <- c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco", "k.a.")
 
 # Small letters with a blank between words: "9 - Ignorado" and "[ignorado]" say the same.
 words_of <- function(values) trimws(gsub("[^a-z0-9]+", " ", gsub("['\u2019]|^[0-9]+ ?[=:.)-]", "", tv_without_accents(values))))
@@ -48,16 +48,17 @@ denies <- function(words, told) {
 # One of several words, as a pattern. "inform*" stands for all that begin so.
 tv_any_of <- function(words) paste0("(", gsub("*", "[a-z]*", gsub(" ", "|", words, fixed = TRUE), fixed = TRUE), ")")
 
-DENIED <- "nao no not n sem sin s dont didnt doesnt cant"
+DENIED <- "nao no not n sem sin s dont didnt doesnt cant non ne pas sans kein* nicht"
 ABSENT <- "recus* refus* declin* ausente* absent* perdid* falt* vazi* vaci*"
 TOLD <- paste(
   "inf inform* info respo* answer* contest* sab* say soub* se sei know* conhec* conoc* lembr* recuerd* remember* regist* record* report* declar*",
-  "stat* specif* especif* preench* dado* dato* data diz* dic* decir* dispon* avail* const* disclos* sure"
+  "stat* specif* especif* preench* dado* dato* data diz* dic* decir* dispon* avail* const* disclos* sure",
+  "renseign* precis* repon* sait angabe* antwort* wei weiss erhoben"
 )
 DONE <- paste(
   "fez feit* hecho done realiz* perform* colet* colh* collect* medid* meas* test* apli* appli* aval* eval* assess* afer* solicit* result*",
   "amostra* muestra* sample*"
 )
 # These deny and tell at once.
-UNKNOWN <- "unknown unavailable unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing"
-FILLING <- "se to foi do does did quis prefer* prefie* prefir* ha hay em branco prontuario"
+UNKNOWN <- "unknown unavailable unspecified unreported undisclosed unk desconhec* desconoc* ignorad* ign missing unbekannt inconnu* fehlend manquant* nsp"
+FILLING <- "se to foi do does did quis prefer* prefie* prefir* ha hay de em branco prontuario"
