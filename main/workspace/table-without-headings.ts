@@ -6,7 +6,7 @@ export const ROWS_BELOW = 1000
 
 /**
  * How many of the lines that aren't empty stand above the headings, as titles, and what parts the cells from there on. Headings have
- * more cells than a title, and are words above rows that are written in another way and hold numbers.
+ * more cells than a title, such as "Patient:;P03", and are words above rows that are written in another way and hold numbers.
  */
 export function findTable(lines: string[], marks: string): { above: number; separator: string } {
   let above = 0
@@ -20,7 +20,10 @@ export function findTable(lines: string[], marks: string): { above: number; sepa
     const headings = rows[at]!
     const filled = headings.filter(Boolean).length
     if (filled < 2) continue
-    if (rows[above]!.filter(Boolean).length >= filled || headings.some(isSomeNumber)) break
+    if (rows[above]!.filter(Boolean).length >= filled || headings.some(isSomeNumber)) {
+      if (filled > 2) break
+      continue
+    }
     const below = rows.slice(at + 1).map((row) => row.slice(0, headings.length))
     const areAlike = (row: string[]) => headings.some((cell, i) => cell && shapeOf(row[i]) === shapeOf(cell))
     if (below.some((row) => row.some(isSomeNumber)) && !below.some(areAlike)) above = at

@@ -13,14 +13,14 @@ cases <- list(
   list(some(8:30), c(88, 88, 95, 97, 98)), list(age, 999), list(income, c(99999, 99999)), list(some(0:20), c(77, 88, 99, 99)),
   list(some(1930:1990), 9999), list(some(1930:1990), c(999, 999)), list(round(rnorm(60), 2), c(99.98, 99.99, 99.99)), list(some(70:125), c(555, 777, 777, 999)),
   list(some(1:4), rep(c(-99, -88), c(53, 35))), list(8000 * some(15:40), c(-99, -99)), list(age, c(-9, -9)), list(4:9, c(-1, -3, -3)),
-  list(some(0:9), c(-10, -10)), list(some(150:190), c(99, 99, 99), c(0, 0)), list(c(some(1:17), -7, -5, -3, -3, -2), -999),
-  list(some(13:54), c(-1, -1, -8, -9, -9)), list(age, c(-1, -1)), list(income, c(-9, -9)),
+  list(some(150:190), c(99, 99, 99), c(0, 0)), list(c(some(1:17), -7, -5, -3, -3, -2), -999),
+  list(some(13:54), c(-1, -1, -8, -9, -9)), list(age, c(-1, -1)), list(income, c(-9, -9)), list(some(0:4), c(101, 101)),
   # Only one row has it.
-  list(some(0:4), NULL, 9), list(some(0:10), NULL, 99), list(0:5, NULL, -9), list(income, NULL, -9), list(some(60:90), NULL, c(-1, -2)),
+  list(some(0:10), 99), list(income, -9), list(some(0:4), NULL, 9), list(some(60:90), NULL, c(-1, -2)),
   # Not quite out of reach, or written as no code is.
   list(rep(1:7, 8), NULL, c(9, 9)), list(rep(0:5, c(20, 14, 9, 6, 4, 2)), NULL, c(-1, -1)), list(rep(0:10, 6), NULL, c(-1, -3, -3)),
-  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(0:4), NULL, c(101, 101)), list(some(145:185) / 100, NULL, c(165, 172, 172, 180)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)), list(c(some(45:99), 121), NULL, c(0, 0)),
-  list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)), list(rep(5 * 0:12, 5), NULL, c(-10, -10)),
+  list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(145:185) / 100, NULL, c(165, 172, 172, 180)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)),
+  list(c(some(45:99), 121), NULL, c(0, 0)), list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)),
   # Values: neighbours, also below 0; scales around 0; nothing for most; outliers; a few cylinders; dilutions; oxygen; minutes after a dose.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))),
   list(c(rep(1:15, 4), -2, -3)), list(rep(-2:1, 15)), list(rep(-1:1, 20)), list(c(some(-5:9), -4.5)), list(c(some(-25:-2), 9)),

@@ -73,8 +73,8 @@ tv_is_missing <- function(texts) {
 
 MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt")), "")
 
-# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
-# rows that are written in another way and hold numbers.
+# How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, such as "Patient:;P03",
+# and are words above rows that are written in another way and hold numbers.
 lines_above <- function(lines, marks) {
   first <- 1
   # Where one mark parts all lines alike, the others are part of the texts.
@@ -86,7 +86,9 @@ lines_above <- function(lines, marks) {
     headings <- rows[[line]]
     filled <- sum(nzchar(headings))
     if (filled < 2) next
-    if (sum(nzchar(rows[[first]])) >= filled || any(tv_is_some_number(headings))) break
+    if (sum(nzchar(rows[[first]])) >= filled || any(tv_is_some_number(headings))) {
+      if (filled > 2) break else next
+    }
     below <- in_columns(rows[-seq_len(line)], length(headings))
     if (any(tv_is_some_number(below)) && !any(are_alike(headings, below, nzchar(headings)))) first <- line
   }
