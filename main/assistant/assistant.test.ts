@@ -129,6 +129,7 @@ test('whom files and folders are called after is only told to the person', async
     'sub-Yorrana/sub-Yorrana_2.csv',
     'exames/sub-48213/sub-48213_T1_scan.csv',
     'exames/Xqrzo_04101950.csv',
+    'exames/laudo Souza2.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
@@ -137,6 +138,7 @@ test('whom files and folders are called after is only told to the person', async
   const contexto = await scan('completo')
   const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
   expect(told.sort()).toEqual([
+    'exames/laudo …N.csv',
     'exames/sub-…N/sub-…N_T1_scan.csv',
     'exames/…N_…N.csv',
     'sub-01/idade.csv',
@@ -267,12 +269,15 @@ test('what a request carries, and only after the person has agreed to values of 
   ])
   expect(Object.keys(sent()[0]!.body as object)).toEqual(['prompt', 'destino', 'contexto'])
 
-  // Code finds the files that a request tells by a number, and goes out again without their names.
+  // What comes back calls the files that a request tells by a number as the person does, and so goes out again.
   const { relPath } = (await scan()).files.find(({ relPath }) => relPath.endsWith('.txt'))!
-  portal.answer('/assistente/gerar', [200, { ...reply, code: `readLines("${relPath}")` }])
+  const told = { code: `readLines("${relPath}")`, explicacao: `Lê ${relPath}.` }
+  portal.answer('/assistente/gerar', [200, { ...reply, ...told }])
   const codigoAtual = 'readLines("Souza.txt")'
-  expect(await request('estrutura', { codigoAtual })).toMatchObject({ data: { code: codigoAtual } })
-  expect(sent().pop()!.body).toMatchObject({ codigo_atual: `readLines("${relPath}")` })
+  expect(await request('estrutura', { codigoAtual, prompt: 'Leia Souza.txt' })).toMatchObject({
+    data: { code: codigoAtual, explicacao: 'Lê Souza.txt.' },
+  })
+  expect(sent().pop()!.body).toMatchObject({ codigo_atual: told.code, prompt: `Leia ${relPath}` })
 
   // The person cancels, agrees, and is asked again the next time.
   const answers = [0, 1, 0]

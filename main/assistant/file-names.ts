@@ -5,53 +5,48 @@ import { accountsIn, HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../p
 /** The words and numbers of names that leave by a number: "…1" is the first. */
 const numbers = new Map<string, number>()
 
-/** Also those of "AnaSouza". Long numbers are records and days of birth, but neither "IM00012" nor a recording's day, as "20240105". */
-const PART =
-  /\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+|(?<!\d|20\d{6}[_T-])(?!20\d\d(?:0\d|1[0-2])[0-3]\d(?!\d))0*[1-9]\d{4,}/gu
+/** A word, also of "AnaSouza", with the digits behind it; or digits. */
+const PART = /(?:\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+)\d*|\d+/gu
+/** Records and days of birth, but neither "IM00012" nor a recording's day, as "20240105". */
+const LONG_NUMBER = /(?<!\d)(?!20\d\d(?:0\d|1[0-2])[0-3]\d(?!\d))0*[1-9]\d{4}/
+/** But not "ses" and "T1". */
+const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
 
 /**
- * In the names of files and folders usual names and long numbers leave by a number: "sub-Souza_T1w" as "sub-…1_T1w". Beside them, and where a
- * third of a folder's files hold names, other words may be rarer names: only short ones and words of ours are told.
+ * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Long numbers and accounts stay here, and beside a usual name, in
+ * the same name or in a third of its folder's, so do all words that aren't ours; beside a long number those with a capital do.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
   for (const path of paths) {
-    for (let inner = path; inner !== '.'; inner = dirname(inner)) {
+    for (let inner = stemOf(path); inner !== '.'; inner = dirname(inner)) {
       const names = inFolders.get(dirname(inner)) ?? new Set()
-      inFolders.set(dirname(inner), names.add(withoutEnding(basename(inner))))
+      inFolders.set(dirname(inner), names.add(basename(inner)))
     }
   }
-  const areNames = new Map(Array.from(inFolders, ([folder, names]) => [folder, mayNamePeople([...names])]))
   const staying = new Set<string>()
-  const told = (path: string): string => {
-    const folder = dirname(path)
-    // What stays here of a folder's name does so in those of its files, too.
-    const before = folder === '.' ? '' : `${told(folder)}/`
-    const name = basename(path)
-    for (const part of peopleIn(name, areNames.get(folder))) {
-      staying.add(part)
-      if (!numbers.has(part)) numbers.set(part, numbers.size + 1)
-    }
-    return before + byNumber(name, staying)
+  for (const names of inFolders.values()) {
+    const areNames = mayNamePeople([...names])
+    for (const name of names) for (const part of peopleIn(name, areNames)) staying.add(part)
   }
-  return paths.map((path) => {
-    const stem = withoutEnding(path)
-    const ending = path.slice(stem.length)
-    return hasUsualName(ending) ? told(path) : told(stem) + ending
-  })
+  for (const part of staying) if (!numbers.has(part)) numbers.set(part, numbers.size + 1)
+  return paths.map((path) => byNumber(stemOf(path), staying) + path.slice(stemOf(path).length))
 }
 
-/** The words and numbers of a name that may tell who somebody is. */
-function peopleIn(name: string, areNames?: boolean): string[] {
-  const parts = name.match(PART) ?? []
-  const hasName = hasUsualName(name.replaceAll('_', ' '))
-  const mayBeRare = areNames || hasName || parts.some((part) => /\d/.test(part))
-  const isPerson = (part: string) =>
-    /\d/.test(part) ||
-    (hasName && hasUsualName(part)) ||
-    accountsIn(part).length > 0 ||
-    (mayBeRare && /\p{Lu}\p{L}{2}|\p{L}{4}/u.test(part))
-  return parts.filter((part) => isPerson(part) && !isOurs(part))
+function stemOf(path: string): string {
+  const stem = withoutEnding(path)
+  return hasUsualName(path.slice(stem.length)) ? path : stem
+}
+
+/** The words and numbers of a name that may tell who somebody is. Beside a day "Mark" is a name, too. */
+function peopleIn(name: string, areNames: boolean): string[] {
+  const hasName = areNames || hasUsualName(name.replaceAll('_', ' '), /\d{5}/.test(name))
+  const isNumbered = LONG_NUMBER.test(name)
+  const mayTell = (part: string) =>
+    hasName || accountsIn(part).length > 0 || (isNumbered && /\p{Lu}/u.test(part))
+  const isWord = (part: string) =>
+    (WORD.test(part) || hasUsualName(part)) && !isOurs(part.replace(/\d+$/, ''))
+  return name.match(PART)?.filter((part) => LONG_NUMBER.test(part) || (isWord(part) && mayTell(part))) ?? []
 }
 
 function byNumber(text: string, staying: { has(part: string): boolean }): string {
@@ -67,4 +62,12 @@ export function withPeople(text: string): string {
 /** The same code as it may leave again. */
 export function codeWithoutPeople(code: string): string {
   return code.replace(/"[^"\n]*"|'[^'\n]*'/g, (quoted) => byNumber(quoted, numbers))
+}
+
+/** A request calls files as they are told. */
+export function promptWithoutPeople(prompt: string, told: string[]): string {
+  return told.reduce(
+    (text, path) => text.replaceAll(basename(withPeople(path)), () => basename(path)),
+    prompt,
+  )
 }

@@ -45,6 +45,6 @@ export function areDaily(columns: Column[]): boolean {
   return columns.filter((column) => holdsDay(column.heading) && isAboveNumbers(column)).length > 2
 }
 
-function isAboveNumbers({ heading, below }: Column): boolean {
+export function isAboveNumbers({ heading, below }: Column): boolean {
   return heading !== '' && below.length > 0 && below.every((value) => NUMBER.test(value))
 }

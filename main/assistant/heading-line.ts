@@ -1,6 +1,6 @@
 import { isMissing } from '../../shared/missing'
 import { asksWho, hasUsualName, holdsDay, isDay, isOurs, mayNamePeople, saysWhose } from '../privacy'
-import { areDaily, type Column, isRow } from './first-row'
+import { areDaily, type Column, isAboveNumbers, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
 export const ROWS_BELOW = 50
@@ -40,20 +40,22 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
   }
   if (rows.length === 0 || isRow(columns)) return null
   const areNames = mayNamePeople(headings)
+  const isForm = columns.some(isAnswer)
   const daily = areDaily(columns)
   const stays = (column: Column) =>
     (tellsWho(column.heading) && !(daily && isDay(column.heading))) ||
     (areNames && !isOurs(column.heading)) ||
     holdsAnswer(column.heading) ||
-    isAnswer(column)
+    isAnswer(column) ||
+    (isForm && !isHeading(column.heading) && !isAboveNumbers(column))
   return columns.map((column) => (column.heading && stays(column) ? null : column.heading))
 }
 
-/** "Patient: Maeve" and "MRN 4196", but not "Patient: Age". */
+/** "Patient: Maeve", "MRN 4196" and "Dossier HC-64460", but not "Patient: Age". */
 function holdsAnswer(heading: string): boolean {
-  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)|\s(?=\d{4})/)
+  const [question = '', answer] = heading.split(/[:：]\s*(?=\S)|\s(?=\S*\d{4})/)
   if (!answer || isHeading(answer)) return false
-  return asksWho(question) || (saysWhose(question) && FULL_NAME.test(answer))
+  return asksWho(question) || (saysWhose(question) && (FULL_NAME.test(answer) || /\d{5}/.test(answer)))
 }
 
 /**
@@ -72,7 +74,7 @@ function isAnswer({ heading, before }: Column): boolean {
 }
 
 function isHeading(text: string): boolean {
-  return isOurs(text) || saysWhose(text)
+  return isOurs(text) || saysWhose(text) || /[:：]$/.test(text)
 }
 
 function tellsWho(text: string): boolean {

@@ -10,7 +10,7 @@ import {
   type PrivacyFinding,
   varrerEnvioDoAssistente,
 } from '../privacy'
-import { codeWithoutPeople, withPeople } from './file-names'
+import { codeWithoutPeople, promptWithoutPeople, withPeople } from './file-names'
 
 /** What a request carries out of this machine, under the names that the portal knows. */
 export interface AssistantSendBody {
@@ -24,7 +24,7 @@ export const NOT_CONFIRMED = 'envio-nao-confirmado'
 
 export function montarCorpo({ prompt, destino, contexto, codigoAtual }: AssistantRequest): AssistantSendBody {
   return {
-    prompt,
+    prompt: promptWithoutPeople(prompt, contexto?.files.map(({ relPath }) => relPath) ?? []),
     destino,
     contexto: contexto && contextoParaEnvio(contexto),
     ...(codigoAtual?.trim() && { codigo_atual: codeWithoutPeople(codigoAtual) }),

@@ -93,6 +93,6 @@ function textsOf(value: unknown, limit: number): string[] {
 }
 
 function textOf(value: unknown, limit: number): string | undefined {
-  const text = typeof value === 'string' ? value.replaceAll('\0', '').trim() : ''
+  const text = typeof value === 'string' ? withPeople(value.replaceAll('\0', '')).trim() : ''
   return text.slice(0, limit) || undefined
 }

@@ -11,8 +11,8 @@ const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const SEVERAL = 3
 /** Those of a record, "HC-50792", or of a telephone. */
 const MANY_DIGITS = /\d{5}|(\d\D*){7}/
-/** As lists have people: "Zamparini, Primo". */
-const IN_LISTS = /^\p{Lu}\p{L}+, \p{Lu}\p{L}+$/u
+/** "Yorrana coughed" */
+const SENTENCE = /^(\p{Lu}\p{Ll}+) \p{Ll}/u
 /** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
 const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*\p{L}{4})[^@]+)$/u
 
@@ -21,8 +21,8 @@ const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*\p{L}{4})[^@]+)$/u
  * - Nothing does below a heading that asks who somebody is.
  * - Of a number above 1,000 only the first two digits do, unless all of them are years, and of a day only how it is written.
  * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
- * - But none does that holds a day, five digits in a row, seven in all or a usual name, or reads like "Zamparini, Primo", nor any where a
- *   third of them hold usual names.
+ * - But none does that holds a day, five digits in a row, seven in all or a usual name, nor any where a third of them hold usual names, nor
+ *   "Yorrana coughed" where no column says whose the rows are: they may all be hers.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
@@ -37,7 +37,7 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
     (CODE.test(text) || isOurs(text) || (areKinds && shared.has(text))) &&
     !MANY_DIGITS.test(text) &&
     !holdsDay(text) &&
-    !IN_LISTS.test(text) &&
+    !(people.length === 0 && isAboutSomebody(text)) &&
     !hasUsualName(text)
   const leaving = new Set(mayNamePeople([...different]) ? [] : [...different].filter(mayLeave))
   return (cell) => {
@@ -45,6 +45,11 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
     if (isDay(cell)) return cell.replace(/\d/g, '#')
     return leaving.has(cell) ? cell : HELD_BACK
   }
+}
+
+function isAboutSomebody(text: string): boolean {
+  const first = SENTENCE.exec(text)?.[1]
+  return first !== undefined && !isOurs(first)
 }
 
 /** "81988771234" as "82000000000". */

@@ -37,7 +37,7 @@ const ASKED = list(`
 /** Who else is measured, and who belongs together. */
 const PERSONS = list(`
   participante participantes sujeito voluntario voluntaria aluno aluna crianca atleta pessoa individuo caso identificacao familia
-  participant participants subject subj volunteer student child athlete person individual case family fam
+  participant participants subject subj volunteer student child athlete person individual case family fam pat chart
   sujeto alumno alumna nino persona identificacion
   sujet eleve enfant personne cas dossier famille
   teilnehmer proband schuler fall familie
@@ -45,8 +45,8 @@ const PERSONS = list(`
 const CODES = list('id codigo codice code cod numero num number nummer nr no')
 /** What may stand beside them, and between. */
 const BESIDE = list(`
-  completo completa full first last middle given vor social data date dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
-  study src estudo estudio dia mes day month jour mois tag monat giorno mese`)
+  completo completa full first last middle given vor social data date dat dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
+  study src street estudo estudio dia mes day month jour mois tag monat giorno mese`)
 const LINKS = list('do da de del di la el le il of the der des du and et und')
 
 const WHOSE = new Set([...PERSONS, ...CODES])

@@ -4,10 +4,11 @@ import { spellingsOf } from './names'
 
 const known = new Map<Language, Set<string>>()
 
-/** Whether this application's own texts use a word, in any of its languages: nobody is called "exame" or "scan". */
+/** Whether this application's own texts use a word, alone or of several, in any of its languages: nobody is called "exame" or "scans". */
 export function isOwnWord(word: string): boolean {
   const [plain = ''] = spellingsOf(word)
-  return IDIOMAS.some((idioma) => wordsOf(idioma).has(plain))
+  const forms = [plain, `${plain}s`, plain.replace(/s$/, '')]
+  return IDIOMAS.some((idioma) => forms.some((form) => wordsOf(idioma).has(form)))
 }
 
 /** Read once, which takes some 50 ms a language. */

@@ -148,7 +148,7 @@ describe('what must not leave', () => {
 })
 
 test('headings ask who somebody is, say whose a row is, or neither', () => {
-  const asking = `Nome completo|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|E-mail|Date of birth|Nº do prontuário|ID do paciente
+  const asking = `Nome completo|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|E-mail|Date of birth|Street address|Nº do prontuário|ID do paciente
     |Nombre y apellidos|Iniciais|患者氏名|patient_id|record_id|Geburtsdatum|Nom et prénom|Vor- und Nachname|Data di nascita`
   const persons = 'participant_id|caso|id|Código do aluno|família'
   const others = `file name|redcap_event_name|name recall|tempo de nomeação|recording_length|site_id|denom|d'|birth_weight|${'a'.repeat(101)}`
@@ -192,6 +192,8 @@ test('what one person has in many rows is no category, and a usual name is none 
   const cells = 'com a esposa Charan|dor|febre|tosse|Souza'.split('|').flatMap((cell) => [cell, cell, cell])
   const people = [[1, 1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13]]
   expect(new Set(told('evento', cells, people))).toEqual(new Set(['…', 'dor', 'febre', 'tosse']))
+  const events = 'Yorrana coughed|Eyes open|faces'.split('|')
+  expect(told('event', [...events, ...events, ...events]).slice(0, 3)).toEqual(['…', ...events.slice(1)])
   expect(told('participant', ['Yorrana', 'Yorrana', 'Yorrana'])).toEqual(['…', '…', '…'])
 })
 

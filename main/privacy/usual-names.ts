@@ -4,10 +4,12 @@ import list from './usual-names.txt?raw'
 
 /**
  * Whether a text holds a name that many people bear, as "ligar para Ana" and "score_Souza" do. One that is a word, too, counts only
- * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill".
+ * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill". Rare ones count as lists have them: "Zamparini, Primo".
  * @param isBesideAnother Whether a usual name stands in a text beside this one.
  */
 export function hasUsualName(text: string, isBesideAnother = false): boolean {
+  const [, family] = IN_LISTS.exec(text) ?? []
+  if (family && !isOwnWord(family)) return true
   const others = text.replace(SAINT, '')
   // "anaSouza" and "JSouza".
   const parted = others.replace(/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll})/gu, ' ')
@@ -46,6 +48,7 @@ export function mayBeName(word: string): boolean {
   return isNameOrWord(plain(word))
 }
 
+const IN_LISTS = /^(\p{Lu}\p{L}+), \p{Lu}\p{L}+$/u
 /** Towns and hospitals are called after saints. */
 const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
 
