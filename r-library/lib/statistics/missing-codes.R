@@ -38,6 +38,12 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   data
 }
 
+# Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
+tv_row_columns <- function(data, person = tv_person_column(data)) {
+  names <- names(data)
+  unique(c(person, tv_visit_column(data), names[tv_names_site(names) | grepl("(^|_)ids?(_|$)", tv_column_key(names))]))
+}
+
 tell_codes <- function(data, codes, what, advice) {
   codes <- Filter(length, codes)
   count <- vapply(names(codes), function(name) sum(data[[name]] %in% codes[[name]]), 0L)

@@ -73,9 +73,8 @@ is_unit <- function(text) {
 # "1k" and "2 mil" are thousands, "7O" is a slip, and "02/jan" is what spreadsheets make of 2.1.
 NO_UNITS <- "k mil o /jan /ene /fev /feb /mar /abr /apr /mai /may /jun /jul /ago /aug /set /sep /out /oct /nov /dez /dec /dic"
 
-# Whether numbers have no unit or the one that most have. One that begins alike will do, as "a" for "anos", where the number lies near the others.
-# Where most have none, the usual unit is the one that the heading has in brackets, and without that any will do but "/2", and months or weeks
-# that the heading doesn't name.
+# Whether numbers have no unit or the usual one: that of most or, where most have none, the one that the heading has in brackets. One that begins
+# alike will do, as "a" for "anos", where the number lies near the others.
 has_usual_unit <- function(measure, rows, heading) {
   unit <- measure$unit
   is <- !is.na(unit)
@@ -84,11 +83,17 @@ has_usual_unit <- function(measure, rows, heading) {
   usual <- names(count)[which.max(count)]
   near <- are_near(measure$number, measure$number[unit %in% usual])
   if (usual == "") {
-    key <- tv_column_key(heading)
-    near <- near & !grepl("^/[0-9]", unit) & (!grepl(MONTHS, unit) | grepl(MONTHS, key)) & !(unit == "m" & grepl("idade|edad|age", key))
+    near <- near & may_go_unsaid(unit, heading)
     usual <- gsub(" ", "", sub("^.*[(\\[](\\D+)[])].*$|.*", "\\1", tv_without_accents(heading)), fixed = TRUE)
   }
   is & (unit %in% c("", usual) | near & (startsWith(unit, usual) | startsWith(usual, unit)))
+}
+
+# Which units bare numbers below a heading may have: any but "/2", but months and weeks only where it names them. "5 m" of age are months.
+may_go_unsaid <- function(unit, heading) {
+  key <- tv_column_key(heading)
+  is_time <- grepl(MONTHS, unit) | unit == "m" & grepl("idade|edad|age", key)
+  !grepl("^/[0-9]", unit) & (!is_time | grepl(MONTHS, key))
 }
 
 MONTHS <- "(^|_)(mes|mon|sem|wee)"
@@ -99,8 +104,8 @@ are_near <- function(numbers, others) {
   size(numbers) >= min(size(others)) / 3 & size(numbers) <= max(size(others)) * 3
 }
 
-# Whether a few numbers are labels: up to four with a unit each, as "1.5T" and "3T"; or up to six beside a limit, as 0 to 5 with "4+" for a muscle's
-# strength, or of which some have a letter, as "2F", "4A" and "4B", but most don't have the same. "7h" are hours, and "2 g" grams.
+# Whether a few numbers are labels. Up to four are where each has a unit, as "1.5T" and "3T". Up to six are beside a limit, as the strength of a
+# muscle from 0 to 5 with "4+", and where some have letters, as "2F", "4A" and "4B". A letter that most have is a unit, as in "7h".
 are_labels <- function(measure, rows, limits) {
   kinds <- length(unique(measure$number))
   letter <- grepl("^[a-fi-z][0-9]?$", measure$unit)
@@ -110,9 +115,3 @@ are_labels <- function(measure, rows, limits) {
 
 # "2,5,1" alone is a slip, but beside "2,5" it lists choices.
 are_choices <- function(values) any(grepl("^[0-9],[0-9]$", values)) && tv_holds_lists(values)
-
-# Columns that say whose a row is, from where, or which visit: what looks like a code in them is one of theirs.
-tv_row_columns <- function(data, person = tv_person_column(data)) {
-  names <- names(data)
-  unique(c(person, tv_visit_column(data), names[tv_names_site(names) | grepl("(^|_)ids?(_|$)", tv_column_key(names))]))
-}
