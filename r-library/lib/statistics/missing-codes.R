@@ -17,8 +17,8 @@ tv_without_codes <- function(data, columns, visits = NULL) {
   if (length(found)) {
     found <- found[setdiff(names(found), tv_row_columns(data))]
     codes <- lapply(found, `[[`, "codes")
-    what <- "Contaram como valores, mas talvez sejam códigos de dado ausente"
-    tell_codes(data, lapply(found, `[[`, "doubtful"), what, "Se forem, deixe essas células vazias na tabela e execute de novo.")
+    what <- "Contaram como valores, mas talvez sejam códigos de dado ausente ou erros de digitação"
+    tell_codes(data, lapply(found, `[[`, "doubtful"), what, "Se forem, corrija-os na tabela ou deixe essas células vazias, e execute de novo.")
     what <- "Contaram como dados ausentes, por parecerem códigos"
     tell_codes(data, codes, what, "Confira-os na tabela: se forem valores de verdade, este resultado não os inclui.")
     for (name in names(codes)) data[[name]][data[[name]] %in% codes[[name]]] <- NA
