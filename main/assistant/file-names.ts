@@ -14,7 +14,8 @@ const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
 
 /**
  * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Long numbers and accounts stay here, and beside a usual name, in
- * the same name or in a third of its folder's, so do all words that aren't ours; beside a long number those with a capital do.
+ * the same name or in a third of its folder's, so do all words that aren't ours; beside a long number and in "sub-Ackroyd" those
+ * with a capital do.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -38,12 +39,14 @@ function stemOf(path: string): string {
   return hasUsualName(path.slice(stem.length)) ? path : stem
 }
 
-/** The words and numbers of a name that may tell who somebody is. Beside a day "Mark" is a name, too. */
+/** The words and numbers of a name that may tell who somebody is. Beside a day or another word with a capital "Mark" is a name, too. */
 function peopleIn(name: string, areNames: boolean): string[] {
-  const hasName = areNames || hasUsualName(name.replaceAll('_', ' '), /\d{5}/.test(name))
-  const isNumbered = LONG_NUMBER.test(name)
+  const words = name.split(/[_ ,.]+/)
+  const others = words.filter((word) => /\d{5}|^\p{Lu}\p{L}{3,}$/u.test(word) && !isOurs(word))
+  const hasName = areNames || hasUsualName(words.join(' '), others.length > 1)
+  const isIdentified = LONG_NUMBER.test(name) || /^sub-\p{Lu}\p{Ll}{2}/u.test(name)
   const mayTell = (part: string) =>
-    hasName || accountsIn(part).length > 0 || (isNumbered && /\p{Lu}/u.test(part))
+    hasName || accountsIn(part).length > 0 || (isIdentified && /\p{Lu}/u.test(part))
   const isWord = (part: string) =>
     (WORD.test(part) || hasUsualName(part)) && !isOurs(part.replace(/\d+$/, ''))
   return name.match(PART)?.filter((part) => LONG_NUMBER.test(part) || (isWord(part) && mayTell(part))) ?? []
