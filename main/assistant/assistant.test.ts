@@ -129,6 +129,9 @@ test('whom files and folders are called after is only told to the person', async
     'sub-Yorrana/sub-Yorrana_2.csv',
     'exames/sub-48213/sub-48213_T1_scan.csv',
     'exames/Xqrzo_04101950.csv',
+    'exames/Xqrzo 12-03-1951.csv',
+    'exames/ECG_2024-01-05.csv',
+    'exames/N_Pettigrew_eeg.csv',
     'exames/laudo Souza2.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
@@ -138,8 +141,11 @@ test('whom files and folders are called after is only told to the person', async
   const contexto = await scan('completo')
   const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
   expect(told.sort()).toEqual([
+    'exames/ECG_2024-01-05.csv',
+    'exames/N_…N_eeg.csv',
     'exames/laudo …N.csv',
     'exames/sub-…N/sub-…N_T1_scan.csv',
+    'exames/…N …N.csv',
     'exames/…N_…N.csv',
     'sub-01/idade.csv',
     'sub-01/…N.csv',

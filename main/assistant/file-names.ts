@@ -5,17 +5,22 @@ import { accountsIn, HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../p
 /** The words and numbers of names that leave by a number: "…1" is the first. */
 const numbers = new Map<string, number>()
 
-/** A word, also of "AnaSouza", with the digits behind it; or digits. */
-const PART = /(?:\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+)\d*|\d+/gu
-/** Records and days of birth, but neither "IM00012" nor a recording's day, as "20240105". */
-const LONG_NUMBER = /(?<!\d)(?!20\d\d(?:0\d|1[0-2])[0-3]\d(?!\d))0*[1-9]\d{4}/
+/** A word, also of "AnaSouza", with the digits behind it; a day such as "12-03-1961"; or digits. */
+const PART =
+  /(?:\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+)\d*|(?:\d{4}([-._])\d\d\1\d\d|\d\d([-._])\d\d\2\d{4})(?!\d)|\d+/gu
+/** Records and days, but not "IM00012". */
+const LONG_NUMBER = /(?<!\d)0*[1-9]\d{4}/
+/** Of a recording. Who was born on such a day is a child. */
+const RECENT_DAY = /^20\d\d(0\d|1[0-2])[0-3]\d$|^[0-3]\d(0\d|1[0-2])20\d\d$/
 /** But not "ses" and "T1". */
 const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
+/** "sub-Ackroyd" and "N_Pettigrew" */
+const CALLED = /^(sub-|\p{Lu}[_. ]+)\p{Lu}\p{Ll}{2,}(?![\p{L}\d])/u
 
 /**
- * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Long numbers and accounts stay here, and beside a usual name, in
- * the same name or in a third of its folder's, so do all words that aren't ours; beside a long number and in "sub-Ackroyd" those
- * with a capital do.
+ * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Accounts, long numbers and days stay here, but for a recording's
+ * day. Beside a usual name, in the same name or in a third of its folder's, so do all days and all words that aren't ours; beside a long
+ * number and in "sub-Ackroyd" and "N_Pettigrew" those with a capital do.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -44,12 +49,17 @@ function peopleIn(name: string, areNames: boolean): string[] {
   const words = name.split(/[_ ,.]+/)
   const others = words.filter((word) => /\d{5}|^\p{Lu}\p{L}{3,}$/u.test(word) && !isOurs(word))
   const hasName = areNames || hasUsualName(words.join(' '), others.length > 1)
-  const isIdentified = LONG_NUMBER.test(name) || /^sub-\p{Lu}\p{Ll}{2}/u.test(name)
+  const parts = name.match(PART) ?? []
+  const isNumber = (part: string) => {
+    const digits = part.replace(/[-._]/g, '')
+    return LONG_NUMBER.test(digits) && (hasName || !RECENT_DAY.test(digits))
+  }
+  const isIdentified = CALLED.test(name) || parts.some(isNumber)
   const mayTell = (part: string) =>
     hasName || accountsIn(part).length > 0 || (isIdentified && /\p{Lu}/u.test(part))
   const isWord = (part: string) =>
     (WORD.test(part) || hasUsualName(part)) && !isOurs(part.replace(/\d+$/, ''))
-  return name.match(PART)?.filter((part) => LONG_NUMBER.test(part) || (isWord(part) && mayTell(part))) ?? []
+  return parts.filter((part) => isNumber(part) || (isWord(part) && mayTell(part)))
 }
 
 function byNumber(text: string, staying: { has(part: string): boolean }): string {

@@ -10,8 +10,8 @@ const MAX_TEXT = 200
 const CONTACT = /@|(?<!\p{L}\d*|\d)(\d{6}|(\d[\s().-]*){9})/u
 /** "Yorrana" and "YORRANA", but not "MoCA". */
 const ONE_NAME = /^(\p{Lu}[\p{L}'’-]*\p{Ll}|\p{Lu}{6,})$/u
-/** "Maeve Okonkwo", "ACHTERBERG, Liesel", "J. Whitcombe" and "王小东". */
-const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s\p{Lu}(\.|[\p{L}'’-]+))+|\p{Lo}{2,4})$/u
+/** "Maeve Okonkwo", "ACHTERBERG, Liesel", "Staffan dos Buarque", "J. Whitcombe" and "王小东". */
+const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s(\p{Ll}{1,3}\s)?\p{Lu}(\.|[\p{L}'’-]+))+|\p{Lo}{2,4})$/u
 /** "Nome", "Patient name" and "Paciente:" */
 const WANTS_WORDS = /[:：]$|(?<!\p{L})(nome|name|nombre|nom)(?!\p{L})/iu
 
@@ -77,6 +77,8 @@ function isHeading(text: string): boolean {
   return isOurs(text) || saysWhose(text) || /[:：]$/.test(text)
 }
 
+/** Behind "Patient" "Carol" is a name, too. */
 function tellsWho(text: string): boolean {
-  return hasUsualName(text) || holdsDay(text) || CONTACT.test(text)
+  const isAnswer = text.split(' ').some(saysWhose)
+  return hasUsualName(text, isAnswer) || holdsDay(text) || CONTACT.test(text)
 }
