@@ -8,7 +8,7 @@ read <- function(lines) {
 
 # Nineteen numbers and a cell that is none: what the column becomes there, and whether it is named.
 cases <- list(
-  list("ND", NA, ""), list("#N/D", NA, ""), list("-", NA, ""), list("s/d", NA, ""), list("não informado", NA, ""), list("keine Angabe", NA, ""), list("<1", NA, "“<1”"),
+  list("ND", NA, ""), list("#N/D", NA, ""), list("#¡VALOR!", NA, ""), list("-", NA, ""), list("s/d", NA, ""), list("não informado", NA, ""), list("keine Angabe", NA, ""), list("<1", NA, "“<1”"),
   list("> 90", NA, "“> 90”"), list("hemolisada", NA, "“hemolisada”"), list("não", NA, "“não”"), list("No", NA, "“No”"), list("1 h 30", NA, "“1 h 30”"), list("2,5,1", NA, "“2,5,1”"), list("11 anos", 11, ""), list("11,5 kg/m²", 11.5, ""),
   list("R$ 1.200,50", 1200.5, ""), list("31/mm³", 31, ""), list("31 €", 31, ""),
   list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),

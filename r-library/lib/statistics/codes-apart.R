@@ -48,17 +48,18 @@ is_code <- function(value, rows) {
   written & !(neighbours & sum(rows[neighbours]) > sum(rows) / 2)
 }
 
-# Which numbers are slips, however they are written. Fewer than a tenth of the rows have them: a weight of 0, at least ten of the usual steps below
-# all others, of which none is four times as high as another; and 172 among heights in metres, ten times as high as all others, which lie within a
-# power of ten.
+# Which numbers are slips, however they are written: 490 among ages, 172 among heights in metres, a weight of 0. The others lie within a power of
+# ten, and these are five times as high as all of them or a tenth as low, and ten of their usual steps away. Fewer than a tenth of the rows have them.
 is_slip <- function(value, rows) {
-  if (length(value) < 3) return(logical(length(value)))
+  before <- value[-length(value)]
+  after <- value[-1]
   few <- sum(rows) / 10
-  lowest <- value[2]
-  zero <- value == 0 & rows < few & value[length(value)] < 4 * lowest & lowest >= 10 * stats::median(diff(value[-1]))
-  before <- c(Inf, value[-length(value)])
-  higher <- value[1] > 0 & value >= 10 * before & before < 10 * value[1] & rev(cumsum(rev(rows))) < few
-  zero | cumsum(higher) > 0
+  first <- max(0, which(before <= after / 10 & cumsum(rows)[-length(rows)] < few)) + 1
+  last <- min(length(value), which(after >= before * 5 & rev(cumsum(rev(rows)))[-1] < few))
+  others <- value[first:last]
+  if (last <= first || value[1] < 0 || others[1] == 0 || value[last] >= 10 * others[1]) return(logical(length(value)))
+  away <- 10 * stats::median(diff(others))
+  value <= others[1] - away | value >= value[last] + away
 }
 
 # How wide the widest gap is between the others and each number. 99 is a code below heights in centimetres, but a value below saturations.

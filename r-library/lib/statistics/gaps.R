@@ -25,12 +25,12 @@ are_results <- function(words, others, many) {
   grepl(negated, words) & (said | many & grepl(" (respo|conhec|conoc)", words))
 }
 
-# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D" and "(vazio)".
+# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D", "#\u00a1VALOR!" and "(vazio)".
 is_gap_anywhere <- function(values) {
   text <- tv_without_accents(values)
   # "-" is a result where "+" is another.
   mark <- !grepl("[[:alnum:]+<>=%]", text) & !any(grepl("^[^[:alnum:]]*[+][^[:alnum:]]*$", text))
-  mark | grepl("^#[a-z]", text) | text %in% WRITTEN_FOR_NOTHING | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
+  mark | grepl("^#[^0-9 ]", text) | text %in% WRITTEN_FOR_NOTHING | grepl("^([ns] [acdinr]|ns n[cr])$", words_of(values))
 }
 
 WRITTEN_FOR_NOTHING <- c("(blank)", "(vazio)", "(vacio)", "<na>", "em branco", "en blanco", "k.a.")
