@@ -49,13 +49,13 @@ is_code <- function(value, rows) {
 }
 
 # Which numbers are slips, however they are written: 490 among ages, 172 among heights in metres, a weight of 0. The others lie within a power of
-# ten, and these are five times as high as all of them or a tenth as low, and ten of their usual steps away. Fewer than a tenth of the rows have them.
+# ten, and these are four times as high as all of them or a tenth as low, and ten of their usual steps away. Fewer than a tenth of the rows have them.
 is_slip <- function(value, rows) {
   before <- value[-length(value)]
   after <- value[-1]
   few <- sum(rows) / 10
   first <- max(0, which(before <= after / 10 & cumsum(rows)[-length(rows)] < few)) + 1
-  last <- min(length(value), which(after >= before * 5 & rev(cumsum(rev(rows)))[-1] < few))
+  last <- min(length(value), which(after >= before * 4 & rev(cumsum(rev(rows)))[-1] < few))
   others <- value[first:last]
   if (last <= first || value[1] < 0 || others[1] == 0 || value[last] >= 10 * others[1]) return(logical(length(value)))
   away <- 10 * stats::median(diff(others))
