@@ -25,7 +25,7 @@ function holdsValue(columns: Column[]): boolean {
   const daily = areDaily(columns)
   const values = columns
     .map(({ heading }) => heading)
-    .filter((text) => NUMBER.test(text) || (isDay(text) && !daily) || MAIL.test(text))
+    .filter((text) => isNumber(text) || (isDay(text) && !daily) || MAIL.test(text))
   const areYears = values.length > 1 && values.every(isYear)
   const first = Number(values[0])
   const countOn = first <= 1 && values.every((value, i) => Number(value) === first + i)
@@ -46,5 +46,9 @@ export function areDaily(columns: Column[]): boolean {
 }
 
 export function isAboveNumbers({ heading, below }: Column): boolean {
-  return heading !== '' && below.length > 0 && below.every((value) => NUMBER.test(value))
+  return heading !== '' && below.length > 0 && below.every(isNumber)
+}
+
+export function isNumber(text: string): boolean {
+  return NUMBER.test(text)
 }

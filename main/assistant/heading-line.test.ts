@@ -65,6 +65,7 @@ test.each([
   ['Nome;Xqrz Yorrana;C.F.;XQRYRN78M61F702Q / Età;46;Sesso;F / Peso;70;TMT-A;38', 'Nome;;;'],
   ['Pat.-Nr.;HC-50736;HC-62715 / Pat.;Yorrana;Thayná / Geb.-Dat.;1951;1960 / Sex;F;M', 'Pat.-Nr.;;'],
   ['Patient Name: Yorrana;HR / 1;60', ';HR'],
+  ['Subject;yorrana xqrz / education;16 / smoker;yes', 'Subject;'],
   ['MRN: 64196;HR / 1;60', ';HR'],
   ['N° dossier HC-64196;HR / 1;60', ';HR'],
   ['HR;SpO2;Temp;Zamparini, Primo / 60;97;36;1', 'HR;SpO2;Temp;'],

@@ -1,6 +1,6 @@
 import { isMissing } from '../../shared/missing'
 import { asksWho, hasUsualName, holdsDay, isDay, isOurs, mayNamePeople, saysWhose } from '../privacy'
-import { areDaily, type Column, isAboveNumbers, isRow } from './first-row'
+import { areDaily, type Column, isAboveNumbers, isNumber, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
 export const ROWS_BELOW = 50
@@ -59,14 +59,16 @@ function holdsAnswer(heading: string): boolean {
 }
 
 /**
- * In a form, where other questions stand below the one before, whatever is beside it answers it. Elsewhere what reads like a name answers
- * "Paciente", unless patients stand below: some bear usual names, or all are initials or numbers. But no number answers "Nome" or "Paciente:".
+ * In a form, where other questions stand below the one before, whatever is beside it answers it; behind "Subject" it does above numbers and
+ * words together. Elsewhere what reads like a name answers "Paciente", unless patients stand below: some bear usual names, or all are initials
+ * or numbers. But no number answers "Nome" or "Paciente:".
  */
-function isAnswer({ heading, before }: Column): boolean {
+function isAnswer({ heading, before, below }: Column): boolean {
   if (!before || isHeading(heading)) return false
   const questions = new Set(before.below.filter((text) => asksWho(text) || /[:：]$/.test(text)))
+  const areMixed = below.some(isNumber) && !below.every(isNumber)
   // A group may be called "paciente", too.
-  if (questions.size > (saysWhose(before.heading) ? 0 : 1)) return true
+  if (saysWhose(before.heading) ? questions.size > 0 || areMixed : questions.size > 1) return true
   const code = WANTS_WORDS.test(before.heading) ? /^\p{Lu}{2,4}$/u : /^\p{Lu}{2,4}$|\d/u
   const arePatients =
     before.below.every((text) => code.test(text)) || before.below.some((text) => hasUsualName(text))

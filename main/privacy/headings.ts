@@ -37,7 +37,7 @@ const ASKED = list(`
 /** Who else is measured, and who belongs together. */
 const PERSONS = list(`
   participante participantes sujeito voluntario voluntaria aluno aluna crianca atleta pessoa individuo caso identificacao familia
-  participant participants subject subj volunteer student child athlete person individual case family fam pat chart
+  participant participants subject subj volunteer student child athlete person individual case family fam pat pt chart
   sujeto alumno alumna nino persona identificacion
   sujet eleve enfant personne cas dossier famille
   teilnehmer proband schuler fall familie
