@@ -132,6 +132,7 @@ test('whom files and folders are called after is only told to the person', async
     'exames/Xqrzo 12-03-1951.csv',
     'exames/ECG_2024-01-05.csv',
     'exames/N_Pettigrew_eeg.csv',
+    'exames/Taylor.csv',
     'exames/laudo Souza2.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
@@ -146,6 +147,7 @@ test('whom files and folders are called after is only told to the person', async
     'exames/laudo …N.csv',
     'exames/sub-…N/sub-…N_T1_scan.csv',
     'exames/…N …N.csv',
+    'exames/…N.csv',
     'exames/…N_…N.csv',
     'sub-01/idade.csv',
     'sub-01/…N.csv',

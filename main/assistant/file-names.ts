@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path/posix'
 import { withoutEnding } from '../../shared/files'
-import { accountsIn, HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../privacy'
+import { HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../privacy'
 
 /** The words and numbers of names that leave by a number: "…1" is the first. */
 const numbers = new Map<string, number>()
@@ -18,9 +18,9 @@ const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
 const CALLED = /^(sub-|\p{Lu}[_. ]+)\p{Lu}\p{Ll}{2,}(?![\p{L}\d])/u
 
 /**
- * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Accounts, long numbers and days stay here, but for a recording's
- * day. Beside a usual name, in the same name or in a third of its folder's, so do all days and all words that aren't ours; beside a long
- * number and in "sub-Ackroyd" and "N_Pettigrew" those with a capital do.
+ * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Long numbers and days stay here, but for a recording's day. Beside
+ * a usual name, in the same name or in a third of its folder's, so do all days and all words that aren't ours; beside a long number and in
+ * "sub-Ackroyd" and "N_Pettigrew" those with a capital do.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
@@ -44,19 +44,18 @@ function stemOf(path: string): string {
   return hasUsualName(path.slice(stem.length)) ? path : stem
 }
 
-/** The words and numbers of a name that may tell who somebody is. Beside a day or another word with a capital "Mark" is a name, too. */
+/** The words and numbers of a name that may tell who somebody is. With a capital "Taylor" is a name, though it is a word, too. */
 function peopleIn(name: string, areNames: boolean): string[] {
-  const words = name.split(/[_ ,.]+/)
-  const others = words.filter((word) => /\d{5}|^\p{Lu}\p{L}{3,}$/u.test(word) && !isOurs(word))
-  const hasName = areNames || hasUsualName(words.join(' '), others.length > 1)
+  const words = name.split(/[_ ,.-]+/)
+  const hasName =
+    areNames || hasUsualName(name) || words.some((word) => hasUsualName(word, /^\p{Lu}\p{Ll}/u.test(word)))
   const parts = name.match(PART) ?? []
   const isNumber = (part: string) => {
     const digits = part.replace(/[-._]/g, '')
     return LONG_NUMBER.test(digits) && (hasName || !RECENT_DAY.test(digits))
   }
   const isIdentified = CALLED.test(name) || parts.some(isNumber)
-  const mayTell = (part: string) =>
-    hasName || accountsIn(part).length > 0 || (isIdentified && /\p{Lu}/u.test(part))
+  const mayTell = (part: string) => hasName || (isIdentified && /\p{Lu}/u.test(part))
   const isWord = (part: string) =>
     (WORD.test(part) || hasUsualName(part)) && !isOurs(part.replace(/\d+$/, ''))
   return parts.filter((part) => isNumber(part) || (isWord(part) && mayTell(part)))

@@ -33,7 +33,8 @@ const ASKED = list(`
   nom noms prenom initiales patiente naissance naiss courriel adresse passeport ipp
   vorname nachname zuname familienname patienten patientin geburtsdatum geburtstag geburt geboren geb telefon handy anschrift fallnummer
   cognome nominativo paziente pazienti iniziali nascita nato nata compleanno cellulare recapito indirizzo residenza cartella
-  naam registro passaporte dn ddn tel cel fone cep`)
+  naam registro passaporte dn ddn tel cel fone cep
+  postcode postal zip plz llama heissen heisst appelez chiama`)
 /** Who else is measured, and who belongs together. */
 const PERSONS = list(`
   participante participantes sujeito voluntario voluntaria aluno aluna crianca atleta pessoa individuo caso identificacao familia
@@ -46,7 +47,7 @@ const CODES = list('id codigo codice code cod numero num number nummer nr no')
 /** What may stand beside them, and between. */
 const BESIDE = list(`
   completo completa full first last middle given vor social data date dat dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
-  study src street estudo estudio dia mes day month jour mois tag monat giorno mese`)
+  study src street estudo estudio dia mes day month jour mois tag monat giorno mese what is your cual es su como se wie sie comment vous come si`)
 const LINKS = list('do da de del di la el le il of the der des du and et und')
 
 const WHOSE = new Set([...PERSONS, ...CODES])

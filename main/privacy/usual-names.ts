@@ -4,10 +4,12 @@ import list from './usual-names.txt?raw'
 
 /**
  * Whether a text holds a name that many people bear, as "ligar para Ana" and "score_Souza" do. One that is a word, too, counts only
- * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill". Rare ones count as lists have them: "Zamparini, Primo".
+ * beside another: "Rosa Campos" and "Hill, Grace", but neither "rosa" nor "Hill". Rare ones count behind a title, as in "Frau Knoblauch", and as
+ * lists have them: "Zamparini, Primo".
  * @param isBesideAnother Whether a usual name stands in a text beside this one.
  */
 export function hasUsualName(text: string, isBesideAnother = false): boolean {
+  if (TITLED.test(text)) return true
   const [, family] = IN_LISTS.exec(text) ?? []
   if (family && !isOwnWord(family)) return true
   const others = text.replace(SAINT, '')
@@ -48,6 +50,8 @@ export function mayBeName(word: string): boolean {
   return isNameOrWord(plain(word))
 }
 
+const TITLED =
+  /(?<!\p{L})(M\.|(Dr|Prof|Mr|Mrs|Ms|Mme|Mlle|Frau|Herr|Sr|Sig|Dott)\.?(a|ra|ssa)?\.?)[ _]\p{Lu}\p{Ll}/u
 const IN_LISTS = /^(\p{Lu}\p{L}+), \p{Lu}\p{L}+$/u
 /** Towns and hospitals are called after saints. */
 const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
