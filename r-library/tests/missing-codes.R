@@ -20,7 +20,7 @@ cases <- list(
   # Not quite out of reach, or written as no code is.
   list(rep(1:7, 8), NULL, c(9, 9)), list(rep(0:5, c(20, 14, 9, 6, 4, 2)), NULL, c(-1, -1)), list(rep(0:10, 6), NULL, c(-1, -3, -3)),
   list(rep(1:3, c(2, 2, 1)), NULL, rep(9, 35)), list(round(rlnorm(60, 1), 2), NULL, c(-1, -1)), list(some(145:185) / 100, NULL, c(165, 172, 172, 180)), list(round(rnorm(60, 120, 12), 1), NULL, c(0, 0, 0, 0)),
-  list(c(some(45:85), 88), NULL, 0), list(age, NULL, 490), list(some(175:190), NULL, 17), list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)),
+  list(c(some(45:85), 88), NULL, 0), list(age, NULL, 490), list(some(175:190), NULL, 17), list(age, NULL, -43), list(round(rnorm(60, 1.68, 0.08), 2), c(9.99, 9.99), c(0, 0)),
   # Values: neighbours, also below 0; scales around 0; nothing for most; outliers; a few cylinders; dilutions; oxygen; minutes after a dose.
   list(some(1:9)), list(c(some(0:8), 9)), list(rep(7:9, c(5, 12, 23))), list(rep(c(100, 90, 80, -100, -90, -80), c(40, 10, 8, 5, 3, 2))),
   list(c(rep(1:15, 4), -2, -3)), list(rep(-2:1, 15)), list(rep(-1:1, 20)), list(c(some(-5:9), -4.5)), list(c(some(-25:-2), 9)),

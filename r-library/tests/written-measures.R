@@ -1,7 +1,7 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
 
-read <- function(lines) {
-  path <- tempfile("tabela-", fileext = ".csv")
+read <- function(lines, ending = ".csv") {
+  path <- tempfile("tabela-", fileext = ending)
   writeBin(charToRaw(enc2utf8(paste0(lines, "\n", collapse = ""))), path)
   tv_read_measures(path)
 }
@@ -14,7 +14,7 @@ cases <- list(
   list("1 234,5", 1234.5, ""), list("31*", 31, ""), list("31 \u2191", 31, ""),
   list("\u22125", -5, ""), list("\u20135", -5, ""), list("007", "007", ""), list("07 anos", 7, ""), list("2 anos e meio", NA, "“2 anos e meio”"),
   list("25 e meio", NA, "“25 e meio”"), list("25 ou mais", NA, "“25 ou mais”"),
-  list("22/jan", NA, "“22/jan”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, ""),
+  list("22/jan", NA, "“22/jan”"), list("10/lug", NA, "“10/lug”"), list("31 x10³/µL", 31, ""), list("31 mL/min/1,73m²", 31, ""),
   list("31\u00a0mmHg", 31, ""), list("$ 1,200.50", 1200.5, ""), list("31/60", NA, "“31/60”"), list("6 meses", NA, "“6 meses”")
 )
 for (case in cases) {
@@ -96,4 +96,5 @@ for (case in cases) {
 # Nothing tells whether 2.937 beside these is nearly 3000, or 12,399 between tabs more than 12.
 invisible(tv_without_codes(read(c("bnp;x", paste0(c(24:40, "2.937"), ";1"))), "bnp"))
 invisible(tv_without_codes(read(c("passos\tx", paste0(c("12,399", "8,214"), "\t1"))), "passos"))
-stopifnot(any(grepl("milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)), any(grepl("milhares: “12,399” em “passos”", tv_warnings(), fixed = TRUE)))
+invisible(tv_without_codes(read(c("lh_thickness\tx", "2.341\t1", "2.417\t1"), ".tsv"), "lh_thickness"))
+stopifnot(!any(grepl("lh_thickness", tv_warnings())), any(grepl("milhares: “2.937” em “bnp”", tv_warnings(), fixed = TRUE)), any(grepl("milhares: “12,399” em “passos”", tv_warnings(), fixed = TRUE)))

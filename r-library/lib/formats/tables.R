@@ -35,8 +35,11 @@ tv_read_measures <- function(path) tv_uncompiled({
       unsure[[name]] <- attr(numbers, "unsure")
     }
   }
+  unsure <- unlist(unsure)
+  # Programs write these, with decimal points.
+  if (grepl("[.]tsv$", path, ignore.case = TRUE)) unsure <- unsure[grepl(",", unsure, fixed = TRUE)]
   sum <- tv_sum_row(data)
-  structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread, unsure = unlist(unsure))
+  structure(tv_with_people(if (any(sum)) data[!sum, , drop = FALSE] else data, person), unread = unread, unsure = unsure)
 })
 
 # What is written in a table, but for the rows that are nobody's. A column of measures may only show as one without them.

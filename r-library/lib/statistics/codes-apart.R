@@ -48,8 +48,9 @@ is_code <- function(value, rows) {
   written & !(neighbours & sum(rows[neighbours]) > sum(rows) / 2)
 }
 
-# Which numbers are slips, however they are written: 490 among ages, 172 among heights in metres, a weight of 0. The others lie within a power of
-# ten, and these are four times as high as all of them or a tenth as low, and ten of their usual steps away. Fewer than a tenth of the rows have them.
+# Which numbers are slips, however they are written: 490 among ages, 172 among heights in metres, a weight of 0, -43 among ages. The others lie
+# within a power of ten, and these are four times as high as all of them or a tenth as low, and ten of their usual steps away. Fewer than a tenth of
+# the rows have them. Of numbers below 0 only a single one is a slip, at least as far from 0 as the others.
 is_slip <- function(value, rows) {
   before <- value[-length(value)]
   after <- value[-1]
@@ -57,7 +58,8 @@ is_slip <- function(value, rows) {
   first <- max(0, which(before <= after / 10 & cumsum(rows)[-length(rows)] < few)) + 1
   last <- min(length(value), which(after >= before * 4 & rev(cumsum(rev(rows)))[-1] < few))
   others <- value[first:last]
-  if (last <= first || value[1] < 0 || others[1] == 0 || value[last] >= 10 * others[1]) return(logical(length(value)))
+  is_signed <- value[1] < 0 && (value[2] < 0 || -value[1] < others[1])
+  if (last <= first || is_signed || others[1] <= 0 || value[last] >= 10 * others[1]) return(logical(length(value)))
   away <- 10 * stats::median(diff(others))
   value <= others[1] - away | value >= value[last] + away
 }

@@ -71,7 +71,10 @@ is_unit <- function(text) {
 }
 
 # "1k" and "2 mil" are thousands, "7O" is a slip, and "02/jan" is what spreadsheets make of 2.1.
-NO_UNITS <- "k mil o /jan /ene /fev /feb /mar /abr /apr /mai /may /jun /jul /ago /aug /set /sep /out /oct /nov /dez /dec /dic"
+NO_UNITS <- paste(
+  "k mil o /jan* /ene /gen /fev* /feb /mar* /mrz /abr /apr /avr* /mai /may /mag /jun /juin /giu /jul /juil* /lug /ago /aug /aou* /set /sep* /out /oct*",
+  "/okt /ott /nov* /dez /dec* /dic"
+)
 
 # Whether numbers have no unit or the usual one: that of most or, where most have none, the one that the heading has in brackets. One that begins
 # alike will do, as "a" for "anos", where the number lies near the others.
