@@ -62,7 +62,7 @@ cases <- list(
   # Chance finds more in the smallest groups, and among many small ones.
   list(list(a = 1:6, b = 1:12, c = 1:12, d = 1:12, e = 11:30), "\nCom 5 grupos, o menor com 6 valores, o acaso"),
   list(list(a = 1:3, b = 11:20), "\nCom 2 grupos, o menor com 3 valores, o acaso"),
-  list(list(a = skewed, b = rev(skewed)), "^Medianas"), list(list(a = 1:8, b = 1:20 - 2), "^Médias")
+  list(list(a = skewed, b = rev(skewed)), "^Medianas"), list(list(a = 1:8, b = 1:20), "^Médias")
 )
 for (case in cases) {
   found <- text_named(do.call(by_group, c(case[1], case[-(1:2)])))
