@@ -14,6 +14,8 @@ const LONG_NUMBER = /(?<!\d)0*[1-9]\d{4}/
 const RECENT_DAY = /^20\d\d(0\d|1[0-2])[0-3]\d$|^[0-3]\d(0\d|1[0-2])20\d\d$/
 /** But not "ses" and "T1". */
 const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
+/** "Taylor" and "TAYLOR", but not "ELISA". */
+const CAPITAL = /^\p{Lu}(\p{Ll}|\p{Lu}{5})/u
 /** "sub-Ackroyd" and "N_Pettigrew" */
 const CALLED = /^(sub-|\p{Lu}[_. ]+)\p{Lu}\p{Ll}{2,}(?![\p{L}\d])/u
 
@@ -48,7 +50,7 @@ function stemOf(path: string): string {
 function peopleIn(name: string, areNames: boolean): string[] {
   const words = name.split(/[_ ,.-]+/)
   const hasName =
-    areNames || hasUsualName(name) || words.some((word) => hasUsualName(word, /^\p{Lu}\p{Ll}/u.test(word)))
+    areNames || hasUsualName(name) || words.some((word) => hasUsualName(word, CAPITAL.test(word)))
   const parts = name.match(PART) ?? []
   const isNumber = (part: string) => {
     const digits = part.replace(/[-._]/g, '')
