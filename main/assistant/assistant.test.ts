@@ -133,6 +133,8 @@ test('whom files and folders are called after is only told to the person', async
     'exames/ECG_2024-01-05.csv',
     'exames/N_Pettigrew_eeg.csv',
     'exames/Taylor.csv',
+    'exames/holter_Ackroyd.csv',
+    'exames/volume_Hippocampus.csv',
     'exames/laudo Souza2.csv',
   ])
     write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
@@ -144,8 +146,10 @@ test('whom files and folders are called after is only told to the person', async
   expect(told.sort()).toEqual([
     'exames/ECG_2024-01-05.csv',
     'exames/N_…N_eeg.csv',
+    'exames/holter_…N.csv',
     'exames/laudo …N.csv',
     'exames/sub-…N/sub-…N_T1_scan.csv',
+    'exames/volume_Hippocampus.csv',
     'exames/…N …N.csv',
     'exames/…N.csv',
     'exames/…N_…N.csv',

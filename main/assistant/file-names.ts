@@ -16,13 +16,14 @@ const RECENT_DAY = /^20\d\d(0\d|1[0-2])[0-3]\d$|^[0-3]\d(0\d|1[0-2])20\d\d$/
 const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
 /** "Taylor" and "TAYLOR", but not "ELISA". */
 const CAPITAL = /^\p{Lu}(\p{Ll}|\p{Lu}{5})/u
-/** "sub-Ackroyd" and "N_Pettigrew" */
-const CALLED = /^(sub-|\p{Lu}[_. ]+)\p{Lu}\p{Ll}{2,}(?![\p{L}\d])/u
+/** "exam_Ackroyd", "N_Ackroyd" and "AckroydN": behind small letters or beside an initial a word with a capital may be somebody's name. */
+const CALLED =
+  /^([\p{Ll}_ -]+[_ -]|\p{Lu}[_. ]+)\p{Lu}\p{Ll}{2,}(?![\p{L}\d])|^\p{Lu}\p{Ll}{2,}\p{Lu}(?![\p{L}\d])/u
 
 /**
  * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Long numbers and days stay here, but for a recording's day. Beside
  * a usual name, in the same name or in a third of its folder's, so do all days and all words that aren't ours; beside a long number and in
- * "sub-Ackroyd" and "N_Pettigrew" those with a capital do.
+ * "sub-Ackroyd" those with a capital do.
  */
 export function withoutPeople(paths: string[]): string[] {
   const inFolders = new Map<string, Set<string>>()
