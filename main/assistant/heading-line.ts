@@ -81,6 +81,6 @@ function isHeading(text: string): boolean {
 
 /** Behind "Patient" "Carol" is a name, too. */
 function tellsWho(text: string): boolean {
-  const isAnswer = text.split(' ').some(saysWhose)
-  return hasUsualName(text, isAnswer) || holdsDay(text) || CONTACT.test(text)
+  const asks = text.split(' ').some(saysWhose)
+  return hasUsualName(text, asks) || holdsDay(text) || CONTACT.test(text)
 }

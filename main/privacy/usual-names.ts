@@ -1,3 +1,4 @@
+import { wordsFor } from './name-words'
 import { spellingsOf } from './names'
 import { isOwnWord } from './own-words'
 import list from './usual-names.txt?raw'
@@ -50,8 +51,9 @@ export function mayBeName(word: string): boolean {
   return isNameOrWord(plain(word))
 }
 
-const TITLED =
-  /(?<!\p{L})(M\.|(Dr|Prof|Mr|Mrs|Ms|Mme|Mlle|Frau|Herr|Sr|Sig|Dott)\.?(a|ra|ssa)?\.?)[ _]\p{Lu}\p{Ll}/u
+const TITLES = Array.from(wordsFor('title'), (title) => title[0]!.toUpperCase() + title.slice(1))
+/** "Frau Knoblauch", "Dr. Souza" and "Sig.ra Accardo" */
+const TITLED = new RegExp(`(?<!\\p{L})(M\\.|(${TITLES.join('|')})\\.?(ra|ssa)?\\.?)[ _]\\p{Lu}\\p{Ll}`, 'u')
 const IN_LISTS = /^(\p{Lu}\p{L}+), \p{Lu}\p{L}+$/u
 /** Towns and hospitals are called after saints. */
 const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu

@@ -58,8 +58,8 @@ is_slip <- function(value, rows) {
   first <- max(0, which(before <= after / 10 & cumsum(rows)[-length(rows)] < few)) + 1
   last <- min(length(value), which(after >= before * 4 & rev(cumsum(rev(rows)))[-1] < few))
   others <- value[first:last]
-  is_signed <- value[1] < 0 && (value[2] < 0 || -value[1] < others[1])
-  if (last <= first || is_signed || others[1] <= 0 || value[last] >= 10 * others[1]) return(logical(length(value)))
+  goes_below_0 <- value[1] < 0 && (value[2] < 0 || -value[1] < others[1])
+  if (last <= first || goes_below_0 || others[1] <= 0 || value[last] >= 10 * others[1]) return(logical(length(value)))
   away <- 10 * stats::median(diff(others))
   value <= others[1] - away | value >= value[last] + away
 }

@@ -25,7 +25,7 @@ are_results <- function(words, others, many) {
   grepl(negated, words) & (said | many & grepl(" (respo|conhec|conoc)", words))
 }
 
-# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D", "#\u00a1VALOR!" and "(vazio)".
+# Marks without a word, abbreviations such as "N/D" and "NS/NR", and what programs write, as "#N/D", "#¡VALOR!" and "(vazio)".
 is_gap_anywhere <- function(values) {
   text <- tv_without_accents(values)
   # "-" is a result where "+" is another.
