@@ -1,5 +1,8 @@
 import type { ImageKind } from './files'
 
+/** Characters of a request. The portal takes no more. */
+export const MAX_PROMPT_ASSISTENTE = 4000
+
 export type ContextLevel = 'estrutura' | 'completo'
 
 export interface AssistantContextFile {

@@ -120,47 +120,30 @@ test('a list of people is refused, and it is said where it is', async () => {
   expect((refused as { error: string }).error).toContain('pessoas.csv, coluna “paciente”: coluna que')
 })
 
-test('whom files and folders are called after is only told to the person', async () => {
-  for (const name of [
-    'Ana.Souza/exame.csv',
-    'sub-01/Prado_Jussara.csv',
-    'sub-01/Yorrana.csv',
-    'sub-01/idade.csv',
-    'sub-Yorrana/sub-Yorrana_2.csv',
-    'exames/sub-48213/sub-48213_T1_scan.csv',
-    'exames/Xqrzo_04101950.csv',
-    'exames/Xqrzo 12-03-1951.csv',
-    'exames/ECG_2024-01-05.csv',
-    'exames/N_Pettigrew_eeg.csv',
-    'exames/Taylor.csv',
-    'exames/holter_Ackroyd.csv',
-    'exames/volume_Hippocampus.csv',
-    'exames/laudo Souza2.csv',
-  ])
-    write(name, 'paciente;idade\nJussara Prado;34\nOtávio Lins;40\n')
+test('of file names only words leave that our texts or the headings use', async () => {
+  const names = {
+    'Ana.Souza/exame.csv': '…N.…N/exame.csv',
+    'sub-Yorrana/sub-Yorrana_2.csv': 'sub-…N/sub-…N_2.csv',
+    'sub-01/sub-01_WAIS_idade.csv': 'sub-01/sub-01_WAIS_idade.csv',
+    'Beck_pre.csv': 'Beck_pre.csv',
+    'N_Pettigrew_eeg.csv': 'N_…N_eeg.csv',
+    'ymartins.xlsx': '…N.xlsx',
+    'laudo Souza2.csv': 'laudo …N.csv',
+    '48213_T1_scan.csv': '…N_T1_scan.csv',
+    'ECG 91 2345-6789.csv': 'ECG …N.csv',
+    // A recording's day, and a child's birth.
+    'ECG_2024-01-05.csv': 'ECG_2024-01-05.csv',
+    'Xqrzo 12-03-2019.csv': '…N …N.csv',
+  }
+  for (const name of Object.keys(names)) write(name, 'paciente;Beck\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
   expect((await scan()).folderPath).toMatch(/estudo.…\d+.…\d+$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
   const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
-  expect(told.sort()).toEqual([
-    'exames/ECG_2024-01-05.csv',
-    'exames/N_…N_eeg.csv',
-    'exames/holter_…N.csv',
-    'exames/laudo …N.csv',
-    'exames/sub-…N/sub-…N_T1_scan.csv',
-    'exames/volume_Hippocampus.csv',
-    'exames/…N …N.csv',
-    'exames/…N.csv',
-    'exames/…N_…N.csv',
-    'sub-01/idade.csv',
-    'sub-01/…N.csv',
-    'sub-01/…N_…N.csv',
-    'sub-…N/sub-…N_2.csv',
-    '…N.…N/exame.csv',
-  ])
+  expect(told.sort()).toEqual(Object.values(names).sort())
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
-  expect((refused as { error: string }).error).toContain('Ana.Souza/exame.csv')
+  expect((refused as { error: string }).error).toContain('48213_T1_scan.csv')
 })
 
 test('titles above the headings, remarks beside the last column and long headings stay here', async () => {
@@ -286,10 +269,15 @@ test('what a request carries, and only after the person has agreed to values of 
   const told = { code: `readLines("${relPath}")`, explicacao: `Lê ${relPath}.` }
   portal.answer('/assistente/gerar', [200, { ...reply, ...told }])
   const codigoAtual = 'readLines("Souza.txt")'
-  expect(await request('estrutura', { codigoAtual, prompt: 'Leia Souza.txt' })).toMatchObject({
-    data: { code: codigoAtual, explicacao: 'Lê Souza.txt.' },
+  expect(await request('estrutura', { codigoAtual, prompt: 'Leia Souza.txt: teste de souza' })).toMatchObject(
+    {
+      data: { code: codigoAtual, explicacao: 'Lê Souza.txt.' },
+    },
+  )
+  expect(sent().pop()!.body).toMatchObject({
+    codigo_atual: told.code,
+    prompt: `Leia ${relPath}: teste de souza (${relPath.slice(0, -4)})`,
   })
-  expect(sent().pop()!.body).toMatchObject({ codigo_atual: told.code, prompt: `Leia ${relPath}` })
 
   // The person cancels, agrees, and is asked again the next time.
   const answers = [0, 1, 0]

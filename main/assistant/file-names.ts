@@ -1,71 +1,52 @@
-import { basename, dirname } from 'node:path/posix'
+import { basename } from 'node:path/posix'
+import { MAX_PROMPT_ASSISTENTE } from '../../shared/assistant'
 import { withoutEnding } from '../../shared/files'
-import { HELD_BACK, hasUsualName, isOurs, mayNamePeople } from '../privacy'
+import { HELD_BACK, hasUsualName, isOurs, spellingsOf } from '../privacy'
 
 /** The words and numbers of names that leave by a number: "…1" is the first. */
 const numbers = new Map<string, number>()
 
-/** A word, also of "AnaSouza", with the digits behind it; a day such as "12-03-1961"; or digits. */
+/** A day such as "12-03-1961"; a telephone; a word, also of "AnaSouza", with the digits behind it; or digits. */
 const PART =
-  /(?:\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+)\d*|(?:\d{4}([-._])\d\d\1\d\d|\d\d([-._])\d\d\2\d{4})(?!\d)|\d+/gu
+  /(?:\d{4}([-._])\d\d\1\d\d|\d\d([-._])\d\d\2\d{4})(?!\d)|\d(?:[\s().-]*\d){8,}|(?:\p{Lu}?[\p{Ll}\p{M}]+|\p{Lu}+(?!\p{Ll})|\p{Lo}+)\d*|\d+/gu
 /** Records and days, but not "IM00012". */
 const LONG_NUMBER = /(?<!\d)0*[1-9]\d{4}/
 /** Of a recording. Who was born on such a day is a child. */
 const RECENT_DAY = /^20\d\d(0\d|1[0-2])[0-3]\d$|^[0-3]\d(0\d|1[0-2])20\d\d$/
-/** But not "ses" and "T1". */
-const WORD = /\p{Lu}\p{L}{2}|\p{L}{4}|\p{Lo}/u
-/** "Taylor" and "TAYLOR", but not "ELISA". */
-const CAPITAL = /^\p{Lu}(\p{Ll}|\p{Lu}{5})/u
-/** "exam_Ackroyd", "N_Ackroyd" and "AckroydN": behind small letters or beside an initial a word with a capital may be somebody's name. */
-const CALLED =
-  /^([\p{Ll}_ -]+[_ -]|\p{Lu}[_. ]+)\p{Lu}\p{Ll}{2,}(?![\p{L}\d])|^\p{Lu}\p{Ll}{2,}\p{Lu}(?![\p{L}\d])/u
+/** But not "ses" and "WAIS". */
+const WORD = /\p{L}{5}|\p{Ll}{4}|\p{Lu}\p{Ll}{2}|\p{Lo}/u
 
 /**
- * The same paths as they may leave: "sub-Souza_T1w.nii" as "sub-…1_T1w.nii". Long numbers and days stay here, but for a recording's day. Beside
- * a usual name, in the same name or in a third of its folder's, so do all days and all words that aren't ours; beside a long number and in
- * "sub-Ackroyd" those with a capital do.
+ * Gives paths as they may leave: "exam_Ackroyd_T1w.nii" as "exam_…1_T1w.nii". Of words only those leave that our own texts or these headings use,
+ * and of numbers those of up to four digits. A recording's day leaves, too, if all words beside it do.
  */
-export function withoutPeople(paths: string[]): string[] {
-  const inFolders = new Map<string, Set<string>>()
-  for (const path of paths) {
-    for (let inner = stemOf(path); inner !== '.'; inner = dirname(inner)) {
-      const names = inFolders.get(dirname(inner)) ?? new Set()
-      inFolders.set(dirname(inner), names.add(basename(inner)))
-    }
+export function pathTellerOf(headings: string[]): (path: string) => string {
+  const told = new Set(headings.flatMap((heading) => heading.match(PART) ?? []).map(plain))
+  const staysWord = (part: string) =>
+    (WORD.test(part) || hasUsualName(part)) && !isOurs(part.replace(/\d+$/, '')) && !told.has(plain(part))
+  const tellName = (name: string) => {
+    const mayBeBirth = name.match(PART)?.some(staysWord)
+    return name.replace(PART, (part) => {
+      const digits = part.replace(/[\s().-]/g, '')
+      const staysNumber = LONG_NUMBER.test(digits) && (mayBeBirth || !RECENT_DAY.test(digits))
+      return staysNumber || staysWord(part) ? byNumber(part) : part
+    })
   }
-  const staying = new Set<string>()
-  for (const names of inFolders.values()) {
-    const areNames = mayNamePeople([...names])
-    for (const name of names) for (const part of peopleIn(name, areNames)) staying.add(part)
+  return (path) => {
+    const stem = withoutEnding(path, '\\w{1,7}')
+    const ending = path.slice(stem.length)
+    const [names, rest] = hasUsualName(ending) ? [path, ''] : [stem, ending]
+    return names.split('/').map(tellName).join('/') + rest
   }
-  for (const part of staying) if (!numbers.has(part)) numbers.set(part, numbers.size + 1)
-  return paths.map((path) => byNumber(stemOf(path), staying) + path.slice(stemOf(path).length))
 }
 
-function stemOf(path: string): string {
-  const stem = withoutEnding(path)
-  return hasUsualName(path.slice(stem.length)) ? path : stem
+function plain(word: string): string {
+  return spellingsOf(word)[0]!
 }
 
-/** The words and numbers of a name that may tell who somebody is. With a capital "Taylor" is a name, though it is a word, too. */
-function peopleIn(name: string, areNames: boolean): string[] {
-  const words = name.split(/[_ ,.-]+/)
-  const hasName =
-    areNames || hasUsualName(name) || words.some((word) => hasUsualName(word, CAPITAL.test(word)))
-  const parts = name.match(PART) ?? []
-  const isNumber = (part: string) => {
-    const digits = part.replace(/[-._]/g, '')
-    return LONG_NUMBER.test(digits) && (hasName || !RECENT_DAY.test(digits))
-  }
-  const isIdentified = CALLED.test(name) || parts.some(isNumber)
-  const mayTell = (part: string) => hasName || (isIdentified && /\p{Lu}/u.test(part))
-  const isWord = (part: string) =>
-    (WORD.test(part) || hasUsualName(part)) && !isOurs(part.replace(/\d+$/, ''))
-  return parts.filter((part) => isNumber(part) || (isWord(part) && mayTell(part)))
-}
-
-function byNumber(text: string, staying: { has(part: string): boolean }): string {
-  return text.replace(PART, (part) => (staying.has(part) ? `${HELD_BACK}${numbers.get(part)}` : part))
+function byNumber(part: string): string {
+  if (!numbers.has(part)) numbers.set(part, numbers.size + 1)
+  return `${HELD_BACK}${numbers.get(part)}`
 }
 
 /** What comes back, with the names that the person knows: else its code would find no file. */
@@ -76,13 +57,29 @@ export function withPeople(text: string): string {
 
 /** The same code as it may leave again. */
 export function codeWithoutPeople(code: string): string {
-  return code.replace(/"[^"\n]*"|'[^'\n]*'/g, (quoted) => byNumber(quoted, numbers))
+  return code.replace(/"[^"\n]*"|'[^'\n]*'/g, (quoted) =>
+    quoted.replace(PART, (part) => (numbers.has(part) ? byNumber(part) : part)),
+  )
 }
 
-/** A request calls files as they are told. */
+/**
+ * A request calls files as they are told. Behind other words that their names hold back stands how those are told, as in "Friedman (…3)": the
+ * person may mean a file or a test.
+ */
 export function promptWithoutPeople(prompt: string, told: string[]): string {
-  return told.reduce(
-    (text, path) => text.replaceAll(basename(withPeople(path)), () => basename(path)),
-    prompt,
-  )
+  const called = told.reduce((text, path) => {
+    const name = basename(withPeople(path)).replace(/\W/g, '\\$&')
+    return text.replace(new RegExp(`(?<![\\wÀ-ÿ])${name}(?![\\wÀ-ÿ])`, 'g'), () => basename(path))
+  }, prompt)
+  const hidden = new Map<string, string>()
+  for (const number of told.join(' ').match(/…\d+/g) ?? []) {
+    const word = withPeople(number)
+    if (!hidden.has(plain(word))) hidden.set(plain(word), number)
+    hidden.set(word, number)
+  }
+  const explained = called.replace(/(?<!…\d*)[\p{L}\p{M}\d_-]+/gu, (word) => {
+    const asTold = word.replace(PART, (part) => hidden.get(part) ?? hidden.get(plain(part)) ?? part)
+    return asTold === word ? word : `${word} (${asTold})`
+  })
+  return explained.length > MAX_PROMPT_ASSISTENTE ? called : explained
 }

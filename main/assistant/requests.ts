@@ -1,12 +1,11 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
-import type { AssistantRequest } from '../../shared/assistant'
+import { type AssistantRequest, MAX_PROMPT_ASSISTENTE } from '../../shared/assistant'
 import { isRecord, textoDe } from '../../shared/values'
 import { MAX_CAMINHO, recusar, registrarResult, withoutUndefined } from '../app'
 import { generate, scanFolder, status } from '.'
 import { validarContextoDoAssistente } from './context-rules'
 
-const MAX_PROMPT_ASSISTENTE = 4000
 const MAX_CODIGO_ASSISTENTE = 60_000
 const DESTINOS_ASSISTENTE = ['card', 'playground'] as const
 

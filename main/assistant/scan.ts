@@ -4,7 +4,7 @@ import type { AssistantContext, AssistantContextFile, AssistantContextTable } fr
 import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
 import { classifyFile, listProjects, parseBidsEntities } from '../workspace'
-import { withoutPeople } from './file-names'
+import { pathTellerOf } from './file-names'
 import { encolherAteCaber } from './shrink'
 import { descreverEstrutura, summaryOf } from './structure'
 import { type FoundFile, percorrer } from './walk'
@@ -28,9 +28,7 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
     let amostrado = cut || chosen.length < all.length
     let tables = 0
     const deadline = performance.now() + ORCAMENTO_MS
-    const told = withoutPeople(chosen.map(({ relPath }) => relPath))
-    for (const [i, { path }] of chosen.entries()) {
-      const relPath = told[i]!
+    for (const { path, relPath } of chosen) {
       await pause.ifDue()
       const found = await stat(path).catch(() => null)
       if (!found) continue
@@ -50,16 +48,19 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
       colunas[relPath] = structure.colunas
       if (structure.tabela) tabelas.push({ relPath, ...structure.tabela })
     }
-    const [name = ''] = withoutPeople([basename(folder)])
+    const tell = pathTellerOf(Object.values(colunas).flat())
+    const told = <T extends { relPath: string }>(one: T) => ({ ...one, relPath: tell(one.relPath) })
     const context = encolherAteCaber({
       nivel,
-      folderPath: join(dirname(folder), name),
+      folderPath: join(dirname(folder), tell(basename(folder))),
       fileCount: all.length,
-      files,
+      files: files.map(told),
       bids: await resumirBids(all),
       amostrado,
-      ...(tables > 0 && { colunas }),
-      ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas) }),
+      ...(tables > 0 && {
+        colunas: Object.fromEntries(Object.entries(colunas).map(([path, names]) => [tell(path), names])),
+      }),
+      ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas.map(told)) }),
     })
     const mark = context.amostrado ? ' (amostra)' : ''
     log.info(`[assistente] Contexto "${nivel}": ${all.length} arquivo(s), ${files.length} listado(s)${mark}.`)
