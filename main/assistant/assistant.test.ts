@@ -128,7 +128,7 @@ test('of file names only words leave that our texts or the headings use', async 
     'Beck_pre.csv': 'Beck_pre.csv',
     'N_Pettigrew_eeg.csv': 'N_…N_eeg.csv',
     'ymartins.xlsx': '…N.xlsx',
-    'laudo Souza2.csv': 'laudo …N.csv',
+    'laudo Souza2.csv': 'laudo …N2.csv',
     '48213_T1_scan.csv': '…N_T1_scan.csv',
     'ECG 91 2345-6789.csv': 'ECG …N.csv',
     // A recording's day, and a child's birth.
@@ -137,10 +137,10 @@ test('of file names only words leave that our texts or the headings use', async 
   }
   for (const name of Object.keys(names)) write(name, 'paciente;Beck\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
-  expect((await scan()).folderPath).toMatch(/estudo.…\d+.…\d+$/)
+  expect((await scan()).folderPath).toMatch(/estudo.…1…\.…2…$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
-  const told = contexto.files.map(({ relPath }) => relPath.replace(/(?<=…)\d+/g, 'N'))
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/…\d+…/g, '…N'))
   expect(told.sort()).toEqual(Object.values(names).sort())
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect((refused as { error: string }).error).toContain('48213_T1_scan.csv')

@@ -22,6 +22,7 @@ const MAX_SAMPLE = 12
 const MAX_SAMPLE_ROW = 600
 const MAX_MODALITIES = 40
 const MAX_MODALITY = 40
+const MAX_OCULTOS = 100_000
 
 const COLUMN_TYPES = ['numero', 'texto', 'fator', 'logico', 'data'] as const
 const FILE_KINDS = [...IMAGE_KINDS, 'other'] as const
@@ -46,6 +47,7 @@ export function validarContextoDoAssistente(valor: unknown): AssistantContext {
     tabelas: unlessEmpty(
       optionalList(contexto.tabelas, MAX_TABELAS).map((tabela) => parseTable(tabela, nivel)),
     ),
+    ocultos: unlessEmpty(optionalList(contexto.ocultos, MAX_OCULTOS).map(String)),
   })
 }
 

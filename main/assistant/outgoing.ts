@@ -24,10 +24,10 @@ export const NOT_CONFIRMED = 'envio-nao-confirmado'
 
 export function montarCorpo({ prompt, destino, contexto, codigoAtual }: AssistantRequest): AssistantSendBody {
   return {
-    prompt: promptWithoutPeople(prompt, contexto?.files.map(({ relPath }) => relPath) ?? []),
+    prompt: promptWithoutPeople(prompt, contexto),
     destino,
     contexto: contexto && contextoParaEnvio(contexto),
-    ...(codigoAtual?.trim() && { codigo_atual: codeWithoutPeople(codigoAtual) }),
+    ...(codigoAtual?.trim() && { codigo_atual: codeWithoutPeople(codigoAtual, contexto) }),
   }
 }
 
@@ -47,12 +47,12 @@ function contextoParaEnvio(context: AssistantContext): AssistantContext {
 }
 
 /** Null when the body may leave. One consent to exactly this body lets it through once. */
-export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure | null> {
+export async function conferirSaida(body: AssistantSendBody, ocultos?: string[]): Promise<IpcFailure | null> {
   const findings = await varrerEnvioDoAssistente(body)
   if (findings.length > 0) {
     const found = findings.map(({ campo, padrao }) => `${campo}:${padrao}`).join(', ')
     log.warn(`[assistente] Envio bloqueado pela política de saída: ${findings.length} achado(s) — ${found}`)
-    const placed = findings.map((finding) => ({ ...finding, campo: placeOf(finding, body) }))
+    const placed = findings.map((finding) => ({ ...finding, campo: placeOf(finding, body, ocultos) }))
     const values = { achados: descreverAchados(placed) }
     return failure('identificador-encontrado', t('privacidade.egresso.bloqueado', values))
   }
@@ -65,10 +65,14 @@ export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure
 }
 
 /** Where people find it: in which file, and in which of its columns. */
-function placeOf({ campo, colunas = [] }: PrivacyFinding, { contexto }: AssistantSendBody): string {
+function placeOf(
+  { campo, colunas = [] }: PrivacyFinding,
+  { contexto }: AssistantSendBody,
+  ocultos?: string[],
+): string {
   const [, list, i, column] = /^contexto\.(files|tabelas)\[(\d+)\](?:\.colunas\[(\d+)\])?/.exec(campo) ?? []
   const table = list === 'tabelas' ? contexto?.tabelas?.[Number(i)] : undefined
-  const arquivo = withPeople((list === 'files' ? contexto?.files[Number(i)] : table)?.relPath ?? '')
+  const arquivo = withPeople((list === 'files' ? contexto?.files[Number(i)] : table)?.relPath ?? '', ocultos)
   const names = column ? [table?.colunas[Number(column)]?.nome ?? ''] : colunas
   if (!arquivo) return campo
   return names.length

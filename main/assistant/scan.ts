@@ -4,7 +4,7 @@ import type { AssistantContext, AssistantContextFile, AssistantContextTable } fr
 import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
 import { classifyFile, listProjects, parseBidsEntities } from '../workspace'
-import { pathTellerOf } from './file-names'
+import { tellPaths } from './file-names'
 import { encolherAteCaber } from './shrink'
 import { descreverEstrutura, summaryOf } from './structure'
 import { type FoundFile, percorrer } from './walk'
@@ -48,19 +48,21 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
       colunas[relPath] = structure.colunas
       if (structure.tabela) tabelas.push({ relPath, ...structure.tabela })
     }
-    const tell = pathTellerOf(Object.values(colunas).flat())
-    const told = <T extends { relPath: string }>(one: T) => ({ ...one, relPath: tell(one.relPath) })
+    const names = [basename(folder), ...files.map(({ relPath }) => relPath)]
+    const { told, ocultos } = tellPaths(names, Object.values(colunas).flat())
+    const asTold = <T extends { relPath: string }>(one: T) => ({ ...one, relPath: told.get(one.relPath)! })
     const context = encolherAteCaber({
       nivel,
-      folderPath: join(dirname(folder), tell(basename(folder))),
+      folderPath: join(dirname(folder), told.get(basename(folder))!),
       fileCount: all.length,
-      files: files.map(told),
+      files: files.map(asTold),
       bids: await resumirBids(all),
       amostrado,
       ...(tables > 0 && {
-        colunas: Object.fromEntries(Object.entries(colunas).map(([path, names]) => [tell(path), names])),
+        colunas: Object.fromEntries(Object.entries(colunas).map(([path, names]) => [told.get(path)!, names])),
       }),
-      ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas.map(told)) }),
+      ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas.map(asTold)) }),
+      ...(ocultos.length > 0 && { ocultos }),
     })
     const mark = context.amostrado ? ' (amostra)' : ''
     log.info(`[assistente] Contexto "${nivel}": ${all.length} arquivo(s), ${files.length} listado(s)${mark}.`)

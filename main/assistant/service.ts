@@ -38,12 +38,20 @@ export function status(): Promise<IpcResult<AssistantStatus>> {
 /** Asks for code or a card. Nothing leaves that identifies somebody, and no value of the data without consent. */
 export async function generate(request: AssistantRequest): Promise<IpcResult<AssistantReply>> {
   const body = montarCorpo(request)
-  let refused = await conferirSaida(body)
-  if (refused?.code === NOT_CONFIRMED && (await askConsent(body))) refused = await conferirSaida(body)
+  const ocultos = request.contexto?.ocultos
+  let refused = await conferirSaida(body, ocultos)
+  if (refused?.code === NOT_CONFIRMED && (await askConsent(body)))
+    refused = await conferirSaida(body, ocultos)
   if (refused) return refused
-  return envelope(async () =>
-    readReply(dataOf(await accountRequest('/assistente/gerar', { json: body, timeoutMs: TIMEOUT_GERAR_MS }))),
-  )
+  return envelope(async () => {
+    const answer = dataOf(
+      await accountRequest('/assistente/gerar', { json: body, timeoutMs: TIMEOUT_GERAR_MS }),
+    )
+    const named = JSON.parse(JSON.stringify(answer), (_, value) =>
+      typeof value === 'string' ? withPeople(value, ocultos) : value,
+    )
+    return readReply(named)
+  })
 }
 
 /** Shows what is about to leave, and keeps the consent to exactly that for a short while. */
@@ -71,7 +79,7 @@ function readReply(answer: unknown): AssistantReply {
   const resumo = textOf(fields.resumo, MAX_TEXT)
   const explicacao = textOf(fields.explicacao, MAX_TEXT)
   return {
-    code: withPeople(code),
+    code,
     ...(titulo && { titulo }),
     ...(resumo && { resumo }),
     ...(explicacao && { explicacao }),
@@ -93,6 +101,6 @@ function textsOf(value: unknown, limit: number): string[] {
 }
 
 function textOf(value: unknown, limit: number): string | undefined {
-  const text = typeof value === 'string' ? withPeople(value.replaceAll('\0', '')).trim() : ''
+  const text = typeof value === 'string' ? value.replaceAll('\0', '').trim() : ''
   return text.slice(0, limit) || undefined
 }

@@ -1,3 +1,4 @@
+import { saysWhose } from './headings'
 import { isOwnWord } from './own-words'
 import { accountsIn, hasUsualName, mayBeName } from './usual-names'
 
@@ -18,8 +19,8 @@ export function mayNamePeople(texts: string[]): boolean {
   return names.length > 0 && names.length * 3 >= texts.filter(Boolean).length
 }
 
-/** Whether our own texts use each word, and nobody bears it. */
+/** Whether our own texts use each word, or it says whose something is, as "Proband" does, and nobody bears it. */
 export function isOurs(text: string): boolean {
   const words = /\d/.test(text) ? [] : (text.match(/\p{L}{2,}/gu) ?? [])
-  return words.length > 0 && words.every((word) => isOwnWord(word) && !mayBeName(word))
+  return words.length > 0 && words.every((word) => (isOwnWord(word) || saysWhose(word)) && !mayBeName(word))
 }
