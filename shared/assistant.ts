@@ -43,7 +43,7 @@ export interface AssistantContext {
   amostrado: boolean
   colunas?: Record<string, string[]>
   tabelas?: AssistantContextTable[]
-  /** What stands here for "…1…", "…2…" and so on, and never leaves. */
+  /** What stands here for "‹1›", "‹2›" and so on, and never leaves. */
   ocultos?: string[]
 }
 

@@ -122,25 +122,25 @@ test('a list of people is refused, and it is said where it is', async () => {
 
 test('of file names only words leave that our texts or the headings use', async () => {
   const names = {
-    'Ana.Souza/exame.csv': '…N.…N/exame.csv',
-    'sub-Yorrana/sub-Yorrana_2.csv': 'sub-…N/sub-…N_2.csv',
+    'Ana.Souza/exame.csv': '‹N›.‹N›/exame.csv',
+    'sub-Yorrana/sub-Yorrana_2.csv': 'sub-‹N›/sub-‹N›_2.csv',
     'sub-01/sub-01_WAIS_idade.csv': 'sub-01/sub-01_WAIS_idade.csv',
     'Beck_pre.csv': 'Beck_pre.csv',
-    'N_Pettigrew_eeg.csv': 'N_…N_eeg.csv',
-    'ymartins.xlsx': '…N.xlsx',
-    'laudo Souza2.csv': 'laudo …N2.csv',
-    '48213_T1_scan.csv': '…N_T1_scan.csv',
-    'ECG 91 2345-6789.csv': 'ECG …N.csv',
+    'N_Pettigrew_eeg.csv': 'N_‹N›_eeg.csv',
+    'ymartins.xlsx': '‹N›.xlsx',
+    'laudo Souza2.csv': 'laudo ‹N›2.csv',
+    '48213_T1_scan.csv': '‹N›_T1_scan.csv',
+    'ECG 91 2345-6789.csv': 'ECG ‹N›.csv',
     // A recording's day, and a child's birth.
     'ECG_2024-01-05.csv': 'ECG_2024-01-05.csv',
-    'Xqrzo 12-03-2019.csv': '…N …N.csv',
+    'Xqrzo 12-03-2019.csv': '‹N› ‹N›.csv',
   }
   for (const name of Object.keys(names)) write(name, 'paciente;Beck\nJussara Prado;34\nOtávio Lins;40\n')
   folder = join(folder, 'Ana.Souza')
-  expect((await scan()).folderPath).toMatch(/estudo.…1…\.…2…$/)
+  expect((await scan()).folderPath).toMatch(/estudo.‹1›\.‹2›$/)
   folder = dirname(folder)
   const contexto = await scan('completo')
-  const told = contexto.files.map(({ relPath }) => relPath.replace(/…\d+…/g, '…N'))
+  const told = contexto.files.map(({ relPath }) => relPath.replace(/‹\d+›/g, '‹N›'))
   expect(told.sort()).toEqual(Object.values(names).sort())
   const refused = await generate({ prompt: 'Média', destino: 'playground', contexto })
   expect((refused as { error: string }).error).toContain('48213_T1_scan.csv')

@@ -1,7 +1,7 @@
 import { basename } from 'node:path/posix'
 import { type AssistantContext, MAX_PROMPT_ASSISTENTE } from '../../shared/assistant'
 import { withoutEnding } from '../../shared/files'
-import { HELD_BACK, hasUsualName, isOurs, spellingsOf } from '../privacy'
+import { hasUsualName, isOurs, spellingsOf } from '../privacy'
 
 /** A day such as "12-03-1961", a telephone, digits, or a word, also of "AnaSouza". */
 const PART =
@@ -19,7 +19,7 @@ const TASK = /(?<=_task-)[a-z\d]+/gi
 const TYPED = /[\p{L}\p{N}_](?:[^\s,;:!?()"'“”«»]*[\p{L}\p{M}\p{N}_])?/u
 
 /**
- * Paths as they may leave: "exam_Ackroyd2.csv" as "exam_…1…2.csv", and what stays here, the first as "…1…". Of words only those leave that our
+ * Paths as they may leave: "exam_Ackroyd2.csv" as "exam_‹1›2.csv", and what stays here, the first as "‹1›". Of words only those leave that our
  * own texts, the headings or tasks use, and of numbers those of up to four digits. A recording's day leaves, too, if all words beside it do.
  */
 export function tellPaths(paths: string[], headings: string[]) {
@@ -53,9 +53,8 @@ function plain(word: string): string {
   return spellingsOf(word)[0]!
 }
 
-/** Marked on both sides, as digits may follow. */
 function numbered(index: number): string {
-  return `${HELD_BACK}${index + 1}${HELD_BACK}`
+  return `‹${index + 1}›`
 }
 
 function numbersOf({ ocultos }: AssistantContext, spell: (word: string) => string): Map<string, string> {
@@ -64,7 +63,7 @@ function numbersOf({ ocultos }: AssistantContext, spell: (word: string) => strin
 
 /** What comes back, with the names that the person knows: else its code would find no file. */
 export function withPeople(text: string, ocultos: string[] = []): string {
-  return text.replace(/…(\d+)…/g, (told, n) => ocultos[n - 1] ?? told)
+  return text.replace(/‹(\d+)›/g, (told, n) => ocultos[n - 1] ?? told)
 }
 
 /** The same code as it may leave again: its texts and comments call files as they are told. */
@@ -78,7 +77,7 @@ export function codeWithoutPeople(code: string, context: AssistantContext | null
 }
 
 /**
- * A request calls files as they are told. Behind other words that their names hold back stands how those are told, as in "Friedman (…3…)": the
+ * A request calls files as they are told. Behind other words that their names hold back stands how those are told, as in "Friedman (‹3›)": the
  * person may mean a file or a test.
  */
 export function promptWithoutPeople(prompt: string, context: AssistantContext | null): string {
