@@ -3,35 +3,40 @@ import { type AssistantContext, MAX_PROMPT_ASSISTENTE } from '../../shared/assis
 import { withoutEnding } from '../../shared/files'
 import { hasUsualName, isOurs, spellingsOf } from '../privacy'
 
-/** A day such as "12-03-1961", a telephone, digits, or a word, also of "AnaSouza". */
+/** What names are made of: a day as "12-03-1961", a telephone, other digits, or a word. "AnaSouza" has two. */
 const PART =
   /(?:\d{4}([-._])\d\d\1\d\d|\d\d([-._])\d\d\2\d{4})(?!\d)|\d(?:[\s().-]*\d){8,}|\d+|(?:\p{Lu}\p{M}*)?(?:\p{Ll}\p{M}*)+|(?:\p{Lu}\p{M}*)+(?![\p{Ll}\p{M}])|(?:\p{Lo}\p{M}*)+/gu
-/** Records and days, but not "IM00012". */
+/** Of five digits or more, as records and days have. The zeros of "IM00012" don't count. */
 const LONG_NUMBER = /^0*[1-9]\d{4}/
-/** Of a recording. Who was born on such a day is a child. */
+/** Since 2000: a recording's, or a child's birth. */
 const RECENT_DAY = /^20\d\d(0\d|1[0-2])[0-3]\d$|^[0-3]\d(0\d|1[0-2])20\d\d$/
-/** But not "ses" and "WAIS". */
-const WORD = /\p{L}{5}|\p{Ll}{4}|\p{Lu}\p{Ll}{2}|\p{Lo}/u
+/** As long as a name: "lima", "Ana" and "SOUZA", but not "ses" and "WAIS". */
+const LONG_WORD = /\p{Ll}{4}|\p{Lu}\p{Ll}{2}|\p{Lu}{5}|\p{Lo}/u
 
-/** "nback" in "sub-01_task-nback_bold.nii" */
-const TASK = /(?<=_task-)[a-z\d]+/gi
+/** "nback" and "preproc" in "sub-01_task-nback_desc-preproc_bold.nii" */
+const LABEL = /(?<=_(?:task|acq|space|desc)-)[a-z\d]+/gi
 /** A word of a request, a path or an address, without the marks around it. */
 const TYPED = /[\p{L}\p{N}_](?:[^\s,;:!?()"'“”«»]*[\p{L}\p{M}\p{N}_])?/u
 
 /**
- * Paths as they may leave: "exam_Ackroyd2.csv" as "exam_‹1›2.csv", and what stays here, the first as "‹1›". Of words only those leave that our
- * own texts, the headings or tasks use, and of numbers those of up to four digits. A recording's day leaves, too, if all words beside it do.
+ * Paths as they may leave, "exam_Ackroyd2.csv" as "exam_‹1›2.csv", and what "‹1›", "‹2›" and so on stand for.
+ * - A word leaves if it is short and no usual name, or if the headings, BIDS labels or our own texts use it.
+ * - A number leaves if it has up to four digits. A day since 2000 does, too, if all words beside it do.
+ * - A file's ending leaves, unless it is a usual name. Folders have none: their paths end in "/".
  */
 export function tellPaths(paths: string[], headings: string[]) {
-  const tasks = paths.flatMap((path) => path.match(TASK) ?? [])
-  const known = new Set([...headings, ...tasks].flatMap((text) => text.match(PART) ?? []).map(plain))
-  const isKnown = (part: string) => known.has(plain(part)) || isOurs(part.normalize('NFC'))
-  const staysWord = (part: string) => (WORD.test(part) || hasUsualName(part)) && !isKnown(part)
+  const labels = paths.flatMap((path) => path.match(LABEL) ?? [])
+  const known = new Set([...headings, ...labels].flatMap((text) => text.match(PART) ?? []).map(plain))
+  const staysWord = (part: string) => {
+    // Some systems write "é" as two characters.
+    const word = part.normalize('NFC')
+    return (LONG_WORD.test(word) || hasUsualName(word)) && !known.has(plain(word)) && !isOurs(word)
+  }
   const hidden = new Map<string, string>()
   const tellName = (name: string) => {
     const mayBeBirth = name.match(PART)?.some(staysWord)
     return name.replace(PART, (part) => {
-      const digits = part.replace(/[\s().-]/g, '')
+      const digits = part.replace(/\D/g, '')
       const staysNumber = LONG_NUMBER.test(digits) && (mayBeBirth || !RECENT_DAY.test(digits))
       if (!staysNumber && !staysWord(part)) return part
       const number = hidden.get(part) ?? numbered(hidden.size)
@@ -39,13 +44,13 @@ export function tellPaths(paths: string[], headings: string[]) {
       return number
     })
   }
-  const told = new Map<string, string>()
-  for (const path of paths) {
+  const tellPath = (path: string) => {
     const stem = withoutEnding(path, '[a-z]\\w{0,6}')
     const ending = path.slice(stem.length)
-    const isTold = !hasUsualName(ending)
-    told.set(path, (isTold ? stem : path).split('/').map(tellName).join('/') + (isTold ? ending : ''))
+    const tell = (names: string) => names.replace(/[^/]+/g, tellName)
+    return hasUsualName(ending) ? tell(path) : tell(stem) + ending
   }
+  const told = new Map(paths.map((path) => [path, tellPath(path)]))
   return { told, ocultos: [...hidden.keys()] }
 }
 
@@ -77,8 +82,8 @@ export function codeWithoutPeople(code: string, context: AssistantContext | null
 }
 
 /**
- * A request calls files as they are told. Behind other words that their names hold back stands how those are told, as in "Friedman (‹3›)": the
- * person may mean a file or a test.
+ * A request calls files as they are told. Any other word stays, and if a file's name hides it, its number follows, as in "Friedman (‹3›)": the
+ * person may mean the file or the test.
  */
 export function promptWithoutPeople(prompt: string, context: AssistantContext | null): string {
   if (!context) return prompt
@@ -98,7 +103,7 @@ function filesOf({ files, ocultos }: AssistantContext): Map<string, string> {
   return new Map(paths.map((path) => [withPeople(path, ocultos), path]))
 }
 
-/** With the files that a text names as they are told, and the rest of it by `tell`. */
+/** A text that calls files as they are told; what `rest` finds besides them is told by `tell`. */
 function callAsTold(
   text: string,
   files: Map<string, string>,
@@ -108,7 +113,7 @@ function callAsTold(
   const named = [...files.keys()]
     .filter((name) => /\.\w+$/.test(name) && text.includes(name))
     .sort((a, b) => b.length - a.length)
-    .map((name) => `(?<![\\p{L}\\p{N}])${name.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')}(?![\\p{L}\\p{N}])`)
+    .map((name) => name.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'))
   return text.replace(
     new RegExp([...named, rest.source].join('|'), 'gu'),
     (part) => files.get(part) ?? tell(part),

@@ -31,7 +31,7 @@ export function montarCorpo({ prompt, destino, contexto, codigoAtual }: Assistan
   }
 }
 
-/** Of the folder only its name goes, and details of tables only at the whole level. */
+/** Of the folder only its name goes, and details of tables only at the whole level. What "‹1›" stands for stays here. */
 function contextoParaEnvio(context: AssistantContext): AssistantContext {
   const { nivel, folderPath, fileCount, files, bids, amostrado, colunas, tabelas } = context
   return {

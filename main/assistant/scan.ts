@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, resolve } from 'node:path'
 import type { AssistantContext, AssistantContextFile, AssistantContextTable } from '../../shared/assistant'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
@@ -23,10 +23,9 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
     const nivel = contextLevel()
     const chosen = sampleFiles(all)
     const files: AssistantContextFile[] = []
-    const colunas: Record<string, string[]> = {}
+    const colunas = new Map<string, string[]>()
     const tabelas: AssistantContextTable[] = []
     let amostrado = cut || chosen.length < all.length
-    let tables = 0
     const deadline = performance.now() + ORCAMENTO_MS
     for (const { path, relPath } of chosen) {
       await pause.ifDue()
@@ -41,25 +40,26 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
       files.push({ relPath, kind, sizeBytes: found.size, ...(resumo && { resumo }) })
       amostrado ||= isLate || structure.isCut === true
       if (!structure.colunas?.length) continue
-      if (++tables > MAX_TABELAS) {
+      if (colunas.size === MAX_TABELAS) {
         amostrado = true
         continue
       }
-      colunas[relPath] = structure.colunas
+      colunas.set(relPath, structure.colunas)
       if (structure.tabela) tabelas.push({ relPath, ...structure.tabela })
     }
-    const names = [basename(folder), ...files.map(({ relPath }) => relPath)]
-    const { told, ocultos } = tellPaths(names, Object.values(colunas).flat())
+    const name = `${basename(folder)}/`
+    const names = [name, ...files.map(({ relPath }) => relPath)]
+    const { told, ocultos } = tellPaths(names, [...colunas.values()].flat())
     const asTold = <T extends { relPath: string }>(one: T) => ({ ...one, relPath: told.get(one.relPath)! })
     const context = encolherAteCaber({
       nivel,
-      folderPath: join(dirname(folder), told.get(basename(folder))!),
+      folderPath: resolve(folder, '..', told.get(name)!),
       fileCount: all.length,
       files: files.map(asTold),
       bids: await resumirBids(all),
       amostrado,
-      ...(tables > 0 && {
-        colunas: Object.fromEntries(Object.entries(colunas).map(([path, names]) => [told.get(path)!, names])),
+      ...(colunas.size > 0 && {
+        colunas: Object.fromEntries(Array.from(colunas, ([path, names]) => [told.get(path)!, names])),
       }),
       ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas.map(asTold)) }),
       ...(ocultos.length > 0 && { ocultos }),

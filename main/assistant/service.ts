@@ -35,7 +35,7 @@ export function status(): Promise<IpcResult<AssistantStatus>> {
   })
 }
 
-/** Asks for code or a card. Nothing leaves that identifies somebody, and no value of the data without consent. */
+/** Asks for code or a card. Nothing leaves in which the check finds somebody, and no value of the data without consent. */
 export async function generate(request: AssistantRequest): Promise<IpcResult<AssistantReply>> {
   const body = montarCorpo(request)
   const ocultos = request.contexto?.ocultos
