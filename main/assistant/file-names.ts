@@ -1,7 +1,7 @@
 import { basename } from 'node:path/posix'
 import { type AssistantContext, MAX_PROMPT_ASSISTENTE } from '../../shared/assistant'
 import { withoutEnding } from '../../shared/files'
-import { hasUsualName, isOurs, spellingsOf } from '../privacy'
+import { hasUsualName, isOurs, plain } from '../privacy'
 
 /** What names are made of: a day as "12-03-1961", a telephone, other digits, or a word. "AnaSouza" has two. */
 const PART =
@@ -52,10 +52,6 @@ export function tellPaths(paths: string[], headings: string[]) {
   }
   const told = new Map(paths.map((path) => [path, tellPath(path)]))
   return { told, ocultos: [...hidden.keys()] }
-}
-
-function plain(word: string): string {
-  return spellingsOf(word)[0]!
 }
 
 function numbered(index: number): string {

@@ -4,6 +4,7 @@ import {
   isPlaceholder,
   literaisProibidos,
   PERFIL,
+  plain,
   spellingsOf,
   UNSPACED,
   varrerTexto,
@@ -58,7 +59,7 @@ export class Recogniser {
 
   static async of(all: SourcedSeries[]): Promise<Recogniser> {
     const told = all.flatMap(({ tags }) => tags.filter(({ tag }) => DEVICE.has(tag)))
-    const device = new Set(told.flatMap(({ value }) => lettersIn(value).map(firstSpelling)))
+    const device = new Set(told.flatMap(({ value }) => lettersIn(value).map(plain)))
     const everybody = new IdentifyingTexts(device)
     for (const { source } of all) {
       for (const text of source.texts) {
@@ -171,8 +172,8 @@ class IdentifyingTexts {
         const isCommon = this.isOfDevice(word) || (word.length < 3 && this.isOrdinary(word))
         if (isPatient || !isCommon) this.addWord(word)
       }
-      const [last = '', ...others] = family.map(firstSpelling).reverse()
-      const [first = '', ...middle] = given.map(firstSpelling)
+      const [last = '', ...others] = family.map(plain).reverse()
+      const [first = '', ...middle] = given.map(plain)
       if (!last || !first) continue
       for (const joined of [first + last, last + first, first[0] + last, last + first[0]])
         this.addWord(joined)
@@ -209,7 +210,7 @@ class IdentifyingTexts {
       words.filter((word) => word.length > 3),
       words.filter((word) => /^\p{Lu}/u.test(word)),
     ]) {
-      this.addInitials(some.map((word) => firstSpelling(word)[0]).join(''))
+      this.addInitials(some.map((word) => plain(word)[0]).join(''))
     }
   }
 
@@ -241,11 +242,11 @@ class IdentifyingTexts {
   }
 
   private isOrdinary(word: string): boolean {
-    return ORDINARY_WORDS.has(firstSpelling(word)) || this.isOfDevice(word)
+    return ORDINARY_WORDS.has(plain(word)) || this.isOfDevice(word)
   }
 
   private isOfDevice(word: string): boolean {
-    return this.device.has(firstSpelling(word))
+    return this.device.has(plain(word))
   }
 
   /** As people write it: with two digits of the year, the month first, or without the day or the year. */
@@ -270,10 +271,6 @@ function tokensOf(text: string): string[] {
 
 function lettersIn(text: string): string[] {
   return text.split(/[^\p{L}\p{M}]+/u).filter(Boolean)
-}
-
-function firstSpelling(word: string): string {
-  return spellingsOf(word)[0]!
 }
 
 /** "SouzaAna" holds two words. */

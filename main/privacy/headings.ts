@@ -1,4 +1,4 @@
-import { spellingsOf } from './names'
+import { plain } from './names'
 
 /** Whether a heading asks for nothing but who somebody is: "Nome do paciente" and "nomecompleto" do, "file name" doesn't. */
 export function asksWho(heading: string): boolean {
@@ -16,7 +16,7 @@ export function saysWhose(heading: string): boolean {
 function wordsOf(heading: string): string[] {
   const parted = heading.slice(0, 200).replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
   // "D.N." is "DN".
-  const joined = spellingsOf(parted)[0]!.replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, '')
+  const joined = plain(parted).replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, '')
   return joined.match(/[a-z]{2,}/g) ?? []
 }
 

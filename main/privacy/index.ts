@@ -3,7 +3,7 @@ export { HELD_BACK, namesPeople, tellerOf } from './cells'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 export { holdsDay, isDay, isYear } from './days'
 export { asksWho, saysWhose } from './headings'
-export { spellingsOf, UNSPACED, writingsOf } from './names'
+export { plain, spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   descreverAchados,
   literaisProibidos,

@@ -20,15 +20,20 @@ const LETTERS: Record<string, string> = {
 }
 const UMLAUTS: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue', å: 'aa', ø: 'oe' }
 
-/** In lower case and without accents; "ü" also as "ue", where there is one. */
+/** In lower case and without accents. */
+export function plain(text: string): string {
+  return spellingsOf(text)[0]!
+}
+
+/** The plain text; "ü" also as "ue", where there is one. */
 export function spellingsOf(text: string): string[] {
   const lower = text.normalize('NFKC').toLowerCase()
-  const plain = (one: string) =>
+  const bare = (one: string) =>
     one
       .replace(/[ßæœøłđðþı]/g, (letter) => LETTERS[letter]!)
       .normalize('NFKD')
       .replace(/\p{M}/gu, '')
-  return [...new Set([plain(lower), plain(lower.replace(/[äöüåø]/g, (letter) => UMLAUTS[letter]!))])]
+  return [...new Set([bare(lower), bare(lower.replace(/[äöüåø]/g, (letter) => UMLAUTS[letter]!))])]
 }
 
 /**
@@ -117,7 +122,7 @@ function runsAround(words: string[], at: number): string[] {
 
 /** One for "Müller", "Mueller" and "Muller", and for "S01" and "S1". */
 function looseSpelling(word: string): string {
-  return spellingsOf(word)[0]!
+  return plain(word)
     .replace(/(?<=[ou])e(?=[a-z])|(?<=a)[ae](?=[a-z])/g, '')
     .replace(/(?<!\d)0+(?=\d)/g, '')
 }

@@ -1,13 +1,13 @@
 import { IDIOMAS, type Language } from '../../shared/i18n'
 import { catalogueOf } from '../../shared/i18n/catalogue'
-import { spellingsOf } from './names'
+import { plain } from './names'
 
 const known = new Map<Language, Set<string>>()
 
 /** Whether this application's own texts use a word, alone or of several, in any of its languages: nobody is called "exame" or "scans". */
 export function isOwnWord(word: string): boolean {
-  const [plain = ''] = spellingsOf(word)
-  const forms = [plain, `${plain}s`, plain.replace(/s$/, '')]
+  const one = plain(word)
+  const forms = [one, `${one}s`, one.replace(/s$/, '')]
   return IDIOMAS.some((idioma) => forms.some((form) => wordsOf(idioma).has(form)))
 }
 
@@ -17,7 +17,7 @@ function wordsOf(idioma: Language): Set<string> {
   if (!words) {
     const texts = Object.values(catalogueOf(idioma) ?? {}).join(' ')
     const written = new Set(texts.toLowerCase().match(/[a-zà-ÿ]{2,}/g))
-    words = new Set(Array.from(written, (word) => spellingsOf(word)[0]!))
+    words = new Set(Array.from(written, plain))
     known.set(idioma, words)
   }
   return words

@@ -1,5 +1,5 @@
 import { wordsFor } from './name-words'
-import { spellingsOf } from './names'
+import { plain } from './names'
 import { isOwnWord } from './own-words'
 import list from './usual-names.txt?raw'
 
@@ -61,7 +61,6 @@ const SAINT = /(?<!\p{L})(s[ãa]o|san|sant[ao]|saint) \p{L}+/giu
 const LISTED = new Set(list.replace(/^#.*/gm, '').split(/\s+/))
 /** Of a word that may be made of names. */
 const LONGEST = 40
-const plain = (word: string) => spellingsOf(word)[0]!
 /** Both of a plain word. */
 const isName = (word: string) => LISTED.has(word)
 const isNameOrWord = (word: string) => isName(word) || LISTED.has(`${word}+`)

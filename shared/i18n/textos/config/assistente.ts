@@ -111,9 +111,9 @@ export default textos({
     'valores de columnas cuyo título dice que identifican a personas, como “nombre” o “celular”',
   ],
   'config.assistente.limites': [
-    'O aplicativo não reconhece telefones, e-mails nem nomes comuns escritos no seu pedido ou no código do editor. Dos nomes de arquivos vão só as palavras que o aplicativo ou os títulos das colunas usam; as outras vão como “‹1›”. Da pasta vai só o nome, mas o código do editor vai como está, com os caminhos que houver nele. Confira antes de enviar.',
-    "The application does not recognise telephone numbers, e-mail addresses or ordinary names written in your request or in the editor's code. Only those words of file names are sent that the application or the column headings use; the others go as “‹1›”. Of the folder only the name goes, but the editor's code goes as it stands, with any paths in it. Check before you send.",
-    'La aplicación no reconoce teléfonos, correos electrónicos ni nombres comunes escritos en su pedido o en el código del editor. De los nombres de archivos van solo las palabras que usan la aplicación o los títulos de las columnas; las demás van como “‹1›”. De la carpeta solo va el nombre, pero el código del editor va tal como está, con las rutas que contenga. Revise antes de enviar.',
+    'O aplicativo não reconhece telefones, e-mails nem nomes comuns escritos no seu pedido ou no código do editor. Dos nomes de arquivos vão só as palavras curtas e as que o aplicativo ou os títulos das colunas usam; as outras vão como “‹1›”. Da pasta vai só o nome, mas o código do editor vai com os caminhos que houver nele. Confira antes de enviar.',
+    "The application does not recognise telephone numbers, e-mail addresses or ordinary names written in your request or in the editor's code. Of file names only short words are sent and those that the application or the column headings use; the others go as “‹1›”. Of the folder only the name goes, but the editor's code goes with any paths in it. Check before you send.",
+    'La aplicación no reconoce teléfonos, correos electrónicos ni nombres comunes escritos en su pedido o en el código del editor. De los nombres de archivos van solo las palabras cortas y las que usan la aplicación o los títulos de las columnas; las demás van como “‹1›”. De la carpeta solo va el nombre, pero el código del editor va con las rutas que contenga. Revise antes de enviar.',
   ],
   'config.assistente.antes_de_enviar': [
     'Antes de cada envio, o Laboratório mostra tudo o que vai no pedido.',

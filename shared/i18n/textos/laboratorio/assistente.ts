@@ -144,9 +144,9 @@ export default textos({
     'Nombres de archivos y columnas, tipos y tamaños. Ningún valor de las tablas.',
   ],
   'laboratorio.assistente.envio.nivel.nunca': [
-    'Imagens, sinais e os próprios arquivos nunca saem desta máquina.',
-    'Images, signals and the files themselves never leave this machine.',
-    'Las imágenes, las señales y los propios archivos nunca salen de este equipo.',
+    'Imagens, sinais e os próprios arquivos nunca saem desta máquina. De seus nomes, palavras pouco comuns vão como “‹1›”.',
+    'Images, signals and the files themselves never leave this machine. Of their names, uncommon words go as “‹1›”.',
+    'Las imágenes, las señales y los propios archivos nunca salen de este equipo. De sus nombres, las palabras poco comunes van como “‹1›”.',
   ],
   'laboratorio.assistente.envio.nivel.trocar': ['Mudar', 'Change', 'Cambiar'],
   'laboratorio.assistente.envio.tabelas.amostra.titulo': [

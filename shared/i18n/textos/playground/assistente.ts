@@ -107,9 +107,9 @@ export default textos({
     'Un pedido en el que la aplicación reconoce un número de CPF, un nombre de paciente de DICOM, una fecha de nacimiento, una historia clínica o valores de una columna de identificación no se envía.',
   ],
   'playground.assistente.privacidade.limites': [
-    'Nomes, telefones e e-mails escritos no pedido ou no código não são reconhecidos: não os escreva. Dos nomes de arquivos vão só as palavras que o aplicativo ou os títulos das colunas usam; as outras vão como “‹1›”. “Melhorar o do editor” e “Preparar análise” enviam o código como está, com os caminhos que houver nele.',
-    "Names, telephone numbers and e-mail addresses written in the request or in the code are not recognised: don't write them. Only those words of file names are sent that the application or the column headings use; the others go as “‹1›”. “Improve the editor's” and “Prepare analysis” send the code as it stands, with any paths in it.",
-    'Los nombres, teléfonos y correos escritos en el pedido o en el código no se reconocen: no los escriba. De los nombres de archivos van solo las palabras que usan la aplicación o los títulos de las columnas; las demás van como “‹1›”. “Mejorar el del editor” y “Preparar análisis” envían el código tal como está, con las rutas que contenga.',
+    'Nomes, telefones e e-mails escritos no pedido ou no código não são reconhecidos: não os escreva. Dos nomes de arquivos vão só as palavras curtas e as que o aplicativo ou os títulos das colunas usam; as outras vão como “‹1›”. “Melhorar o do editor” e “Preparar análise” enviam também o código, com os caminhos que houver nele.',
+    "Names, telephone numbers and e-mail addresses written in the request or in the code are not recognised: don't write them. Of file names only short words are sent and those that the application or the column headings use; the others go as “‹1›”. “Improve the editor's” and “Prepare analysis” also send the code, with any paths in it.",
+    'Los nombres, teléfonos y correos escritos en el pedido o en el código no se reconocen: no los escriba. De los nombres de archivos van solo las palabras cortas y las que usan la aplicación o los títulos de las columnas; las demás van como “‹1›”. “Mejorar el del editor” y “Preparar análisis” envían también el código, con las rutas que contenga.',
   ],
   'playground.assistente.privacidade.titulo': [
     'O que vai com o pedido',
