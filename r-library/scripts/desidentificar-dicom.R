@@ -530,8 +530,8 @@ everybody_in <- function(set, plan, person) {
   })
 }
 
-# The numbers of the order, the admission and the person elsewhere, and the hospital's name.
-TELLING <- c(0x00080050, 0x00080080, 0x00100020, 0x00101000, 0x00380010)
+# The numbers of the order, the admission and the person elsewhere, the hospital's name, and the person's address and telephone.
+TELLING <- c(0x00080050, 0x00080080, 0x00100020, 0x00101000, 0x00101040, 0x00102154, 0x00380010)
 
 CHARACTERS <- 0x00080005
 declared_in <- function(set) c(unique(texts_of(set, which(set$tags == CHARACTERS))), "")

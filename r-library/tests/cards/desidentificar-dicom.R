@@ -159,11 +159,13 @@ named <- file.path(folder, "outros.dcm")
 ask_python(
   "cards/desidentificar-dicom.py", "fill", ct, named, "PatientName=Philips^Rosa", "OperatorsName=Philips Service",
   "ReferringPhysicianName=Costa^Davi", "Manufacturer=Philips Medical Systems", "SeriesDescription=T1 p/ dr. Costa2 048213 05.01.1970 5/1/70 05/01/70",
-  "PatientID=0048213", "PatientBirthDate=19700105"
+  "PatientID=0048213", "PatientBirthDate=19700105", "PatientAddress=Rua Xis 148", "PatientTelephoneNumbers=+351 912 345 067",
+  "StudyDescription=Rua Xis 148, +351 912 345 067"
 )
 run(named, semente = "s", reter_descricoes = TRUE)
 named <- taken()
 stopifnot(value(named, 0x00080070) == "Philips Medical Systems", value(named, 0x0008103e) == "T1 p/ dr. XXXXX2 XXXXXX XXXXXXXXXX 5/1/70 XXXXXXXX")
+stopifnot(grepl("^[X ,+]+$", value(named, 0x00081030)))
 
 # Two letters are a name in what people call a thing, and abbreviate in descriptions. There others are covered, too.
 short <- file.path(folder, "curto.dcm")
