@@ -278,6 +278,11 @@ test('what a request carries, and only after the person has agreed to values of 
     codigo_atual: told.code,
     prompt: `Leia ${relPath}: teste de souza (${relPath.slice(0, -4)})`,
   })
+  // So it does when the folder is forgotten.
+  await request('estrutura', { codigoAtual, contexto: null })
+  expect(sent().pop()!.body).toMatchObject({
+    codigo_atual: expect.stringMatching(/^readLines\("‹\d›.txt"\)$/),
+  })
 
   // The person cancels, agrees, and is asked again the next time.
   const answers = [0, 1, 0]
@@ -294,12 +299,12 @@ test('what a request carries, and only after the person has agreed to values of 
     'envio-nao-confirmado',
   ])
   expect(asked[0]).toContain('primeiras linhas de 1 tabela(s), com “…” no lugar de textos livres: 2')
-  expect(sent()).toHaveLength(3)
+  expect(sent()).toHaveLength(4)
 
   expect(await codeOf(request('estrutura', { prompt: 'CPF 529.982.247-25' }))).toBe(
     'identificador-encontrado',
   )
-  expect(sent()).toHaveLength(3)
+  expect(sent()).toHaveLength(4)
   const failures = [
     [[200, { code: ' ' }], 'invalid-response'],
     [[200, 'nonsense'], 'invalid-response'],

@@ -9,25 +9,10 @@ const paths = [
   'Friedman/idade.csv',
 ]
 const { told, ocultos } = tellPaths(paths, [])
-const files = [...told.values()].map((relPath) => ({ relPath, kind: 'table' as const, sizeBytes: 1 }))
-const context = {
-  nivel: 'estrutura' as const,
-  folderPath: '/a',
-  fileCount: 5,
-  files,
-  bids: null,
-  amostrado: false,
-  ocultos,
-}
+const names = [...told.values()]
 
 test('files are told by numbers', () => {
-  expect([...told.values()]).toEqual([
-    '‹1›-‹2›.csv',
-    '‹2›.csv',
-    '‹1›_‹3›.csv',
-    'ECG_2024-01-05.csv',
-    '‹4›/idade.csv',
-  ])
+  expect(names).toEqual(['‹1›-‹2›.csv', '‹2›.csv', '‹1›_‹3›.csv', 'ECG_2024-01-05.csv', '‹4›/idade.csv'])
 })
 
 test.each([
@@ -38,7 +23,7 @@ test.each([
   ['só ackroyd?', 'só ackroyd (‹1›)?'],
   [`ackroyd ${'x'.repeat(3990)}`, `ackroyd ${'x'.repeat(3990)}`],
 ])('a request names them so: %.40s', (typed, sent) => {
-  expect(promptWithoutPeople(typed, context)).toBe(sent)
+  expect(promptWithoutPeople(typed, names, ocultos)).toBe(sent)
 })
 
 test.each([
@@ -47,6 +32,6 @@ test.each([
   ['read.csv("ECG_2024-01-05.csv")', 'read.csv("ECG_2024-01-05.csv")'],
   ['x <- Friedman("it\'s \\"Lima\\"")', 'x <- Friedman("it\'s \\"‹2›\\"")'],
 ])('code goes and comes back: %s', (code, sent) => {
-  expect(codeWithoutPeople(code, context)).toBe(sent)
+  expect(codeWithoutPeople(code, names, ocultos)).toBe(sent)
   expect(withPeople(sent, ocultos)).toBe(code)
 })

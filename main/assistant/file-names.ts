@@ -1,5 +1,5 @@
 import { basename } from 'node:path/posix'
-import { type AssistantContext, MAX_PROMPT_ASSISTENTE } from '../../shared/assistant'
+import { MAX_PROMPT_ASSISTENTE } from '../../shared/assistant'
 import { withoutEnding } from '../../shared/files'
 import { hasUsualName, isOurs, plain } from '../privacy'
 
@@ -58,20 +58,19 @@ function numbered(index: number): string {
   return `‹${index + 1}›`
 }
 
-function numbersOf({ ocultos }: AssistantContext, spell: (word: string) => string): Map<string, string> {
-  return new Map(ocultos?.map((word, i) => [spell(word), numbered(i)]))
+function numbersOf(ocultos: string[], spell: (word: string) => string): Map<string, string> {
+  return new Map(ocultos.map((word, i) => [spell(word), numbered(i)]))
 }
 
 /** What comes back, with the names that the person knows: else its code would find no file. */
-export function withPeople(text: string, ocultos: string[] = []): string {
+export function withPeople(text: string, ocultos: string[]): string {
   return text.replace(/‹(\d+)›/g, (told, n) => ocultos[n - 1] ?? told)
 }
 
 /** The same code as it may leave again: its texts and comments call files as they are told. */
-export function codeWithoutPeople(code: string, context: AssistantContext | null): string {
-  if (!context) return code
-  const files = filesOf(context)
-  const hidden = numbersOf(context, String)
+export function codeWithoutPeople(code: string, told: string[], ocultos: string[]): string {
+  const files = filesOf(told, ocultos)
+  const hidden = numbersOf(ocultos, String)
   return code.replace(/"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|#[^\n]*/gs, (text) =>
     callAsTold(text, files, PART, (part) => hidden.get(part) ?? part),
   )
@@ -81,11 +80,10 @@ export function codeWithoutPeople(code: string, context: AssistantContext | null
  * A request calls files as they are told. Any other word stays, and if a file's name hides it, its number follows, as in "Friedman (‹3›)": the
  * person may mean the file or the test.
  */
-export function promptWithoutPeople(prompt: string, context: AssistantContext | null): string {
-  if (!context) return prompt
-  const files = filesOf(context)
-  const exactly = numbersOf(context, String)
-  const nearly = numbersOf(context, plain)
+export function promptWithoutPeople(prompt: string, told: string[], ocultos: string[]): string {
+  const files = filesOf(told, ocultos)
+  const exactly = numbersOf(ocultos, String)
+  const nearly = numbersOf(ocultos, plain)
   const explained = callAsTold(prompt, files, TYPED, (word) => {
     const asTold = word.replace(PART, (part) => exactly.get(part) ?? nearly.get(plain(part)) ?? part)
     return asTold === word ? word : `${word} (${asTold})`
@@ -94,8 +92,8 @@ export function promptWithoutPeople(prompt: string, context: AssistantContext | 
 }
 
 /** How each file is told that a text may call by its path or by its name alone. */
-function filesOf({ files, ocultos }: AssistantContext): Map<string, string> {
-  const paths = files.flatMap(({ relPath }) => [relPath, basename(relPath)])
+function filesOf(told: string[], ocultos: string[]): Map<string, string> {
+  const paths = told.flatMap((path) => [path, basename(path)])
   return new Map(paths.map((path) => [withPeople(path, ocultos), path]))
 }
 

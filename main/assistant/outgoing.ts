@@ -22,12 +22,16 @@ export interface AssistantSendBody {
 
 export const NOT_CONFIRMED = 'envio-nao-confirmado'
 
-export function montarCorpo({ prompt, destino, contexto, codigoAtual }: AssistantRequest): AssistantSendBody {
+export function montarCorpo(
+  { prompt, destino, contexto, codigoAtual }: AssistantRequest,
+  ocultos: string[],
+): AssistantSendBody {
+  const told = contexto?.files.map(({ relPath }) => relPath) ?? []
   return {
-    prompt: promptWithoutPeople(prompt, contexto),
+    prompt: promptWithoutPeople(prompt, told, contexto?.ocultos ?? []),
     destino,
     contexto: contexto && contextoParaEnvio(contexto),
-    ...(codigoAtual?.trim() && { codigo_atual: codeWithoutPeople(codigoAtual, contexto) }),
+    ...(codigoAtual?.trim() && { codigo_atual: codeWithoutPeople(codigoAtual, told, ocultos) }),
   }
 }
 
@@ -47,7 +51,7 @@ function contextoParaEnvio(context: AssistantContext): AssistantContext {
 }
 
 /** Null when the body may leave. One consent to exactly this body lets it through once. */
-export async function conferirSaida(body: AssistantSendBody, ocultos?: string[]): Promise<IpcFailure | null> {
+export async function conferirSaida(body: AssistantSendBody, ocultos: string[]): Promise<IpcFailure | null> {
   const findings = await varrerEnvioDoAssistente(body)
   if (findings.length > 0) {
     const found = findings.map(({ campo, padrao }) => `${campo}:${padrao}`).join(', ')
@@ -68,7 +72,7 @@ export async function conferirSaida(body: AssistantSendBody, ocultos?: string[])
 function placeOf(
   { campo, colunas = [] }: PrivacyFinding,
   { contexto }: AssistantSendBody,
-  ocultos?: string[],
+  ocultos: string[],
 ): string {
   const [, list, i, column] = /^contexto\.(files|tabelas)\[(\d+)\](?:\.colunas\[(\d+)\])?/.exec(campo) ?? []
   const table = list === 'tabelas' ? contexto?.tabelas?.[Number(i)] : undefined

@@ -35,10 +35,13 @@ export function status(): Promise<IpcResult<AssistantStatus>> {
   })
 }
 
+/** Words of files' names that answers have brought into the person's code. They stay here, whatever folder is chosen by then. */
+const inCode = new Set<string>()
+
 /** Asks for code or a card. Nothing leaves in which the check finds somebody, and no value of the data without consent. */
 export async function generate(request: AssistantRequest): Promise<IpcResult<AssistantReply>> {
-  const body = montarCorpo(request)
-  const ocultos = request.contexto?.ocultos
+  const ocultos = [...new Set([...(request.contexto?.ocultos ?? []), ...inCode])]
+  const body = montarCorpo(request, ocultos)
   let refused = await conferirSaida(body, ocultos)
   if (refused?.code === NOT_CONFIRMED && (await askConsent(body)))
     refused = await conferirSaida(body, ocultos)
@@ -50,7 +53,9 @@ export async function generate(request: AssistantRequest): Promise<IpcResult<Ass
     const named = JSON.parse(JSON.stringify(answer), (_, value) =>
       typeof value === 'string' ? withPeople(value, ocultos) : value,
     )
-    return readReply(named)
+    const reply = readReply(named)
+    for (const word of ocultos) if (reply.code.includes(word)) inCode.add(word)
+    return reply
   })
 }
 
