@@ -16,7 +16,8 @@ function wordsOf(idioma: Language): Set<string> {
   let words = known.get(idioma)
   if (!words) {
     const texts = Object.values(catalogueOf(idioma) ?? {}).join(' ')
-    const written = new Set(texts.toLowerCase().match(/[a-zà-ÿ]{2,}/g))
+    // Codes such as "fletcher32" are no words.
+    const written = new Set(texts.toLowerCase().match(/(?<!\w)[a-zà-ÿ]{2,}(?!\w)/g))
     words = new Set(Array.from(written, plain))
     known.set(idioma, words)
   }
