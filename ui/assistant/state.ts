@@ -65,6 +65,7 @@ export function createAssistant(face: Face) {
   /** Answers that were asked for by somebody who has signed out reach nobody. */
   let visit = 0
   let scans = 0
+  let scanned: Promise<unknown> | undefined
 
   useStore.subscribe(({ auth }, before) => {
     if (auth.state !== 'signed-out' || before.auth.state !== 'signed-in') return
@@ -99,7 +100,9 @@ export function createAssistant(face: Face) {
     const scan = ++scans
     set({ pasta, erroPasta: null, escaneando: true, verEnvio: false })
     if (!face.keepsSummary) set({ contexto: null })
-    const answer = await api.assistant.scan(pasta)
+    const scanning = api.assistant.scan(pasta)
+    scanned = scanning
+    const answer = await scanning
     if (scan !== scans) return
     set({
       escaneando: false,
@@ -112,12 +115,14 @@ export function createAssistant(face: Face) {
     set({ pasta: null, contexto: null, erroPasta: null, escaneando: false, verEnvio: false })
   }
 
-  /** A failure leaves the last proposal as it is. */
+  /** A folder that is still being read goes along. A failure leaves the last proposal as it is. */
   async function ask(gerando: Mode, prompt: string, codigoAtual?: string) {
     const mine = visit
     const destino = gerando === 'card' ? 'card' : 'playground'
-    const { contexto } = get()
     set({ gerando, askedAt: Date.now(), erro: null })
+    await scanned
+    if (mine !== visit) return
+    const { contexto } = get()
     const answer = await api.assistant.generate({ prompt, destino, codigoAtual, contexto })
     if (mine !== visit) return
     set({ gerando: null })

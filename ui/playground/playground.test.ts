@@ -140,6 +140,28 @@ test('objects are at stake, and stay with the person who made them', async () =>
   expect(atStake('quit')).toEqual([])
 })
 
+test('what is asked while a folder is being read takes its summary along', async () => {
+  let arrive = () => {}
+  const late = new Promise<void>((resolve) => (arrive = resolve))
+  const contexto = { folderPath: '/d', files: [] }
+  const asked: unknown[] = []
+  r.answer({
+    settingsChooseFolder: () => '/d',
+    assistantScan: () => late.then(() => ({ ok: true, data: contexto }) as never),
+    assistantGenerate: (request) => {
+      asked.push(request)
+      return { ok: true, data: { code: 'x' } } as never
+    },
+  })
+  useAssistente.setState({ pedido: 'médias' })
+  const scanned = escolherPasta()
+  await vi.waitFor(() => expect(useAssistente.getState().escaneando).toBe(true))
+  const generated = gerar('novo')
+  arrive()
+  await Promise.all([generated, scanned])
+  expect(asked).toMatchObject([{ prompt: 'médias', contexto }])
+})
+
 test('what the assistant was asked by somebody who has signed out is shown to nobody', async () => {
   let arrive = () => {}
   const late = new Promise<void>((resolve) => (arrive = resolve))
