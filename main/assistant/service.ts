@@ -50,10 +50,9 @@ export async function generate(request: AssistantRequest): Promise<IpcResult<Ass
     const answer = dataOf(
       await accountRequest('/assistente/gerar', { json: body, timeoutMs: TIMEOUT_GERAR_MS }),
     )
-    const named = JSON.parse(JSON.stringify(answer), (_, value) =>
+    const reply: AssistantReply = JSON.parse(JSON.stringify(readReply(answer)), (_, value) =>
       typeof value === 'string' ? withPeople(value, ocultos) : value,
     )
-    const reply = readReply(named)
     for (const word of ocultos) if (reply.code.includes(word)) inCode.add(word)
     return reply
   })

@@ -6,8 +6,8 @@ import { accountsIn, hasUsualName, mayBeName } from './usual-names'
 const ABBREVIATION = /^\p{Lu}{2,5}($| (?!\p{Lu}{2}))/u
 
 /**
- * Whether a third of a table's headings or of a column's texts hold usual names or accounts: the others may be rarer
- * ones. A single account may be a word that is made of names by chance, as "gauche" is.
+ * Whether a third of a table's headings or of a column's texts hold usual names or accounts: the others may be rarer ones. A single account may
+ * be a word that is made of names by chance, as "gauche" is.
  */
 export function mayNamePeople(texts: string[]): boolean {
   const words = texts.filter((text) => !ABBREVIATION.test(text))
