@@ -13,6 +13,8 @@ const RECENT_DAY = /^20\d\d(0\d|1[0-2])[0-3]\d$|^[0-3]\d(0\d|1[0-2])20\d\d$/
 /** As long as a name: "lima", "Ana" and "SOUZA", but not "ses" and "WAIS". */
 const LONG_WORD = /\p{Ll}{4}|\p{Lu}\p{Ll}{2}|\p{Lu}{5}|\p{Lo}/u
 
+/** With one, "Koch" is a name, though it is a word, too. */
+const CAPITAL = /^\p{Lu}/u
 /** "nback" and "preproc" in "sub-01_task-nback_desc-preproc_bold.nii" */
 const LABEL = /(?<=_(?:task|acq|space|desc)-)[a-z\d]+/gi
 /** A word of a request, a path or an address, without the marks around it. */
@@ -30,7 +32,11 @@ export function tellPaths(paths: string[], headings: string[]) {
   const staysWord = (part: string) => {
     // Some systems write "é" as two characters.
     const word = part.normalize('NFC')
-    return (LONG_WORD.test(word) || hasUsualName(word)) && !known.has(plain(word)) && !isOurs(word)
+    return (
+      (LONG_WORD.test(word) || hasUsualName(word, CAPITAL.test(word))) &&
+      !known.has(plain(word)) &&
+      !isOurs(word)
+    )
   }
   const hidden = new Map<string, string>()
   const tellName = (name: string) => {
