@@ -79,6 +79,10 @@ for (id in list(c("ABC01001", "ABC01002", "ABC02001", "ABC02002"), c("01001", "0
   stopifnot(rows_for(sprintf("/T1/%s%s_T1.nii", if (grepl("ABC", id[1])) "ABC-" else "", centres), people) == 1:4)
 }
 
+# The files may lack a mark between letters.
+people <- data.frame(id = c("ID-KF7K2M9Q", "ID-D3M4JTKV", "ID-X1F52ZXG"))
+stopifnot(rows_for(paste0("/T1/", sub("-", "", people$id), "_T1.nii"), people) == 1:3)
+
 # An image's own number finds its row, and another column says whose it is.
 images <- data.frame(
   imagem = paste0("I", 1501:1512), sujeito = rep(c("002_S_0295", "002_S_0413", "011_S_0002", "011_S_0005"), each = 3),
