@@ -87,10 +87,13 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  const haveDays = !dates(visits).includes(null) && !dates(sessions).includes(null)
+  // Days that were planned for everybody have names like any other visit.
+  const readDays = (isPlan ? [dates] : [dates, daysSinceEntry]).find(
+    (read) => !read(visits).includes(null) && !read(sessions).includes(null),
+  )
   const { session, by, isClear } = (isCalled && isPlan ? pairPlanned : pairNames)(visits, sessions)
-  const areOwn = haveDays || (by === 'nothing' && isCalled)
-  const own = areOwn ? meetOwn(labels, visits, sessions, rowsOf, scans, haveDays) : null
+  const areOwn = readDays || (by === 'nothing' && isCalled)
+  const own = areOwn ? meetOwn(labels, visits, sessions, rowsOf, scans, readDays) : null
   if (own) return own
   const of = new Map(visits.map((visit, i) => [visit, session[i]!]))
   return {
@@ -110,10 +113,16 @@ function pairsOf(session: Map<string, number>, sessions: string[]): Doubt {
   }
 }
 
+/** The 339 of "S30001_MR_d0339"; null for what isn't called so. */
+function daysSinceEntry(labels: string[]): (number | null)[] {
+  const found = labels.map((label) => /(?<![\p{L}\p{N}])d(\d+)$/u.exec(label))
+  return found.map((parts) => parts && Number(parts[1]))
+}
+
 /**
- * Dates, ages and the like are each person's own: in the order of time, a person's visits are that person's sessions. Where both have days
- * these are the nearest ones; else each visit has its turn, if the person has as many as there are sessions, or as many as scans. Null
- * where the labels are no times.
+ * Dates, ages and the like are each person's own: in the order of time, a person's visits are that person's sessions. Where `readDays`
+ * finds days in both, these are the nearest ones; else each visit has its turn, if the person has as many as there are sessions, or as many
+ * as scans. Null where the labels are no times.
  */
 function meetOwn(
   labels: Labels,
@@ -121,13 +130,13 @@ function meetOwn(
   sessions: string[],
   rowsOf: Map<number, number[]>,
   scans: number[][],
-  haveDays: boolean,
+  readDays: typeof dates | undefined,
 ): Reading | null {
-  const days = dates(sessions)
+  const days = (readDays ?? dates)(sessions)
   const areNumbers = visits.every((visit) => Number.isFinite(Number(visit)))
   const areTimes = areNumbers || [days, dates(visits)].some((all) => !all.includes(null))
   // Of placebo and drug nobody knows which came first.
-  const time = areTimes && placesInTime(sessions) ? timesOf(labels, haveDays ? dates : placesInTime) : []
+  const time = areTimes && placesInTime(sessions) ? timesOf(labels, readDays ?? placesInTime) : []
   if (!time.some(isKnown)) return null
   const people = [...rowsOf].map(([person, rows]) => {
     const own = [...new Set(rows.map((row) => time[row]!))].filter(isKnown).sort((a, b) => a - b)
@@ -139,10 +148,10 @@ function meetOwn(
   for (const { rows, own, scanned } of people) {
     const inTurn = own.length === sessions.length ? [...sessions.keys()] : scanned
     const scanDays = scanned.map((scan) => days[scan] ?? 0)
-    const of = haveDays ? nearestOf(own, scanDays, usual).map((scan) => scanned[scan] ?? -1) : inTurn
+    const of = readDays ? nearestOf(own, scanDays, usual).map((scan) => scanned[scan] ?? -1) : inTurn
     if (of.length === own.length) for (const row of rows) session[row] = of[own.indexOf(time[row]!)] ?? -1
   }
-  if (!haveDays) return { session, by: 'turn', doubt: 'each person' }
+  if (!readDays) return { session, by: 'turn', doubt: 'each person' }
   const isSame = session.every((scan, row) => scan < 0 || days[scan] === time[row])
   return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
 }

@@ -49,23 +49,31 @@ tv_sessions_beside <- function(files) {
 read_sessions <- function(column, sessions, person, scans) {
   labels <- column$labels
   visits <- unique(labels[!is.na(labels)])
-  have_days <- !anyNA(tv_dates(visits)) && !anyNA(tv_dates(sessions))
+  # Days that were planned for everybody have names like any other visit.
+  read_days <- Find(function(read) !anyNA(read(visits)) && !anyNA(read(sessions)), c(tv_dates, if (!column$is_plan) days_since_entry))
   pairs <- if (column$is_called && column$is_plan) tv_pair_planned(visits, sessions) else tv_pair_names(visits, sessions)
-  own <- if (have_days || pairs$by == "nothing" && column$is_called) meet_own(labels, visits, sessions, person, scans, have_days)
+  own <- if (!is.null(read_days) || pairs$by == "nothing" && column$is_called) meet_own(labels, visits, sessions, person, scans, read_days)
   if (!is.null(own)) return(c(column, own))
   is_clear <- pairs$is_clear || pairs$by == "name" && !column$is_plan
   doubt <- if (!is_clear) told_pairs(visits, sessions, pairs$session)
   c(column, list(row = pairs$session[match(labels, visits)], by = pairs$by, doubt = doubt))
 }
 
-# Dates, ages and the like are each person's own: in the order of time, a person's visits are that person's sessions. Where both
-# "have_days" these are the nearest ones; else each visit has its turn, if the person has as many as there are sessions, or as many as scans.
-# NULL where the labels are no times.
-meet_own <- function(labels, visits, sessions, person, scans, have_days) {
-  day <- tv_dates(sessions)
+# The 339 of "S30001_MR_d0339"; NA for what isn't called so.
+days_since_entry <- function(labels) {
+  is_day <- grepl("(?<![\\p{L}\\p{N}])d\\d+$", labels, perl = TRUE)
+  as.numeric(ifelse(is_day, sub("^.*d", "", labels), NA))
+}
+
+# Dates, ages and the like are each person's own: in the order of time, a person's visits are that person's sessions. Where "read_days" finds
+# days in both, these are the nearest ones; else each visit has its turn, if the person has as many as there are sessions, or as many as
+# scans. NULL where the labels are no times.
+meet_own <- function(labels, visits, sessions, person, scans, read_days) {
+  have_days <- !is.null(read_days)
+  day <- if (have_days) read_days(sessions) else tv_dates(sessions)
   are_times <- !anyNA(day) || !anyNA(tv_dates(visits)) || !anyNA(suppressWarnings(as.numeric(visits)))
   # Of placebo and drug nobody knows which came first.
-  place <- if (have_days) tv_dates(visits) else if (are_times && !is.null(tv_places_in_time(sessions))) tv_places_in_time(visits)
+  place <- if (have_days) read_days(visits) else if (are_times && !is.null(tv_places_in_time(sessions))) tv_places_in_time(visits)
   if (is.null(place)) return(NULL)
   time <- place[match(labels, visits)]
   rows <- split(seq_along(time), person)
