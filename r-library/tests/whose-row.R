@@ -111,8 +111,10 @@ stopifnot(rows_for(paste0("/VBM/mwp1", people$id, "_T1.nii"), people) == 1:4)
 stopifnot(rows_for(paste0("/VBM/smwp10", 1:4, "_T1.nii"), data.frame(id = 4:1)) == 4:1)
 stopifnot(is.null(tv_row_owners(people["ordem"], tv_people_in_names(paste0("/VBM/x", people$id, "_T1.nii")))))
 
-# A number may be the last word of longer and shorter names. But beside codes that stand whole the scan's number is nobody.
+# A number may be the last word of longer and shorter names, or stand behind such visits. But beside codes that stand whole the scan's number is nobody.
 stopifnot(rows_for(c("/T1/ana_07.nii", "/T1/bia_maria_08.nii", "/T1/eva_12.nii"), data.frame(paciente = c(12, 7, 8))) == c(2, 3, 1))
+visits <- sprintf("/T1/%s_%03d.nii", c("12m", "basal"), rep(c(3, 8, 11), each = 2))
+stopifnot(rows_for(visits, data.frame(paciente = c(11, 3, 8))) == rep(c(2, 3, 1), each = 2))
 owners <- tv_row_owners(data.frame(id = c("P02", "P30", "P31")), tv_people_in_names(sprintf("/T1/P%d_%d.nii", rep(30:32, each = 2), 1:2)))
 stopifnot(identical(is.na(owners$file), rep(c(FALSE, FALSE, TRUE), each = 2)))
 

@@ -166,13 +166,14 @@ places_in <- function(levels) {
   list(first, setdiff(last, first))
 }
 
-# Which of some texts is the number of each name's person; NA for none. It stands at the one place that tells most people apart; where several
-# of one group tell as many, only what all of them say counts.
+# Which of some texts is the number of each name's person; NA for none. It stands at the one place that tells most people apart, then at the one
+# that tells most files; where several of one group tell as many, only what all of them say counts.
 whose_number <- function(texts, numbers, count) {
   # First single words, then pairs: the table may lack the mark between two numbers, as 1001 does for "01-001".
   for (groups in numbers) {
     found <- lapply(groups, lapply, whose_word, texts)
-    people <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])), 0)
+    # A place that tells all files counts as half a person more.
+    people <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])) + mean(!is.na(text)) / 2, 0)
     most <- max(0, unlist(people))
     if (most == 0) next
     group <- Position(function(told) most %in% told, people)
