@@ -1,5 +1,5 @@
 // Which case each mask of two lists is of, where only both lists together show which words of names and folders tell it: of "pred/017.nii"
-// and "ref/017/T1.nii" these are the name and the folder, since there the lists have most words in common.
+// and "ref/017/T1.nii" these are the name and the folder, since what stands there leaves each mask the fewest possible partners.
 
 /** The words of a file at one place of all names of its list; '' where it has none. */
 type Place = string[]
@@ -9,8 +9,8 @@ const MAX_WORDS = 8
 const DAY = /(?<!\d)((?:19|20)\d\d)([-_.]?)(\d\d)\2(\d\d)(?!\d)/g
 
 /**
- * The words at one place in the names of the one list, and at one in those of the other, tell the cases: those places where the lists have
- * most words in common. Others are added as long as they tell more cases apart, such as the visits. `nameOf` gives a file's name without
+ * The words at one place in the names of the one list, and at one in those of the other, tell the cases: those places which leave the masks
+ * the fewest possible partners. Others are added as long as they leave fewer, such as the visits. `nameOf` gives a file's name without
  * what only says which mask it is. The answer has a key for each file of both lists, '' where nothing tells.
  */
 export function casesOf(lists: [string[], string[]], nameOf: (path: string) => string): [string[], string[]] {
@@ -24,24 +24,23 @@ export function casesOf(lists: [string[], string[]], nameOf: (path: string) => s
 }
 
 interface Told {
-  /** So many cases have masks in both lists. */
+  /** The masks that find a partner, divided by how many partners each may have: so many cases can be told. */
   count: number
   /** So many keys both lists have. */
   apart: number
   keys: [string[], string[]]
 }
 
-/** Adds to the keys the words at that place of each list which tell the most cases; null where none tell more than before. */
+/** Adds to the keys the words at that place of each list which leave the fewest possible partners; null where none leave fewer. */
 function withPlaces({ count: before, keys }: Told, [places, others]: [Place[], Place[]]): Told | null {
   let best: Told | null = null
   for (const place of places) {
     const one = joined(keys[0], place)
-    const words = new Set(one)
+    const words = countsOf(one)
     for (const otherPlace of others) {
-      if (!otherPlace.some((word) => word && place.includes(word))) continue
       const other = joined(keys[1], otherPlace)
-      const otherWords = new Set(other)
-      const count = [...otherWords].filter((key) => key && words.has(key)).length
+      const otherWords = countsOf(other)
+      const count = casesIn(words, otherWords)
       // Centres may have as many in common where few people have both masks.
       const apart = words.size + otherWords.size
       const isBetter = !best || count > best.count || (count === best.count && apart > best.apart)
@@ -51,21 +50,38 @@ function withPlaces({ count: before, keys }: Told, [places, others]: [Place[], P
   return best
 }
 
+function countsOf(keys: string[]): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const key of keys) if (key) counts.set(key, (counts.get(key) ?? 0) + 1)
+  return counts
+}
+
+function casesIn(words: Map<string, number>, others: Map<string, number>): number {
+  let partners = 0
+  let pairs = 0
+  for (const [word, count] of words) {
+    const otherCount = others.get(word) ?? 0
+    partners += Math.min(count, otherCount)
+    pairs += count * otherCount
+  }
+  return pairs && partners ** 2 / pairs
+}
+
 function joined(keys: string[], place: Place): string[] {
   return place.map((word, i) => word && `${keys[i]}/${word}`)
 }
 
-/** Words, two words in a row, and numbers alone, at each place from the beginning and from the end. What all files have tells nobody. */
+/** Words, two words in a row, and numbers alone, at each place from the beginning and from the end. */
 function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
   const found = new Map<string, Place>()
   const levels = paths.map((path) => {
     const folders = path.split(/[/\\]/).slice(0, -1).reverse().slice(0, MAX_FOLDERS)
     return [nameOf(path), ...folders].map(wordsOf)
   })
-  const add = (wordOf: (words: string[]) => string | undefined) => {
+  const add = (wordOf: (words: string[]) => string | undefined, least = 1) => {
     for (let level = 0; level <= MAX_FOLDERS; level++) {
       const place = levels.map((of) => wordOf(of[level] ?? []) ?? '')
-      if (paths.length === 1 || new Set(place).size > 1) found.set(place.join('\n'), place)
+      if (new Set(place).size >= least) found.set(place.join('\n'), place)
     }
   }
   // Two words are one, but for two numbers: "lmc17", and "1 17".
@@ -78,20 +94,19 @@ function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
       add((words) => runOf(words, at, count))
       add((words) => runOf(words, words.length - at - count, count))
     }
-    // Of a single file nobody knows whether the letters are the person's.
-    if (paths.length === 1) continue
-    add((words) => /\d+$/.exec(words[at] ?? '')?.[0])
-    add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0])
+    // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
+    add((words) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
+    add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
   }
   return [...found.values()]
 }
 
-/** Words end at marks and where letters follow a number; a day is one. "LMC017" is "lmc17". */
+/** Words end at marks, and "01pre" and "01V2" are two, but "12m" is one, as is a day. "LMC017" is "lmc17". */
 function wordsOf(text: string): string[] {
   return text
     .replace(DAY, '$1$3$4')
     .toLowerCase()
-    .replace(/(?<=\d)(?=\p{L})/gu, ' ')
+    .replace(/(?<=\d)(?=\p{L}[\p{L}\d])/gu, ' ')
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
     .map((word) => word.replace(/(?<!\d)0+(?=\d)/, ''))

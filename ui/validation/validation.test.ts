@@ -154,6 +154,22 @@ test.each([
   },
 )
 
+test.each([
+  ['#_@.nii', '@_#.nii', ['baseline', '12m'], ['baseline', '12m']],
+  ['#_@_pred.nii', '@/#.nii', ['pre', 'pos-op'], ['pre', 'pos-op']],
+  ['#_@.nii', '#_@_gt.nii', ['12m'], ['12m', 'baseline']],
+])('of %s and %s each visit gets its own mask', (prediction, reference, predicted, drawn) => {
+  const named = (form: string, visits: string[]) =>
+    counted(two).flatMap((id) =>
+      visits.map((visit) => `/${form.replace('#', `sub-${id}`).replace('@', visit)}`),
+    )
+  const { pares } = emparelhar(named(prediction, predicted), named(reference, drawn))
+  const own = named(reference, predicted)
+  expect(pares).toEqual(
+    named(prediction, predicted).map((predicao, i) => ({ predicao, referencia: own[i], porNome: true })),
+  )
+})
+
 test('a visit above the person tells the scan, but no other person', () => {
   const pairsOf = (...references: string[]) =>
     emparelhar(['/p/antes/01.nii', '/p/depois/01.nii'], references).pares.map(Object.values)
