@@ -61,7 +61,7 @@ interface CaseFile {
 
 /**
  * Pairs the files of one case, as the names and folders of both lists tell it, and the others by their order, unless the names told it of
- * most: then whoever is left lacks a mask. Files that name different people are never paired.
+ * most: then whoever is left lacks a mask. Files that name different people or visits are never paired.
  */
 export function emparelhar(predictions: string[], references: string[]): PairingResult {
   const partners = new Map<string, ValidationPair>()
@@ -70,14 +70,24 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
     paths.map((path, i) => ({ path, case: keys[i]!, person: namedIn(path), visit: visitOf(path) }))
   let alone = read(predictions, cases[0])
   let free = read(references, cases[1])
+  const isSameVisit = (one: CaseFile, other: CaseFile) =>
+    (one.visit ?? other.visit) === (other.visit ?? one.visit)
+  // Where the lists have none in common, V1 and V2 may be versions.
+  const haveSeveral = (files: CaseFile[]) =>
+    new Set(files.map(({ person }) => person?.code)).size < files.length
+  const haveVisits =
+    (haveSeveral(alone) || haveSeveral(free)) &&
+    alone.some(({ visit }) => visit && free.some((each) => each.visit === visit))
+  const mayBelong = (one: CaseFile, other: CaseFile) =>
+    !areOthers(one.person, other.person) && (!haveVisits || isSameVisit(one, other))
   const joinInOrder = (belong: (one: CaseFile, other: CaseFile) => boolean) => {
     const countOf = (files: CaseFile[], one: CaseFile) => files.filter((each) => belong(one, each)).length
     const isOnly = new Map(alone.map((one) => [one, countOf(free, one) === 1 && countOf(alone, one) === 1]))
     for (const one of alone) {
-      const other = free.find((each) => belong(one, each) && !areOthers(one.person, each.person))
+      const other = free.find((each) => belong(one, each) && mayBelong(one, each))
       if (!other) continue
-      const isSameVisit = (one.visit ?? other.visit) === (other.visit ?? one.visit)
-      const porNome = one.case !== '' && one.case === other.case && isSameVisit && isOnly.get(one)!
+      const isCase = one.case !== '' && one.case === other.case
+      const porNome = isCase && isSameVisit(one, other) && isOnly.get(one)!
       partners.set(one.path, { predicao: one.path, referencia: other.path, porNome })
       free = free.filter((each) => each !== other)
     }
