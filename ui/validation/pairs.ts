@@ -57,6 +57,8 @@ interface CaseFile {
   case: string
   person: Named | null
   visit: string | undefined
+  /** What its name and folders say beside numbers. */
+  words: Set<string>
 }
 
 /**
@@ -67,9 +69,24 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
   const partners = new Map<string, ValidationPair>()
   const cases = casesOf([predictions, references], chaveDeEmparelhamento)
   const read = (paths: string[], keys: string[]): CaseFile[] =>
-    paths.map((path, i) => ({ path, case: keys[i]!, person: namedIn(path), visit: visitOf(path) }))
+    paths.map((path, i) => ({
+      path,
+      case: keys[i]!,
+      person: namedIn(path),
+      visit: visitOf(path),
+      words: wordsIn(path),
+    }))
   let alone = read(predictions, cases[0])
   let free = read(references, cases[1])
+  const [predicted, drawn] = [alone, free]
+  /** A "baseline" may be no partner of "12m" where there is a "12m", too. */
+  const isNearest = (one: CaseFile, other: CaseFile) => {
+    const shared = inCommon(one, other)
+    return (
+      drawn.every((each) => areOthers(one.person, each.person) || inCommon(one, each) <= shared) &&
+      predicted.every((each) => areOthers(each.person, other.person) || inCommon(each, other) <= shared)
+    )
+  }
   const isSameVisit = (one: CaseFile, other: CaseFile) =>
     (one.visit ?? other.visit) === (other.visit ?? one.visit)
   // Where the lists have none in common, V1 and V2 may be versions.
@@ -87,7 +104,7 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
       const other = free.find((each) => belong(one, each) && mayBelong(one, each))
       if (!other) continue
       const isCase = one.case !== '' && one.case === other.case
-      const porNome = isCase && isSameVisit(one, other) && isOnly.get(one)!
+      const porNome = isCase && isSameVisit(one, other) && isOnly.get(one)! && isNearest(one, other)
       partners.set(one.path, { predicao: one.path, referencia: other.path, porNome })
       free = free.filter((each) => each !== other)
     }
@@ -103,6 +120,15 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 }
 
 const MOST = 0.75
+
+function wordsIn(path: string): Set<string> {
+  const text = `${dirName(path)}/${chaveDeEmparelhamento(path)}`
+  return new Set(text.toLowerCase().match(/\d*\p{L}[\p{L}\d]*/gu))
+}
+
+function inCommon(one: CaseFile, other: CaseFile): number {
+  return [...one.words].filter((word) => other.words.has(word)).length
+}
 
 /** How many pairs only the order of the files made. */
 export function countByOrder(pares: ValidationPair[]): number {

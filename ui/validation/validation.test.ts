@@ -173,6 +173,18 @@ test.each([
   )
 })
 
+test('a pair is in doubt where another mask has more words in common', () => {
+  const references = ['01', '02', '03'].flatMap((id) => [`sub-${id}_basal.nii`, `sub-${id}_6 meses.nii`])
+  const { pares } = emparelhar(['sub-01_6 meses.nii', 'sub-02_6 meses.nii', 'sub-03_6 meses.nii'], references)
+  expect(pares.filter(({ predicao, referencia, porNome }) => porNome && predicao !== referencia)).toEqual([])
+  // What other people's masks are called, such as who drew them, is no doubt.
+  const drawn = emparelhar(
+    ['sub-01_ana.nii', 'sub-02_rui.nii', 'sub-03_ana.nii'],
+    ['sub-01_rui.nii', 'sub-02_ana.nii', 'sub-03_rui.nii'],
+  )
+  expect(drawn.pares.filter(({ porNome }) => porNome)).toHaveLength(3)
+})
+
 test('a visit above the person tells the scan, but no other person', () => {
   const pairsOf = (...references: string[]) =>
     emparelhar(['/p/antes/01.nii', '/p/depois/01.nii'], references).pares.map(Object.values)
