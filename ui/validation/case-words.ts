@@ -6,6 +6,8 @@ type Place = string[]
 
 const MAX_FOLDERS = 4
 const MAX_WORDS = 8
+/** "01pre" and "01V2" also tell the person and the visit apart. */
+const NUMBER_FIRST = /^(\d+)(\p{L}.*)$/u
 const DAY = /(?<!\d)((?:19|20)\d\d)([-_.]?)(\d\d)\2(\d\d)(?!\d)/g
 
 /**
@@ -97,16 +99,19 @@ function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
     // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
     add((words) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
     add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
+    for (const part of [1, 2]) {
+      add((words) => NUMBER_FIRST.exec(words[at] ?? '')?.[part], 2)
+      add((words) => NUMBER_FIRST.exec(words.at(-1 - at) ?? '')?.[part], 2)
+    }
   }
   return [...found.values()]
 }
 
-/** Words end at marks, and "01pre" and "01V2" are two, but "12m" is one, as is a day. "LMC017" is "lmc17". */
+/** Words end at marks; a day is one. "LMC017" is "lmc17". */
 function wordsOf(text: string): string[] {
   return text
     .replace(DAY, '$1$3$4')
     .toLowerCase()
-    .replace(/(?<=\d)(?=\p{L}[\p{L}\d])/gu, ' ')
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
     .map((word) => word.replace(/(?<!\d)0+(?=\d)/, ''))

@@ -161,6 +161,7 @@ test.each([
   ['#_@.nii', '@_#.nii', ['baseline', '12m'], ['baseline', '12m']],
   ['#_@_pred.nii', '@/#.nii', ['pre', 'pos-op'], ['pre', 'pos-op']],
   ['#_@.nii', '#_@_gt.nii', ['12m'], ['12m', 'baseline']],
+  ['@_#_pred.nii', '@_#.nii', ['basal', '6meses'], ['basal', '6meses']],
 ])('of %s and %s each visit gets its own mask', (prediction, reference, predicted, drawn) => {
   const named = (form: string, visits: string[]) =>
     counted(two).flatMap((id) =>
