@@ -284,8 +284,8 @@ compare_stages <- function(stages, sides) {
   if (!any(scored)) {
     tv_fail("As duas tabelas não dizem estágios para o mesmo tempo. Confira se são do mesmo registro.")
   }
-  warn_of_unknown("reference", stages, sides, times[!is.na(both$prediction)])
-  warn_of_unknown("prediction", stages, sides, times[!is.na(both$reference)])
+  warn_of_unknown("reference", stages, sides, times)
+  warn_of_unknown("prediction", stages, sides, times)
   reference <- both$reference[scored]
   prediction <- both$prediction[scored]
   kappa <- tv_kappa(reference, prediction)
@@ -314,8 +314,9 @@ compare_stages <- function(stages, sides) {
   summary_of(kappa = kappa)
 }
 
-# Tells of marks that name no known stage. "times" are those at which the other table has one: where many are lost, the agreement on the
-# rest says little. An empty cell says that nobody scored the time, and what happens during a stage, such as an arousal, is no name for one.
+# Tells of marks that name no known stage at the "times" of all epochs: where many are lost, also to names that both tables share, the
+# agreement on the rest says little. An empty cell says that nobody scored the time, and what happens during a stage, such as an arousal,
+# is no name for one.
 warn_of_unknown <- function(name, stages, sides, times) {
   marks <- sides[[name]]
   during <- marks$label[!is.na(tv_stage_at(stages[[name]], marks$onset + 0.01))]

@@ -176,7 +176,10 @@ for (names in list(c("W", 1:3, "R"), c("Wake", "S1", "S2", "S4", "REM"))) {
 stopifnot(grepl("^Em “.*tempo tem marcas que não são um estágio conhecido: “Leve”", text_named(renamed(W = "W", N1 = "Leve", N2 = "N2", N3 = "N3", R = "R"))))
 stopifnot(startsWith(text_named(renamed(W = "W", N1 = "", N2 = "N2", N3 = "N3", R = "R")), "A referência é"))
 unknown <- called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R")
-expect_refusal("“Leve”, “Profundo”. A concordância do resto", "validar-modelo-eventos", unknown, modelo = "sleepfm-stager")
+# Also where both tables call them so.
+for (files in list(unknown, unknown[c(1, 1)])) {
+  expect_refusal("“Leve”, “Profundo”. A concordância do resto", "validar-modelo-eventos", files, modelo = "sleepfm-stager")
+}
 expect_refusal("uma marca para cada momento \\(1, 2, -1", "validar-modelo-eventos", called(W = 0, N1 = 1, N2 = 2, N3 = 3, R = -1), modelo = "sleepfm-stager")
 
 marks <- function(...) paste0("onset,duration\n", paste0(..., "\n", collapse = ""))
