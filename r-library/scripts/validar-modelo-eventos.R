@@ -61,6 +61,16 @@ compare_events <- function(sides) {
     tv_fail("Nenhuma das duas tabelas tem eventos, e assim não há o que medir. Confira os arquivos.")
   }
   reference <- events_to_find(reference, prediction)
+  # The windows of a seizure follow each other, too, but neither table tells stages apart.
+  of_one_kind <- identical(nzchar(unique(reference$label)), TRUE) && length(unique(prediction$label)) < 2
+  if (!of_one_kind && leaves_no_time(reference)) {
+    kinds <- setdiff(reference$label, "")
+    tv_fail(
+      "“", tv_file_names()[1], "” tem uma marca para cada momento", if (length(kinds)) paste0(" (", tv_listed(kinds, 10), ")"), ", e assim o modelo ",
+      "acharia tudo. Se são estágios do sono, chame a coluna deles de “trial_type” e os estágios de W, N1, N2, N3 e R nas duas tabelas; se não, deixe ",
+      "na referência só os eventos a achar."
+    )
+  }
   instants <- c(reference$duration, prediction$duration) == 0
   if (all(instants)) {
     tv_warn("Os eventos são instantes, sem duração: só os que começam no mesmo instante contam como achados.")
@@ -151,6 +161,7 @@ RECORDING <- c("registro", "gravacao", "exame", "recording", "record", "exam", "
 # model's events name, or seizures. Where neither tells, all do. The person hears first which they are.
 events_to_find <- function(reference, prediction) {
   kinds <- unique(reference$label)
+  if (identical(kinds, "")) tv_warn_of_one_kind(tv_file(1))
   if (length(kinds) < 2) return(reference)
   seizure <- names_seizure(kinds)
   of_seizures <- names_seizure(prediction$label)
@@ -160,12 +171,6 @@ events_to_find <- function(reference, prediction) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
   if (any(of_seizures) || !any(named)) named <- named | seizure
-  if (!any(named) && leaves_no_time(reference)) {
-    tv_fail(
-      "“", tv_file_names()[1], "” tem uma marca para cada momento (", tv_listed(kinds, 10), "), e assim o modelo acharia tudo. Se são estágios do ",
-      "sono, chame-os W, N1, N2, N3 e R nas duas tabelas; se não, deixe nela só os eventos a achar."
-    )
-  }
   if (!any(named)) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
@@ -179,12 +184,13 @@ events_to_find <- function(reference, prediction) {
   reference[reference$label %in% kinds[named], ]
 }
 
-# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart. A few may by chance.
+# Whether nearly every mark lasts until the next one, as stages do; a few may by chance, and the windows of a seizure fill little of the
+# recording. Without any duration stages lie equally far apart, but not under one name.
 leaves_no_time <- function(events) {
   if (nrow(events) < 20) return(FALSE)
   to_next <- diff(events$onset)
-  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1)
-  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95
+  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1 && !identical(nzchar(unique(events$label)), TRUE))
+  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95 && covered(events) > max(events$onset + events$duration) / 4
 }
 
 # The words of each label in plain letters and without a plural's s: "CriseON" has two.

@@ -47,6 +47,20 @@ tv_event_column <- function(table, what) {
   if (length(found)) table[[c(telling, found)[1]]]
 }
 
+# Where no known column says what events are, the first line asks for it if another one has texts that repeat: these may as well be the
+# answers.
+tv_warn_of_one_kind <- function(path) {
+  table <- tv_read_table(path)
+  kinds <- vapply(table, function(values) if (is.character(values)) length(unique(stats::na.omit(values))) else 0L, 0L)
+  telling <- names(table)[kinds > 1 & kinds <= nrow(table) / 2]
+  if (length(telling)) {
+    tv_warn_first(
+      "Todos os eventos contaram como uma condição só. Se ", paste0("“", telling, "”", collapse = " ou "), " diz qual é a de cada um, ",
+      "chame essa coluna de “trial_type” e execute de novo."
+    )
+  }
+}
+
 # The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's
 # "boundary". Where recordings were joined, MNE writes "EDGE boundary".
 tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & events$onset > 0]

@@ -181,6 +181,12 @@ for (files in list(unknown, unknown[c(1, 1)])) {
   expect_refusal("“Leve”, “Profundo”. A concordância do resto", "validar-modelo-eventos", files, modelo = "sleepfm-stager")
 }
 expect_refusal("uma marca para cada momento \\(1, 2, -1", "validar-modelo-eventos", called(W = 0, N1 = 1, N2 = 2, N3 = 3, R = -1), modelo = "sleepfm-stager")
+# Below a heading that nobody knows they are all of one kind. The windows of a seizure follow each other, too.
+names(manual)[3] <- "hypnogram"
+expect_refusal("uma marca para cada momento, e assim", "validar-modelo-eventos", c(as_csv(manual), file.path(folder, "noite-modelo.tsv")), modelo = "x")
+stopifnot(any(grepl("Se “hypnogram” diz", tv_warnings())))
+windows <- as_csv(data.frame(onset = 60:179, duration = 1, event = "crise"))
+stopifnot(run_card("validar-modelo-eventos", c(windows, windows), modelo = "x")$metrics$F1 == 1)
 
 marks <- function(...) paste0("onset,duration\n", paste0(..., "\n", collapse = ""))
 seizures <- marks(c("100,40", "900,60", "5000,30"))
