@@ -11,6 +11,17 @@ stopifnot(
   identical(saved$label, c("batimento", "espícula, C3")), identical(saved$value, c(NA, "C3"))
 )
 
+# Which column names the events. The signal viewer answers alike.
+label <- function(...) names(Filter(function(column) identical(column, tv_event_column(data.frame(...), "label")), list(...)))
+two <- c("a", "b", "a", "b")
+same <- rep("x", 4)
+stopifnot(
+  label(condition = c("x", "x", "y", "y"), event = two) == "event",
+  label(condition = two, event = 1:4) == "condition", label(event = same, condition = two) == "condition",
+  label(condition = same, value = c(1, 2, 1, 2)) == "value", label(type = same, value = c(8.1, 7.9, 8.3, 8)) == "type",
+  label(trial_type = same, condition = two) == "trial_type"
+)
+
 # A mark that was found twice counts once, by the nearer of the two; what lies too far away is not the same.
 compared <- tv_compare_events(c(9.98, 1, 10.01, 30), c(10, 1.04, 20, 31), 0.05)
 stopifnot(

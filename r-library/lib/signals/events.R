@@ -39,11 +39,18 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
 }
 
 # The column of an event table that tells the onset, the duration or the label; NULL when there is none. "Trial type" and "trialtype" are
-# "trial_type", and a column that is there and says nothing gives way to another.
+# "trial_type", and a column that is there and says nothing gives way to another. So do a session's condition, the same in every row, to
+# a label that tells kinds of events apart, and a label that doesn't, such as a trial's number or remarks, to a condition that does.
 tv_event_column <- function(table, what) {
   heading <- gsub("_", "", tv_column_key(names(table)), fixed = TRUE)
   found <- unique(stats::na.omit(match(CALLED[[what]], heading)))
   telling <- Filter(function(i) !all(is.na(table[[i]])), found)
+  if (what == "label" && !heading[telling[1]] %in% c("trialtype", NA)) {
+    kinds <- vapply(telling, function(i) if (anyNA(table[[i]])) 0L else length(unique(table[[i]])), 0L)
+    tells <- kinds > 1 & kinds <= nrow(table) / 2
+    is_condition <- startsWith(heading[telling], "cond")
+    if (!tells[1]) telling <- c(telling[tells & (is_condition | is_condition[1])], telling)
+  }
   if (length(found)) table[[c(telling, found)[1]]]
 }
 

@@ -25,6 +25,24 @@ test('markers come from whatever columns a table has, in the order of time', () 
   expect(marcadoresDaTabela({ columns: ['stage'], rows: [['W']] })).toBeNull()
 })
 
+test('the column that names the events is the one that cards read', () => {
+  const two = ['a', 'b', 'a', 'b']
+  const same = ['x', 'x', 'x', 'x']
+  const cases = [
+    { columns: { condition: ['x', 'x', 'y', 'y'], event: two }, labels: two },
+    { columns: { event: same, condition: two }, labels: two },
+    { columns: { condition: two, event: [1, 2, 3, 4] }, labels: two },
+    { columns: { condition: same, value: [1, 2, 1, 2] }, labels: ['1', '2', '1', '2'] },
+    { columns: { type: same, value: [8.1, 7.9, 8.3, 8] }, labels: same },
+    { columns: { trial_type: same, condition: two }, labels: same },
+  ]
+  for (const { columns, labels } of cases) {
+    const rows = labels.map((_, i) => [i, ...Object.values(columns).map((cells) => cells[i]!)])
+    const markers = marcadoresDaTabela({ columns: ['onset', ...Object.keys(columns)], rows })
+    expect(markers?.itens.map(({ label }) => label)).toEqual(labels)
+  }
+})
+
 test('markers of one series are of one type, and each sleep stage of its own', () => {
   const stages = [
     'Sleep stage N1',

@@ -36,7 +36,9 @@ export function byOnset(a: SignalAnnotation, b: SignalAnnotation): number {
 
 /**
  * The surest name that a column has decides, wherever that column stands. "Trial type" is "trialtype", and a
- * column that is there and says nothing gives way to another.
+ * column that is there and says nothing gives way to another. So do a session's condition, the same in every row,
+ * to a label that tells kinds of events apart, and a label that doesn't, such as a trial's number or remarks, to a
+ * condition that does.
  */
 function acharColuna(
   { columns, rows }: Pick<TableData, 'columns' | 'rows'>,
@@ -50,7 +52,13 @@ function acharColuna(
   )
   const [, ...known] = CALLED.find(([kind]) => kind === what)!
   const found = known.map((name) => keys.indexOf(name)).filter((column) => column >= 0)
-  return found.find((column) => rows.some((row) => row[column] !== null)) ?? found[0] ?? -1
+  const column = found.find((column) => rows.some((row) => row[column] !== null)) ?? found[0] ?? -1
+  const kinds = (column: number) =>
+    rows.some((row) => row[column] === null) ? 0 : new Set(rows.map((row) => row[column])).size
+  const tells = (column: number) => kinds(column) > 1 && kinds(column) <= rows.length / 2
+  if (what !== 'label' || keys[column] === 'trialtype' || tells(column)) return column
+  const isCondition = (column: number) => keys[column]!.startsWith('cond')
+  return found.find((other) => tells(other) && (isCondition(column) || isCondition(other))) ?? column
 }
 
 function numeroDaCelula(cell: unknown): number | null {
