@@ -1,5 +1,14 @@
 import { isMissing } from '../../shared/missing'
-import { asksWho, hasUsualName, holdsDay, isDay, isOurs, mayNamePeople, saysWhose } from '../privacy'
+import {
+  asksName,
+  asksWho,
+  hasUsualName,
+  holdsDay,
+  isDay,
+  isOurs,
+  mayNamePeople,
+  saysWhose,
+} from '../privacy'
 import { areDaily, type Column, isAboveNumbers, isNumber, isRow } from './first-row'
 
 /** As far down a table is looked at, and into a cell: some hold whole documents. */
@@ -79,8 +88,11 @@ function isHeading(text: string): boolean {
   return isOurs(text) || saysWhose(text) || /[:：]$/.test(text)
 }
 
-/** Behind "Patient" "Carol" is a name, too. */
+/** Beside "Patient" "Carol" is a name, too, but a word that asks, as "nascimento" does, is none. */
 function tellsWho(text: string): boolean {
-  const asks = text.split(' ').some(saysWhose)
-  return hasUsualName(text, asks) || holdsDay(text) || CONTACT.test(text)
+  const words = text.split(' ')
+  const asking = words.filter(saysWhose)
+  const others = words.filter((word) => !asking.includes(word)).join(' ')
+  const isNamed = hasUsualName(text) || hasUsualName(others, asking.some(asksName))
+  return isNamed || holdsDay(text) || CONTACT.test(text)
 }

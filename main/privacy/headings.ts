@@ -13,6 +13,11 @@ export function saysWhose(heading: string): boolean {
   return areOthers || asksWho(heading)
 }
 
+/** Whether a word asks for a name, as "Patient" and "Aluno" do. "Número" and "nascimento" don't. */
+export function asksName(word: string): boolean {
+  return wordsOf(word).some((one) => ASK_NAME.has(one))
+}
+
 function wordsOf(heading: string): string[] {
   const parted = heading.slice(0, 200).replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
   // "D.N." is "DN".
@@ -22,19 +27,20 @@ function wordsOf(heading: string): string[] {
 
 const list = (text: string) => text.trim().split(/\s+/)
 
-/** Names, births, telephones, addresses, records and documents, in six languages. */
+/** Names and patients, in six languages. */
+const NAMED = list(`
+  nome nomes sobrenome iniciais paciente pacientes responsavel name names surname forename lastname initials patient patients
+  nombre nombres apellido apellidos iniciales responsable nom noms prenom initiales patiente
+  vorname nachname zuname familienname patienten patientin cognome nominativo paziente pazienti iniziali naam
+  llama heissen heisst appelez chiama`)
+/** Births, telephones, addresses, records and documents. */
 const ASKED = list(`
-  nome nomes sobrenome iniciais paciente pacientes responsavel nascimento nascido nascida nasceu nasc aniversario telefone celular endereco
-  prontuario matricula filiacao carteirinha cpf rg cns
-  name names surname forename lastname initials patient patients birth birthday birthdate born dob phone telephone mobile whatsapp email
-  mail address record mrn ssn passport
-  nombre nombres apellido apellidos iniciales responsable nacimiento nacido nacida nacio nac cumpleanos telefono movil correo direccion historia
-  domicilio expediente cedula pasaporte dni nhc
-  nom noms prenom initiales patiente naissance naiss courriel adresse passeport ipp
-  vorname nachname zuname familienname patienten patientin geburtsdatum geburtstag geburt geboren geb telefon handy anschrift fallnummer
-  cognome nominativo paziente pazienti iniziali nascita nato nata compleanno cellulare recapito indirizzo residenza cartella
-  naam registro passaporte dn ddn tel cel fone cep
-  postcode postal zip plz llama heissen heisst appelez chiama`)
+  nascimento nascido nascida nasceu nasc aniversario telefone celular endereco prontuario matricula filiacao carteirinha cpf rg cns
+  birth birthday birthdate born dob phone telephone mobile whatsapp email mail address record mrn ssn passport
+  nacimiento nacido nacida nacio nac cumpleanos telefono movil correo direccion historia domicilio expediente cedula pasaporte dni nhc
+  naissance naiss courriel adresse passeport ipp geburtsdatum geburtstag geburt geboren geb telefon handy anschrift fallnummer
+  nascita nato nata compleanno cellulare recapito indirizzo residenza cartella registro passaporte
+  dn ddn tel cel fone cep postcode postal zip plz`)
 /** Who else is measured, and who belongs together. */
 const PERSONS = list(`
   participante participantes sujeito voluntario voluntaria aluno aluna crianca atleta pessoa individuo caso identificacao familia
@@ -50,9 +56,10 @@ const BESIDE = list(`
   study src street estudo estudio dia mes day month jour mois tag monat giorno mese what is your cual es su como se wie sie comment vous come si`)
 const LINKS = list('do da de del di la el le il of the der des du and et und')
 
+const ASK_NAME = new Set([...NAMED, ...PERSONS])
 const WHOSE = new Set([...PERSONS, ...CODES])
 const WHOSE_OR_BESIDE = new Set([...WHOSE, ...BESIDE, ...LINKS])
-const ASKING = ASKED.join('|')
+const ASKING = [...NAMED, ...ASKED].join('|')
 const ANY = [ASKING, ...WHOSE, ...BESIDE].join('|')
 const BETWEEN = `(${LINKS.join('|')})*`
 const ONLY_ASKS = new RegExp(`^((${ANY})${BETWEEN})*(${ASKING})(${BETWEEN}(${ANY}))*$`)

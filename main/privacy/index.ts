@@ -2,7 +2,7 @@
 export { HELD_BACK, namesPeople, tellerOf } from './cells'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 export { holdsDay, isDay, isYear } from './days'
-export { asksWho, saysWhose } from './headings'
+export { asksName, asksWho, saysWhose } from './headings'
 export { plain, spellingsOf, UNSPACED, writingsOf } from './names'
 export {
   descreverAchados,
