@@ -2,8 +2,7 @@ import { plain } from './names'
 
 /** Whether a heading asks for nothing but who somebody is: "Nome do paciente" and "nomecompleto" do, "file name" doesn't. */
 export function asksWho(heading: string): boolean {
-  const joined = wordsOf(heading).join('')
-  return ASKS_UNSPACED.test(heading) || (joined.length < 60 && ONLY_ASKS.test(joined))
+  return ASKS_UNSPACED.test(heading) || onlyAsks(wordsOf(heading).join(''))
 }
 
 /** Whether a heading says whose a row is, be it by a code: "participant_id" and "caso", but not "type of patient". */
@@ -23,6 +22,21 @@ function wordsOf(heading: string): string[] {
   // "D.N." is "DN".
   const joined = plain(parted).replace(/(?<=\b[a-z])\.(?=[a-z]\b)/g, '')
   return joined.match(/[a-z]{2,}/g) ?? []
+}
+
+/** Whether letters are words of ours, one of which asks. Each place is looked at once, since "nomes" may be "no" and "mes", too. */
+function onlyAsks(letters: string): boolean {
+  // For each place that words lead to, whether one of them asks.
+  const asked: (boolean | undefined)[] = [false]
+  for (let start = 0; start < letters.length; start++) {
+    if (asked[start] === undefined) continue
+    for (let end = start + 2; end <= Math.min(start + LONGEST, letters.length); end++) {
+      const word = letters.slice(start, end)
+      const isBetween = LINKS.has(word) && start > 0 && end < letters.length
+      if (isBetween || ANY.has(word)) asked[end] ||= asked[start] || ASKING.has(word)
+    }
+  }
+  return asked[letters.length] === true
 }
 
 const list = (text: string) => text.trim().split(/\s+/)
@@ -54,15 +68,14 @@ const CODES = list('id codigo codice code cod numero num number nummer nr no')
 const BESIDE = list(`
   completo completa full first last middle given vor social data date dat dt dd mm aaaa yyyy fecha datum nm nu residencial home clinica
   study src street estudo estudio dia mes day month jour mois tag monat giorno mese what is your cual es su como se wie sie comment vous come si`)
-const LINKS = list('do da de del di la el le il of the der des du and et und')
+const LINKS = new Set(list('do da de del di la el le il of the der des du and et und'))
 
 const ASK_NAME = new Set([...NAMED, ...PERSONS])
 const WHOSE = new Set([...PERSONS, ...CODES])
 const WHOSE_OR_BESIDE = new Set([...WHOSE, ...BESIDE, ...LINKS])
-const ASKING = [...NAMED, ...ASKED].join('|')
-const ANY = [ASKING, ...WHOSE, ...BESIDE].join('|')
-const BETWEEN = `(${LINKS.join('|')})*`
-const ONLY_ASKS = new RegExp(`^((${ANY})${BETWEEN})*(${ASKING})(${BETWEEN}(${ANY}))*$`)
+const ASKING = new Set([...NAMED, ...ASKED])
+const ANY = new Set([...ASKING, ...WHOSE, ...BESIDE])
+const LONGEST = Math.max(...Array.from(ANY, (word) => word.length))
 /** In writing that has no blanks between words. */
 const ASKS_UNSPACED =
   /姓名|氏名|名前|患者|出生|生日|生年月日|电话|電話|住址|地址|身份证|病历号|이름|성명|생년월일|전화|주소/u

@@ -149,9 +149,10 @@ describe('what must not leave', () => {
 
 test('headings ask who somebody is, say whose a row is, or neither', () => {
   const asking = `Nome completo|nomeCompleto|NOMEPACIENTE|DT_NASC|Patient’s name|E-mail|Date of birth|Street address|Nº do prontuário|ID do paciente
-    |Nombre y apellidos|Iniciais|患者氏名|patient_id|record_id|Geburtsdatum|Nom et prénom|Vor- und Nachname|Data di nascita`
+    |Nombre y apellidos|Iniciais|患者氏名|patient_id|record_id|Geburtsdatum|Nom et prénom|Vor- und Nachname|Data di nascita
+    |Nome completo, data de nascimento, telefone celular e endereço residencial do paciente`
   const persons = 'participant_id|caso|id|Código do aluno|família'
-  const others = `file name|redcap_event_name|name recall|tempo de nomeação|recording_length|site_id|denom|d'|birth_weight|${'a'.repeat(101)}`
+  const others = `file name|redcap_event_name|name recall|tempo de nomeação|recording_length|site_id|denom|d'|birth_weight|${'nomes'.repeat(39)}x`
   const kinds = [asking, persons, others].map((headings) =>
     headings.split('|').map((heading) => [asksWho, saysWhose].findIndex((is) => is(heading.trim()))),
   )
