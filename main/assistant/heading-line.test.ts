@@ -20,6 +20,8 @@ test.each([
   'ECG;1958-07-04;bpm / 1;2;70',
   '1;2;3 / 4;5;6 / 7;8;9',
   'Yorrana;0;1 / 1;3;4 / 2;5;5',
+  // "姓名;王芳" in an encoding that we don't read.
+  'ÐÕÃû;Íõ·¼;HR / 1;2;60 / 2;3;61',
 ])('no headings: %s', (table) => expect(headingsIn(table)).toBe(null))
 
 test.each([
@@ -44,6 +46,7 @@ test.each([
   'country;1/22/20;1/23/20;1/24/20 / Chile;0;1;1 / Peru;0;NA;2',
   'x;y / 0;2e-04 / 20;0.1',
   'rate;decay / 84;1 / 85;mu',
+  'DuraÃ§Ã£o;FC / 84;60 / 85;61',
   'eid;31-0.0;21003-2.0 / 1;0;69 / 2;1;58',
   'sample;ENSG00000141510;GATA3 / A;1,5;2 / B;1,7;3',
   'ID;Sintomas (choice=Febre);Q1: Renda;Child: EPDS / 1;Checked;2;3 / 2;Unchecked;3;4',

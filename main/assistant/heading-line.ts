@@ -21,6 +21,8 @@ const CONTACT = /@|(?<!\p{L}\d*|\d)(\d{6}|(\d[\s().-]*){9})/u
 const ONE_NAME = /^(\p{Lu}[\p{L}'’-]*\p{Ll}|\p{Lu}{6,})$/u
 /** "Maeve Okonkwo", "ACHTERBERG, Liesel", "Staffan dos Buarque", "J. Whitcombe" and "王小东". */
 const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s(\p{Ll}{1,3}\s)?\p{Lu}(\.|[\p{L}'’-]+))+|\p{Lo}{2,4})$/u
+/** Four accents or signs in a row: Chinese, Japanese or Russian that was read as Windows-1252. "Ã§Ã£" is only "çã", and "â€™Ã©" "’é". */
+const MISREAD = /(?<![â€])(?!Ã|â€)[\u0080-ÿŒœŠšŸŽžƒˆ˜€\u2013-\u203a™]{4}/
 /** "Nome", "Patient name" and "Paciente:" */
 const WANTS_WORDS = /[:：]$|(?<!\p{L})(nome|name|nombre|nom)(?!\p{L})/iu
 
@@ -47,7 +49,7 @@ export function headingsOf(line: string[], below: string[][]): (string | null)[]
     columns.push(column)
     if (heading) before = column
   }
-  if (rows.length === 0 || isRow(columns)) return null
+  if (rows.length === 0 || isRow(columns) || headings.some((heading) => MISREAD.test(heading))) return null
   const areNames = mayNamePeople(headings)
   const isForm = columns.some(isAnswer)
   const daily = areDaily(columns)
