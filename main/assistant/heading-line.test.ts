@@ -55,6 +55,7 @@ test.each([
   'idade;Beck;Hamilton;Simon;EVA pré;Roland-Morris / 34;12;9;7;13;3 / 40;14;8;6;12;4',
   'Paciente;Barthel;Tinetti;Lawson / P1;90;20;8 / P2;85;22;7',
   'Price;Ward;Rosa;May;White;Gene / 1;2;3;4;5;6',
+  'id;Caminha sozinho;Ashworth;Rankin;Weight (grams) / 1;1;2;3;900 / 2;0;1;4;950',
 ])('headings: %s', (table) => expect(headingsIn(table)).toBe(table.split(' / ')[0]))
 
 test.each([
