@@ -69,7 +69,8 @@ const WITH_VISIT = withVisit
  * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
  * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
  * written nor called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
- * Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
+ * Only the first column may lack up to half of them where its numbers ascend, as those of lists do. Null when none does. Cards find the rows
+ * of files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
@@ -78,10 +79,12 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   // Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
   const hasSurest = table.columns.some(isSurest)
   const mayBeNumber = (name: string) => (hasSurest ? isSurest(name) : !namesAny(['row'], name))
+  const first = table.columns.findIndex(mayBeNumber)
   for (const [column, name] of table.columns.entries()) {
     const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
-    const fits = one && (one.called || one.named >= NEARLY_ALL * ids.length)
+    const least = one && column === first && ascend(one.names) ? HALF : NEARLY_ALL
+    const fits = one && (one.called || one.named >= least * ids.length)
     if (one?.exact || (fits && mayBeNumber(name))) found.push(one)
   }
   const most = Math.max(...found.map(({ named }) => named))
@@ -248,4 +251,11 @@ async function bestReading(identifiers: (string | null)[], people: KnownPeople) 
 function countsRows(cells: CohortCell[]): boolean {
   const numbers = cells.filter((cell) => cell !== null).map(Number)
   return numbers.every((number, i) => Number.isInteger(number) && number === numbers[0]! + i)
+}
+
+/** Whether each number that wasn't there before is greater than all before it. */
+function ascend(names: (string | null)[]): boolean {
+  const known = [...new Set(names)].filter((name) => name !== null)
+  const numbers = known.map((name) => Number(name.replace(/\D/g, '')))
+  return numbers.every((number, i) => i === 0 || number > numbers[i - 1]!)
 }

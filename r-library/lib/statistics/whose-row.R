@@ -3,7 +3,8 @@
 
 # Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
 # that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
-# called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
+# called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody. Only the first
+# column may lack up to half of them where its numbers ascend, as those of lists do.
 #
 # "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
 # what the file is called. Gives NULL when none fits, or
@@ -89,7 +90,8 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
   are_dates <- !called && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
   read$exact <- read$exact && !are_dates
-  if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read)))) return(NULL)
+  least <- if (identical(column, numbers[1]) && ascend(read$name)) 0.5 else 0.9
+  if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read, least)))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
@@ -103,7 +105,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   ))
 }
 
-fits <- function(read) mean(!is.na(read$file)) >= 0.9
+fits <- function(read, least = 0.9) mean(!is.na(read$file)) >= least
 
 # Where groups or sites number their people anew: how the identifiers "read" together with the first of these that the files' names have; else
 # the column by which one number is "shared" by several people.
@@ -199,4 +201,10 @@ whom_named <- function(names, find, visit = rep(NA_character_, length(names))) {
 counts_rows <- function(cells) {
   numbers <- suppressWarnings(as.numeric(cells[!is.na(cells)]))
   !anyNA(numbers) && all(numbers == trunc(numbers)) && all(diff(numbers) == 1)
+}
+
+# Whether each number that wasn't there before is greater than all before it.
+ascend <- function(names) {
+  numbers <- as.numeric(gsub("\\D", "", unique(names[!is.na(names)])))
+  isFALSE(is.unsorted(numbers, strictly = TRUE))
 }
