@@ -28,8 +28,7 @@ const MAX_NIVEIS_NUMERICOS = 12
 
 const AUSENTES = new Set([...MISSING, '-', '#n/a'])
 const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
-/** Of both. */
-const LONGEST_WORD = 5
+const LONGEST_WORD = Math.max(...[...AUSENTES, ...LOGICOS].map((word) => word.length))
 const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const DATA = /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d(:\d\d)?)?$/
 const byText = new Intl.Collator('pt-BR')

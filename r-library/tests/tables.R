@@ -53,3 +53,8 @@ for (case in cases) {
     stop("unexpected table for ", encodeString(case[[1]]))
   }
 }
+
+# A laboratory may add longer words for what is missing.
+is_missing <- tv_is_missing
+environment(is_missing) <- list2env(list(MISSING = c("n/a", "não veio", "")), parent = environment(tv_is_missing))
+stopifnot(is_missing(c("N/A", "Não veio", "")), !is_missing("veio"))

@@ -67,11 +67,11 @@ cells_of <- function(line, separator) tv_trim(tv_shown(strsplit(paste0(line, sep
 # How tables write that a value is missing.
 tv_is_missing <- function(texts) {
   # Most cells are longer.
-  short <- nchar(texts, "bytes") <= 4
+  short <- nchar(texts, "bytes") <= max(nchar(MISSING, "bytes"))
   replace(short, short, tolower(texts[short]) %in% MISSING)
 }
 
-MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt")), "")
+MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt"), encoding = "UTF-8"), "")
 
 # How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
 # rows that are written in another way and hold numbers. "Patient:;P03" is one cell.
