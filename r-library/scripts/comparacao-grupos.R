@@ -101,7 +101,8 @@ pairs_of <- function(data, variable, group) {
     tv_fail(
       "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
       paste0(names(rows), " (", lengths(rows), ")", collapse = ", "),
-      ". Corrija a tabela ou desligue “Amostras pareadas”."
+      ". Deixe uma linha por participante e momento, com todas as medidas em uma só coluna e o momento na do grupo. Se os grupos são de pessoas ",
+      "diferentes, desligue “Amostras pareadas”."
     )
   }
   if (is.null(ordered)) warn_of_order(data, variable, rows) else rows[] <- ordered

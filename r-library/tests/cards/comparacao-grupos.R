@@ -122,8 +122,8 @@ refuses(
   teste = "t_student"
 )
 refuses(
-  "mesmo número de linhas.*F \\(58\\), M \\(62\\)", "clinica.tsv", variavel = "idade (anos)", grupo = "sexo",
-  pareado = TRUE
+  "mesmo número de linhas.*F \\(58\\), M \\(62\\)\\. Deixe uma linha por participante e momento",
+  "clinica.tsv", variavel = "idade (anos)", grupo = "sexo", pareado = TRUE
 )
 refuses("pelo menos dois grupos", "x,g\n1,a\n2,a\n3,a\n", variavel = "x", grupo = "g")
 refuses("pelo menos dois grupos", "x,g\n1,\n2,\n,a\n,b\n", variavel = "x", grupo = "g")
