@@ -205,11 +205,11 @@ report <- function(measures, pairs, highlights, method, correction, least) {
       "Coeficiente: ", coefficient(method), ". ",
       if (correction == "nenhuma") {
         paste0(
-          "Sem correção, entre ", compared, " pares se esperam cerca de ", tv_number(0.05 * compared, 2),
+          "Sem correção, entre ", tv_counted(compared, "par", "pares"), " se esperam cerca de ", tv_number(0.05 * compared, 2),
           " com p abaixo de 0,05 por puro acaso."
         )
       } else {
-        paste0("Os valores de p estão corrigidos para ", compared, " comparações.")
+        paste0("Os valores de p estão corrigidos para ", tv_counted(compared, "comparação", "comparações"), ".")
       }
     )
   )

@@ -17,7 +17,7 @@ for (method in names(cases)) {
 table <- "a,b,c,fixa\n1,2,,5\n2,1,,5\n3,4,,5\n4,3,1,5\n5,6,2,5\n6,5,4,5\n"
 results <- correlate(table, variaveis = c("a", "b", "c", "fixa"))
 found <- table_named(results, "Todos os pares")
-stopifnot(grepl("corrigidos para 1 compara", text_named(results)), nrow(found) == 3, sum(!is.na(found$p)) == 1, found$p[1] == found$`p corrigido`[1])
+stopifnot(grepl("corrigidos para 1 comparação\\.", text_named(results)), nrow(found) == 3, sum(!is.na(found$p)) == 1, found$p[1] == found$`p corrigido`[1])
 
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "correlacao-multivariada", table, ...)
 refuses("duas colunas numéricas que variem, e há 1", "a,b,c\n1,x,2\n5,y,2\n3,z,2\n")
