@@ -221,8 +221,8 @@ async function typedRows(lines: string[][], width: number, separator: string, po
   let known: Mark | undefined
   const mark = () => (known ??= decimalMark(present, separator))
   for (const [column, cells] of present.entries()) {
-    const withPoint = pointWriter(cells, separator, mark)
-    const written = !withPoint && pointed ? textWriter(cells, separator, mark) : null
+    const withPoint = pointWriter(cells, mark)
+    const written = !withPoint && pointed ? textWriter(cells, mark) : null
     let next = 0
     for (const row of rows) {
       const text = row[column] as string

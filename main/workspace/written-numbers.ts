@@ -38,7 +38,7 @@ const fromComma: Writer = (cell) => cell.replaceAll('.', '').replace(',', '.')
  * numbers, or each cell's own where people typed "2,5" beside "2.5". Where both will do, as for "1.480", partsThousands() tells. What
  * nothing tells stands as it is written.
  */
-export function pointWriter(column: string[], separator: string, mark: () => Mark): Writer | null {
+export function pointWriter(column: string[], mark: () => Mark): Writer | null {
   const hasPoint = (cell: string) => cell.includes('.')
   const showsPoint = (cell: string) => hasPoint(cell) && !isWithComma(cell)
   // Most columns end here, and long ones would take a while.
@@ -55,29 +55,21 @@ export function pointWriter(column: string[], separator: string, mark: () => Mar
   if (other || (before && !havePoint && !haveComma)) return null
   if (havePoint !== haveComma) return havePoint ? fromPoint : fromComma
   if (!before) return (cell) => (isWithPoint(cell) ? fromPoint(cell) : fromComma(cell))
-  const thousands = partsThousands(before, cells, mark)
-  // Programs write no decimal commas between commas.
-  if (!thousands && before === ',' && separator === ',' && mark() !== ',') return null
-  return (before === ',') === thousands ? fromPoint : fromComma
+  return (before === ',') === partsThousands(before, cells, mark) ? fromPoint : fromComma
 }
 
 /**
- * Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, and doesn't where they
- * lie among these as they stand. Else it does if the table has the other decimal mark or, where that is unknown, if all end in 0, as
- * counts such as "7.480" and "221.000" do.
+ * Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end. Else it does if the table
+ * has the other decimal mark or, where that is unknown, if all end in 0, as counts such as "7.480" and "221.000" do.
  */
 function partsThousands(before: string, cells: string[], mark: () => Mark): boolean {
   const sizes = (some: string[]) =>
     some.map((cell) => Math.abs(Number(cell.replace(before, '')))).sort((a, b) => a - b)
   const withMark = cells.filter((cell) => cell.includes(before))
   const parted = sizes(withMark)
-  const whole = cells.filter((cell) => !cell.includes(before))
   // 999 may stand for a missing value.
-  const largest = sizes(whole.filter((cell) => !/^[+-]?([0789])\1*$/.test(cell))).at(-1)
-  if (largest !== undefined) {
-    if (parted[0]! <= 3 * largest) return true
-    if (parted[0]! >= 1000 * sizes(whole)[0]! && parted.at(-1)! <= 1000 * largest) return false
-  }
+  const whole = sizes(cells.filter((cell) => !cell.includes(before) && !/^[+-]?([0789])\1*$/.test(cell)))
+  if (whole.length > 0 && parted[0]! <= 3 * whole.at(-1)!) return true
   if (mark() !== '') return mark() !== before
   return parted.length > 2 && withMark.every((cell) => cell.endsWith('0'))
 }
@@ -109,11 +101,11 @@ export function decimalMark(columns: string[][], separator: string): Mark {
 }
 
 /** What writes those of a column's texts that begin with a number, "57,5 kg" too, with a decimal point; null for all others. */
-export function textWriter(column: string[], separator: string, mark: () => Mark) {
+export function textWriter(column: string[], mark: () => Mark) {
   const numberOf = (cell: string) => /^[+-]?[\d.,]+(?=\D*$)/.exec(cell)?.[0] ?? ''
   // Beside 007 the others are codes as well.
   const areCodes = column.some((cell) => /^0\d+$/.test(cell))
-  const withPoint = areCodes ? null : pointWriter(column.map(numberOf).filter(isSomeNumber), separator, mark)
+  const withPoint = areCodes ? null : pointWriter(column.map(numberOf).filter(isSomeNumber), mark)
   return (cell: string) => {
     const number = numberOf(cell)
     return withPoint && isSomeNumber(number) ? withPoint(number) + cell.slice(number.length) : null

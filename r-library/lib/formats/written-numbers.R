@@ -33,8 +33,6 @@ tv_with_point <- function(cells, separator, mark) {
   if (all(point) != all(comma)) return(if (all(point)) from_point(cells) else from_comma(cells))
   if (length(before) == 0) return(ifelse(point, from_point(cells), from_comma(cells)))
   thousands <- parts_thousands(before, cells, mark)
-  # Programs write no decimal commas between commas.
-  if (isFALSE(thousands) && before == "," && separator == "," && mark != ",") return(NULL)
   numbers <- if ((before == ",") == isTRUE(thousands)) from_point(cells) else from_comma(cells)
   if (is.na(thousands) && (before == "." || separator != ";")) structure(numbers, unsure = unclear[1]) else numbers
 }
@@ -49,18 +47,15 @@ tv_is_some_number <- function(cells) with_point(cells) | with_comma(cells)
 with_point <- function(cells) tv_is_number(cells) | grepl("^[+-]?[1-9][0-9]{0,2}(,[0-9]{3})+([.][0-9]+)?$", cells)
 with_comma <- function(cells) with_point(chartr(".,", ",.", cells))
 
-# Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, up to three times as high, and
-# doesn't where they lie among these as they stand. Else it does if the table has the other decimal mark. If that is unknown, it does where all
-# end in 0, as counts such as "7.480" and "221.000" do, and else is NA.
+# Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, up to three times as high. Else
+# it does if the table has the other decimal mark. If that is unknown, it does where all end in 0, as counts such as "7.480" and "221.000" do,
+# and else is NA.
 parts_thousands <- function(before, cells, mark) {
   size <- abs(as.numeric(sub(before, "", cells, fixed = TRUE)))
   parted <- grepl(before, cells, fixed = TRUE)
   # 999 may stand for a missing value.
   whole <- size[!parted & !grepl("^[+-]?([0789])\\1*$", cells)]
-  if (length(whole)) {
-    if (min(size[parted]) <= 3 * max(whole)) return(TRUE)
-    if (min(size[parted]) >= 1000 * min(size[!parted]) && max(size[parted]) <= 1000 * max(whole)) return(FALSE)
-  }
+  if (length(whole) && min(size[parted]) <= 3 * max(whole)) return(TRUE)
   if (mark != "") return(mark != before)
   if (sum(parted) > 2 && all(endsWith(cells[parted], "0"))) TRUE else NA
 }
