@@ -59,7 +59,7 @@ stopifnot(
 
 # Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
 # so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
-for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos", "Study subject ID")) {
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos", "Study subject ID", "PatientenNr", "RGHC")) {
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }
