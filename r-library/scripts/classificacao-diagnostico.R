@@ -67,12 +67,19 @@ analysis <- function() {
     ". As de cada pessoa ficam juntas, no treino ou no teste, e o resultado conta pessoas: a probabilidade de cada uma é a",
     "média das linhas dela."
   ))
-  if (is.null(tv_person_column(data)) && is.null(tv_visit_column(data))) {
+  # Other codes may be people's, too, unless they predict: their rows stay together as well, but each counts for itself.
+  column_of_people <- tv_person_column(data)
+  unnamed <- is.null(column_of_people) || tv_counts_rows(data[[column_of_people]])
+  perhaps <- setdiff(if (unnamed) tv_perhaps_people(data), chosen)
+  together <- if (length(perhaps)) tv_people(data, perhaps)[complete] else person
+  if (length(perhaps)) {
+    tv_warn("As linhas com o mesmo código em “", perhaps, "” ficaram juntas, no treino ou no teste: se são de uma pessoa, o modelo é testado em outras.")
+  } else if (is.null(column_of_people) && is.null(tv_visit_column(data))) {
     tv_warn("Cada linha contou como de outra pessoa, porque nenhuma coluna diz de quem ela é. Se alguém tem várias, o acerto sai inflado.")
   }
   # Whoever changes from one diagnosis to the other counts for both.
   unit <- tv_counted_once(case, person)
-  rarer <- min(table(factor(case[!duplicated(unit)], c(FALSE, TRUE))))
+  rarer <- min(table(factor(case[!duplicated(tv_counted_once(case, together))], c(FALSE, TRUE))))
   if (rarer < 5) {
     tv_fail(
       "São precisos pelo menos 5 participantes com todos os dados em cada categoria de “", column,
@@ -92,8 +99,8 @@ analysis <- function() {
     "Classificando ", max(unit), " participantes (", sum(case[!duplicated(unit)]), " casos) com ", ncol(predictors),
     " preditores."
   )
-  probability <- tv_means_of(cross_validate(model, predictors, case, person, folds, tv_param("n_repeticoes")), unit)
-  trained <- fit(model, predictors, case, person)
+  probability <- tv_means_of(cross_validate(model, predictors, case, together, folds, tv_param("n_repeticoes")), unit)
+  trained <- fit(model, predictors, case, together)
   first <- !duplicated(unit)
   case <- case[first]
   tv_warn_of_unlike_groups(list(

@@ -21,7 +21,8 @@ for (setting in settings) {
   if (abs(auc - 0.5) > 0.15) stop("noise was told apart: ", auc, " ", setting$modelo, setting$balancear)
 }
 
-# A person's visits stay on one side of the partition, however their id is written: else a model knows them again.
+# A person's visits stay on one side of the partition, however their id is written, and so do those of codes that may be people's: else a
+# model knows them again.
 areas <- vapply(1:6, function(seed) {
   set.seed(seed)
   person <- rep(1:24, 3)
@@ -32,9 +33,11 @@ areas <- vapply(1:6, function(seed) {
   )
   found <- classify(written_table(visits), desfecho = "grupo", preditores = names(visits)[3:10], modelo = "svm", n_repeticoes = 1)
   stopifnot(found$metrics$Participantes == 24, grepl("^72 linhas são de 24 pessoas", text_named(found)))
-  found$metrics$AUC
-}, 0)
-if (mean(areas) > 0.62) stop("the model knew people again: ", toString(round(areas, 2)))
+  visits <- cbind(xyz = 500 + 3 * person, visita = rep(1:3, each = 24), visits[-1])
+  perhaps <- classify(written_table(visits), desfecho = "grupo", preditores = names(visits)[4:11], modelo = "svm", n_repeticoes = 1)
+  c(found$metrics$AUC, perhaps$metrics$AUC)
+}, c(0, 0))
+if (any(rowMeans(areas) > 0.62)) stop("the model knew people again: ", toString(round(areas, 2)))
 
 # Values from scikit-learn, with the same participants in each fold.
 clinic <- function(...) {
