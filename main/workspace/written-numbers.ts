@@ -51,8 +51,9 @@ export function pointWriter(column: string[], mark: () => Mark): Writer | null {
   const haveComma = cells.every(isWithComma)
   const unclear = cells.filter((cell) => /[.,]/.test(cell) && isWithPoint(cell) && isWithComma(cell))
   const [before, other] = new Set(unclear.map((cell) => cell.replace(/[^.,]/g, '')))
-  // Beside "1,512", "2.310" may be either.
-  if (other || (before && !havePoint && !haveComma)) return null
+  // Beside "1,512", "2.310" may be either, unless one has two marks, such as "3.412,5".
+  const isUnclear = other && !cells.some((cell) => /[.,].*[.,]/.test(cell))
+  if (isUnclear || (before && !havePoint && !haveComma)) return null
   if (havePoint !== haveComma) return havePoint ? fromPoint : fromComma
   if (!before) return (cell) => (isWithPoint(cell) ? fromPoint(cell) : fromComma(cell))
   return (before === ',') === partsThousands(before, cells, mark) ? fromPoint : fromComma

@@ -28,8 +28,8 @@ tv_with_point <- function(cells, separator, mark) {
   if (!all(point | comma) || tv_holds_lists(cells)) return(NULL)
   unclear <- cells[point & comma & grepl("[.,]", cells)]
   before <- unique(gsub("[^.,]", "", unclear))
-  # Beside "1,512", "2.310" may be either.
-  if (length(before) > 1 || length(before) && !all(point) && !all(comma)) return(NULL)
+  # Beside "1,512", "2.310" may be either, unless one has two marks, such as "3.412,5".
+  if (length(before) > 1 && !any(grepl("[.,].*[.,]", cells)) || length(before) && !all(point) && !all(comma)) return(NULL)
   if (all(point) != all(comma)) return(if (all(point)) from_point(cells) else from_comma(cells))
   if (length(before) == 0) return(ifelse(point, from_point(cells), from_comma(cells)))
   thousands <- parts_thousands(before, cells, mark)
