@@ -36,12 +36,18 @@ local(envir = new.env(parent = baseenv()), {
     own
   }
 
-  # In somebody's profile, this option may say how their own files are written.
+  # In somebody's profile, this option may say how their own files are written, and a script may change the locale.
   as_written <- function(expr) {
     given <- options(encoding = "native.enc")
-    on.exit(options(given))
+    letters <- Sys.getlocale("LC_CTYPE")
+    Sys.setlocale("LC_CTYPE", own_letters)
+    on.exit({
+      options(given)
+      Sys.setlocale("LC_CTYPE", letters)
+    })
     expr
   }
+  own_letters <- Sys.getlocale("LC_CTYPE")
 
   modules <- grep("^(?!leitores/).+/", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
   for (module in modules) offer(module)
