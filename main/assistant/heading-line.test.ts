@@ -76,6 +76,7 @@ test.each([
   ['HR;SpO2;Temp;Zamparini, Primo / 60;97;36;1', 'HR;SpO2;Temp;'],
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
   ['Subject Carol Xqrz;HR / 1;60', ';HR'],
+  ['Prontuário 39.639-7;HR / 1;60', ';HR'],
   ['ECG;Frau Xqrz / 85;90 / 75;80', 'ECG;'],
   ['Nome;Yorrana Xqrz;; / Canal;Fp1;Fp2;F3 / 1;2;3;4', 'Nome;;;'],
   ['Name;MAEVE XQRZ;x;y / 1;2;3;4 / 2;3;4;5', 'Name;;x;y'],

@@ -3,6 +3,7 @@ import {
   asksName,
   asksWho,
   hasUsualName,
+  holdsCheckedNumber,
   holdsDay,
   isDay,
   isOurs,
@@ -96,5 +97,5 @@ function tellsWho(text: string): boolean {
   const asking = words.filter(saysWhose)
   const others = words.filter((word) => !asking.includes(word)).join(' ')
   const isNamed = hasUsualName(text) || hasUsualName(others, asking.some(asksName))
-  return isNamed || holdsDay(text) || CONTACT.test(text)
+  return isNamed || holdsDay(text) || holdsCheckedNumber(text) || CONTACT.test(text)
 }

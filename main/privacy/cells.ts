@@ -11,9 +11,8 @@ const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const SEVERAL = 3
 /** Those of a record, "HC-50792", or of a telephone. */
 const MANY_DIGITS = /\d{5}|(\d\D*){7}/
-/** "39.639-7" and "390 124" are a record's, too, but "18.5-24.9" is one of the few classes that people are in. */
-const PARTED_DIGITS = /(\d[\s.-]?){5}$/
-const CLASSES = 12
+/** "39.639-7", but neither "0.125-4" nor "1.000-4.999". */
+const CHECKED_NUMBER = /[1-9]\d{0,2}\.\d{3}-[\dX](?![\d.,])/
 /** "Yorrana coughed" */
 const SENTENCE = /^(\p{Lu}\p{Ll}+) \p{Ll}/u
 /** A letter, a sign, a measure or a short code: "F", "+", "57,1 kg", "#N/D", "sub-03_ses-1". */
@@ -22,11 +21,10 @@ const CODE = /^(\p{L}|[^\p{L}\d]+|(?=.*[\d#/%<>+])(?!.*\p{L}{4})[^@]+)$/u
 /**
  * What of a column's cells leaves this machine; those that are missing are empty. Each of `people` is a column that says whose the cells are.
  * - Nothing does below a heading that asks who somebody is.
- * - Of a number above 1,000 only the first two digits do, unless all of them are years, of others four, and of a day only how it is written.
+ * - Of a number above 1,000 only the first two digits do, unless all of them are years, and of a day only how it is written.
  * - A text does if it is a short code, if our own texts use its words, or if three people share it, as they do in a third of the cells.
- * - But none does that holds a day, five digits in a row, seven in all or a usual name, nor any where a third of them hold usual names, nor
- *   "Yorrana coughed" where no column says whose the rows are: they may all be hers. Of one that ends in five digits with marks between only
- *   how it is written does, unless it is a class.
+ * - But none does that holds a day, five digits in a row, seven in all, a number with a check digit or a usual name, nor any where a third of
+ *   them hold usual names, nor "Yorrana coughed" where no column says whose the rows are: they may all be hers.
  */
 export function tellerOf(heading: string, cells: string[], people: unknown[][]): (cell: string) => string {
   if (asksWho(heading)) return () => HELD_BACK
@@ -40,22 +38,21 @@ export function tellerOf(heading: string, cells: string[], people: unknown[][]):
   const mayLeave = (text: string) =>
     (CODE.test(text) || isOurs(text) || (areKinds && shared.has(text))) &&
     !MANY_DIGITS.test(text) &&
+    !holdsCheckedNumber(text) &&
     !holdsDay(text) &&
     !(people.length === 0 && isAboutSomebody(text)) &&
     !hasUsualName(text)
   const leaving = new Set(mayNamePeople([...different]) ? [] : [...different].filter(mayLeave))
   return (cell) => {
     if (NUMBER.test(cell)) return areYears ? cell : shortened(cell)
-    if (isDay(cell)) return formOf(cell)
-    if (!leaving.has(cell)) return HELD_BACK
-    const isClass = different.size <= CLASSES && shared.has(cell)
-    return isClass || !PARTED_DIGITS.test(cell) ? cell : formOf(cell)
+    if (isDay(cell)) return cell.replace(/\d/g, '#')
+    return leaving.has(cell) ? cell : HELD_BACK
   }
 }
 
-/** "12/03/1951" as "##/##/####". */
-function formOf(cell: string): string {
-  return cell.replace(/\d/g, '#')
+/** Whether a text holds a number with thousands and a check digit, as records have. */
+export function holdsCheckedNumber(text: string): boolean {
+  return CHECKED_NUMBER.test(text)
 }
 
 function isAboutSomebody(text: string): boolean {
@@ -63,11 +60,10 @@ function isAboutSomebody(text: string): boolean {
   return first !== undefined && !isOurs(first)
 }
 
-/** "81988771234" as "82000000000", and "390.124", which may be a record's, as "390.100". */
+/** "81988771234" as "82000000000". */
 function shortened(number: string): string {
   const value = Number(number.replace(',', '.'))
-  if (Math.abs(value) >= 1000) return String(Number(value.toPrecision(2)))
-  return number.replace(/(?<=[1-9](\D?\d){3})\d+/, (rest) => '0'.repeat(rest.length))
+  return Math.abs(value) < 1000 ? number : String(Number(value.toPrecision(2)))
 }
 
 /** Those that several people have, whichever column says whose they are. */

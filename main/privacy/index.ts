@@ -1,5 +1,5 @@
 /** Who is behind the data, and what must not tell it: pseudonyms, and the check of what leaves this machine. */
-export { HELD_BACK, namesPeople, tellerOf } from './cells'
+export { HELD_BACK, holdsCheckedNumber, namesPeople, tellerOf } from './cells'
 export { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
 export { holdsDay, isDay, isYear } from './days'
 export { asksName, asksWho, saysWhose } from './headings'

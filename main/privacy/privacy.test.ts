@@ -165,8 +165,8 @@ const told = (heading: string, cells: string[], people: unknown[][] = []) =>
 test.each([
   ['queixa', 'dor|febre|tosse|3 dias|K11|High School', 'veio com a rosa|Ana|tel 98877-1234|(11) 3222-0917'],
   ['local', 'São Paulo|Santa Catarina|Recife', 'João Pessoa'],
-  ['exame', '#N/D|57,1 kg|18.5-24.9', 'né le 3/4/51'],
-  ['código', 'P03|sub-01_ses-2|F|A1', 'sub-anasouza|HC-48213|HC-48213|HC-48213|39.639-7|390 124|JPR'],
+  ['exame', '#N/D|57,1 kg|18.5-24.9|0.125-4|390 124', 'né le 3/4/51'],
+  ['código', 'P03|sub-01_ses-2|F|A1', 'sub-anasouza|HC-48213|HC-48213|HC-48213|39.639-7|JPR'],
   ['nome', '', 'P03|Rex|3'],
   ['grupo', 'caso|controle|outro', ''],
   ['caso', 'caso|controle', ''],
@@ -180,11 +180,11 @@ test.each([
   )
 })
 
-test('of a long number only the first digits leave, and of a day only how it is written', () => {
+test('of a long number only two digits leave, and of a day only how it is written', () => {
   const cells =
     '999|-0,5|390.124|1951,5|4821|48213|81988771234|1423456,5|2021-03-04 10:30|3/4/51|12 Mar 2015'.split('|')
   expect(told('x', cells)).toEqual(
-    '999|-0,5|390.100|2000|4800|48000|82000000000|1400000|####-##-## ##:##|#/#/##|## Mar ####'.split('|'),
+    '999|-0,5|390.124|2000|4800|48000|82000000000|1400000|####-##-## ##:##|#/#/##|## Mar ####'.split('|'),
   )
 })
 
