@@ -47,6 +47,7 @@ test.each([
   'x;y / 0;2e-04 / 20;0.1',
   'rate;decay / 84;1 / 85;mu',
   'DuraÃ§Ã£o;FC / 84;60 / 85;61',
+  'Plutôt «\u00a0fatigué\u00a0»\u00a0?;FC / 1;60 / 0;61',
   'eid;31-0.0;21003-2.0 / 1;0;69 / 2;1;58',
   'sample;ENSG00000141510;GATA3 / A;1,5;2 / B;1,7;3',
   'ID;Sintomas (choice=Febre);Q1: Renda;Child: EPDS / 1;Checked;2;3 / 2;Unchecked;3;4',

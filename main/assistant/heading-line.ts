@@ -22,8 +22,11 @@ const CONTACT = /@|(?<!\p{L}\d*|\d)(\d{6}|(\d[\s().-]*){9})/u
 const ONE_NAME = /^(\p{Lu}[\p{L}'’-]*\p{Ll}|\p{Lu}{6,})$/u
 /** "Maeve Okonkwo", "ACHTERBERG, Liesel", "Staffan dos Buarque", "J. Whitcombe" and "王小东". */
 const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s(\p{Ll}{1,3}\s)?\p{Lu}(\.|[\p{L}'’-]+))+|\p{Lo}{2,4})$/u
-/** Four accents or signs in a row: Chinese, Japanese or Russian that was read as Windows-1252. "Ã§Ã£" is only "çã", and "â€™Ã©" "’é". */
-const MISREAD = /(?<![â€])(?!Ã|â€)[\u0080-ÿŒœŠšŸŽžƒˆ˜€\u2013-\u203a™]{4}/
+/**
+ * Four accents or signs in a row: Chinese, Japanese or Russian that was read as Windows-1252. "Ã§Ã£" is only "çã", and "â€™Ã©" "’é". The blanks
+ * that French has around "»" are none.
+ */
+const MISREAD = /(?<![â€])(?!Ã|â€)[\u0080-\u009f¡-ÿŒœŠšŸŽžƒˆ˜€–-…‰-›™]{4}/
 /** "Nome", "Patient name" and "Paciente:" */
 const WANTS_WORDS = /[:：]$|(?<!\p{L})(nome|name|nombre|nom)(?!\p{L})/iu
 
