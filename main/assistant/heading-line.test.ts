@@ -52,7 +52,7 @@ test.each([
   'sample;ENSG00000141510;GATA3 / A;1,5;2 / B;1,7;3',
   'ID;Sintomas (choice=Febre);Q1: Renda;Child: EPDS / 1;Checked;2;3 / 2;Unchecked;3;4',
   // Tests, scales and words that are names, too.
-  'id;Número de dias de internação;Peso da criança ao nascimento / 1;8;3100 / 2;5;2900',
+  'id;Número de dias de internação;Nº de Dias em UTI;Peso da criança ao nascimento / 1;8;2;3100 / 2;5;1;2900',
   'idade;Beck;Hamilton;Simon;EVA pré;Roland-Morris / 34;12;9;7;13;3 / 40;14;8;6;12;4',
   'Paciente;Barthel;Tinetti;Lawson / P1;90;20;8 / P2;85;22;7',
   'Price;Ward;Rosa;May;White;Gene / 1;2;3;4;5;6',
@@ -78,6 +78,7 @@ test.each([
   ['Subject: J. Whitcombe;HR / 1;60', ';HR'],
   ['Subject Carol Xqrz;HR / 1;60', ';HR'],
   ['Prontuário 39.639-7;HR / 1;60', ';HR'],
+  ['Telefone Rosa;Código de J. Campos;HR / 1;2;60', ';;HR'],
   ['ECG;Frau Xqrz / 85;90 / 75;80', 'ECG;'],
   ['Nome;Yorrana Xqrz;; / Canal;Fp1;Fp2;F3 / 1;2;3;4', 'Nome;;;'],
   ['Name;MAEVE XQRZ;x;y / 1;2;3;4 / 2;3;4;5', 'Name;;x;y'],

@@ -7,6 +7,7 @@ import {
   holdsDay,
   isDay,
   isOurs,
+  mayBeName,
   mayNamePeople,
   saysWhose,
 } from '../privacy'
@@ -94,11 +95,25 @@ function isHeading(text: string): boolean {
   return isOurs(text) || saysWhose(text) || /[:：]$/.test(text)
 }
 
-/** Beside "Patient" "Carol" is a name, too, but a word that asks, as "nascimento" does, is none. */
+/**
+ * Beside "Patient" and "Telefone" "Carol" is a name, too. Beside "Código" and "Nascimento" it is where nothing else stands: "Número de dias" asks
+ * for no name. A word that asks is none itself.
+ */
 function tellsWho(text: string): boolean {
   const words = text.split(' ')
   const asking = words.filter(saysWhose)
   const others = words.filter((word) => !asking.includes(word)).join(' ')
-  const isNamed = hasUsualName(text) || hasUsualName(others, asking.some(asksName))
-  return isNamed || holdsDay(text) || holdsCheckedNumber(text) || CONTACT.test(text)
+  const standAlone = (others.match(/\p{L}{3,}/gu) ?? []).every(isCapitalName)
+  const asks = asking.some(asksName) || (asking.length > 0 && standAlone)
+  return (
+    hasUsualName(text) ||
+    hasUsualName(others, asks) ||
+    holdsDay(text) ||
+    holdsCheckedNumber(text) ||
+    CONTACT.test(text)
+  )
+}
+
+function isCapitalName(word: string): boolean {
+  return /^\p{Lu}/u.test(word) && mayBeName(word)
 }

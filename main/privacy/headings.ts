@@ -12,7 +12,7 @@ export function saysWhose(heading: string): boolean {
   return areOthers || asksWho(heading)
 }
 
-/** Whether a word asks for a name, as "Patient" and "Aluno" do. "Número" and "nascimento" don't. */
+/** Whether names stand beside a word, as beside "Patient" and "Telefone", but not beside "Número" and "nascimento". */
 export function asksName(word: string): boolean {
   return wordsOf(word).some((one) => ASK_NAME.has(one))
 }
@@ -41,20 +41,19 @@ function onlyAsks(letters: string): boolean {
 
 const list = (text: string) => text.trim().split(/\s+/)
 
-/** Names and patients, in six languages. */
-const NAMED = list(`
-  nome nomes sobrenome iniciais paciente pacientes responsavel name names surname forename lastname initials patient patients
-  nombre nombres apellido apellidos iniciales responsable nom noms prenom initiales patiente
-  vorname nachname zuname familienname patienten patientin cognome nominativo paziente pazienti iniziali naam
-  llama heissen heisst appelez chiama`)
-/** Births, telephones, addresses, records and documents. */
+/** Names, telephones, addresses, records and documents, in six languages. */
 const ASKED = list(`
-  nascimento nascido nascida nasceu nasc aniversario telefone celular endereco prontuario matricula filiacao carteirinha cpf rg cns
-  birth birthday birthdate born dob phone telephone mobile whatsapp email mail address record mrn ssn passport
-  nacimiento nacido nacida nacio nac cumpleanos telefono movil correo direccion historia domicilio expediente cedula pasaporte dni nhc
-  naissance naiss courriel adresse passeport ipp geburtsdatum geburtstag geburt geboren geb telefon handy anschrift fallnummer
-  nascita nato nata compleanno cellulare recapito indirizzo residenza cartella registro passaporte
-  dn ddn tel cel fone cep postcode postal zip plz`)
+  nome nomes sobrenome iniciais paciente pacientes responsavel telefone celular endereco prontuario matricula filiacao carteirinha cpf rg cns
+  name names surname forename lastname initials patient patients phone telephone mobile whatsapp email mail address record mrn ssn passport
+  nombre nombres apellido apellidos iniciales responsable telefono movil correo direccion historia domicilio expediente cedula pasaporte dni nhc
+  nom noms prenom initiales patiente courriel adresse passeport ipp
+  vorname nachname zuname familienname patienten patientin telefon handy anschrift fallnummer
+  cognome nominativo paziente pazienti iniziali cellulare recapito indirizzo residenza cartella
+  naam registro passaporte tel cel fone cep
+  postcode postal zip plz llama heissen heisst appelez chiama`)
+const BIRTHS = list(`
+  nascimento nascido nascida nasceu nasc aniversario birth birthday birthdate born dob nacimiento nacido nacida nacio nac cumpleanos
+  naissance naiss geburtsdatum geburtstag geburt geboren geb nascita nato nata compleanno dn ddn`)
 /** Who else is measured, and who belongs together. */
 const PERSONS = list(`
   participante participantes sujeito voluntario voluntaria aluno aluna crianca atleta pessoa individuo caso identificacao familia
@@ -70,10 +69,10 @@ const BESIDE = list(`
   study src street estudo estudio dia mes day month jour mois tag monat giorno mese what is your cual es su como se wie sie comment vous come si`)
 const LINKS = new Set(list('do da de del di la el le il of the der des du and et und'))
 
-const ASK_NAME = new Set([...NAMED, ...PERSONS])
+const ASK_NAME = new Set([...ASKED, ...PERSONS])
 const WHOSE = new Set([...PERSONS, ...CODES])
 const WHOSE_OR_BESIDE = new Set([...WHOSE, ...BESIDE, ...LINKS])
-const ASKING = new Set([...NAMED, ...ASKED])
+const ASKING = new Set([...ASKED, ...BIRTHS])
 const ANY = new Set([...ASKING, ...WHOSE, ...BESIDE])
 const LONGEST = Math.max(...Array.from(ANY, (word) => word.length))
 /** In writing that has no blanks between words. */
