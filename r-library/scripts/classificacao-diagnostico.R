@@ -67,13 +67,16 @@ analysis <- function() {
     ". As de cada pessoa ficam juntas, no treino ou no teste, e o resultado conta pessoas: a probabilidade de cada uma é a",
     "média das linhas dela."
   ))
-  # Other codes may be people's, too, unless they predict: their rows stay together as well, but each counts for itself.
+  # Other codes may be people's, too, unless they predict. Their rows stay together as well, but each counts for itself.
   column_of_people <- tv_person_column(data)
   unnamed <- is.null(column_of_people) || tv_counts_rows(data[[column_of_people]])
   perhaps <- setdiff(if (unnamed) tv_perhaps_people(data), chosen)
   together <- if (length(perhaps)) tv_people(data, perhaps)[complete] else person
   if (length(perhaps)) {
-    tv_warn("As linhas com o mesmo código em “", perhaps, "” ficaram juntas, no treino ou no teste: se são de uma pessoa, o modelo é testado em outras.")
+    tv_warn(
+      "As linhas com o mesmo código em “", perhaps, "” ficaram juntas, todas no treino ou todas no teste: se forem da mesma pessoa, ninguém é testado por ",
+      "um modelo que já o viu."
+    )
   } else if (is.null(column_of_people) && is.null(tv_visit_column(data))) {
     tv_warn("Cada linha contou como de outra pessoa, porque nenhuma coluna diz de quem ela é. Se alguém tem várias, o acerto sai inflado.")
   }

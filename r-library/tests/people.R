@@ -59,7 +59,7 @@ stopifnot(
 
 # Of who comes back the heading alone may tell, also where a code is missing or a row stands elsewhere. But measures and kinds are called
 # so, too, animals may count from 1 in each group, and a case's controls and a donor's kidneys are other people's.
-for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos", "Study subject ID", "PatientenNr", "RGHC")) {
+for (heading in c("pt", "pp", "PpNr", "StudentID", "Matrícula do aluno", "código del niño", "animal.no", "idFuncionario", "Nombre y apellidos", "Study subject ID", "PatientenNr", "Patienten-ID", "RGHC")) {
   found <- tv_person_column(stats::setNames(data.frame(c(NA, rep(1:9, each = 3), 4), 1:29 %% 4), c(heading, "dor")))
   if (!identical(found, heading)) stop(heading, " names nobody")
 }
@@ -105,6 +105,9 @@ stopifnot(
   identical(tv_perhaps_people(transform(back, ordem_de_sorteio = xyz, xyz = paste0(LETTERS[xyz %/% 100], letters[xyz %/% 10 %% 10 + 1], letters[xyz %% 10 + 1]))[c("ordem_de_sorteio", "xyz", "visita", "sexo", "idade")]), "xyz"),
   # Years of a place are as alike.
   is.null(tv_perhaps_people(data.frame("município" = back$xyz, back[c("visita", "idade", "escore")]))),
+  # Plates that were filled one after the other stand in the order of the days, as somebody's visits do beside other people's.
+  is.null(tv_perhaps_people(data.frame(placa = of, data = format(as.Date("2024-01-01") + 2 * 1:120), escore = back$escore))),
+  identical(tv_perhaps_people(data.frame(xyz = of, data = format(as.Date("2024-01-01") + 70 * back$visita + of), escore = back$escore)), "xyz"),
   # A diagnosis may change in people of one sex, but not where nothing else says whose the rows are.
   identical(tv_person_column(data.frame(id = rep(1:40, each = 3), sexo = back$sexo, grupo = rep(c("a", "a", "a", "b", "a", "b"), 20))), "id"),
   # Nor where each person's measure stands in one row.

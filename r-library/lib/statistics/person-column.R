@@ -47,6 +47,8 @@ tv_perhaps_people <- function(data) {
   facts <- tv_facts(data)
   tell_of_people <- tv_names_site(columns) | tv_names_group(columns) | !is.na(tv_demographic(columns)) | columns %in% unlist(lapply(facts, names))
   may_name <- columns[!tell_of_people & !tv_names_any(columns, "shared")]
+  # In a table that follows its days the rows of plates and blocks do so, too.
+  facts$moments <- Filter(function(days) length(unique(days)) <= length(days) / 2 || is.unsorted(days, na.rm = TRUE), facts$moments)
   # People's codes stand in front of hundreds of measures.
   for (name in utils::head(may_name, 100)) {
     codes <- data[[name]]
