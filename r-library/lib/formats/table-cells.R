@@ -71,7 +71,7 @@ tv_is_missing <- function(texts) {
   replace(short, short, tolower(texts[short]) %in% MISSING)
 }
 
-MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt"), encoding = "UTF-8"), "")
+MISSING <- c(readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "missing-words.txt"), encoding = "UTF-8", warn = FALSE), "")
 
 # How many of the lines that aren't empty stand above the headings, as titles. Headings have more cells than a title, and are words above
 # rows that are written in another way and hold numbers. "Patient:;P03" is one cell.
