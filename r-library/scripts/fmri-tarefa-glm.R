@@ -345,7 +345,7 @@ chosen_conditions <- function(runs) {
   found <- sort(unique(found[!is.na(found)]))
   # Events without a column that tells them apart are all of one kind.
   if (identical(found, "")) {
-    tv_warn_of_one_kind(runs[[1]]$events_file)
+    warn_of_one_kind(runs[[1]]$events_file)
     return(list(used = "evento", left = character(0)))
   }
   found <- found[nzchar(found)]
@@ -374,6 +374,19 @@ REST <- paste0(
 in_contrasts <- function(conditions) {
   sums <- gsub("[^=;\r\n]*=", "", tolower(c(tv_param("contrastes"), "")[1]))
   vapply(tolower(conditions), function(name) grepl(paste0("(?<!\\p{L})\\Q", name, "\\E(?![\\p{L}\\d])"), sums, perl = TRUE), NA)
+}
+
+# The first line asks for the condition's column where another one has texts that repeat: these may as well be the answers.
+warn_of_one_kind <- function(path) {
+  table <- tv_read_table(path)
+  kinds <- vapply(table, function(values) if (is.character(values)) length(unique(stats::na.omit(values))) else 0L, 0L)
+  telling <- names(table)[kinds > 1 & kinds <= nrow(table) / 2]
+  if (length(telling)) {
+    tv_warn_first(
+      "Todos os eventos contaram como uma condição só. Se ", paste0("“", telling, "”", collapse = " ou "), " diz qual é a de cada um, ",
+      "chame essa coluna de “trial_type” e execute de novo."
+    )
+  }
 }
 
 # Names in the spelling of those "found", where they differ only in case.

@@ -33,7 +33,9 @@ analysis <- function() {
     from_start_to_end(without_ends_of_recording(events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]))
   })
   stages <- lapply(sides, tv_sleep_stages)
-  summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages, sides) else compare_events(sides)
+  # Heartbeats are called "R", too, and nothing else.
+  is_night <- all(vapply(stages, nrow, 0L) > 0) && length(unique(c(sides$reference$label, sides$prediction$label))) > 1
+  summary <- if (is_night) compare_stages(stages, sides) else compare_events(sides)
   # Night by night, not event by event: one recording is one case.
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
 }
@@ -61,16 +63,6 @@ compare_events <- function(sides) {
     tv_fail("Nenhuma das duas tabelas tem eventos, e assim não há o que medir. Confira os arquivos.")
   }
   reference <- events_to_find(reference, prediction)
-  # The windows of a seizure follow each other, too, but neither table tells stages apart.
-  of_one_kind <- identical(nzchar(unique(reference$label)), TRUE) && length(unique(prediction$label)) < 2
-  if (!of_one_kind && leaves_no_time(reference)) {
-    kinds <- setdiff(reference$label, "")
-    tv_fail(
-      "“", tv_file_names()[1], "” tem uma marca para cada momento", if (length(kinds)) paste0(" (", tv_listed(kinds, 10), ")"), ", e assim o modelo ",
-      "acharia tudo. Se são estágios do sono, chame a coluna deles de “trial_type” e os estágios de W, N1, N2, N3 e R nas duas tabelas; se não, deixe ",
-      "na referência só os eventos a achar."
-    )
-  }
   instants <- c(reference$duration, prediction$duration) == 0
   if (all(instants)) {
     tv_warn("Os eventos são instantes, sem duração: só os que começam no mesmo instante contam como achados.")
@@ -161,8 +153,6 @@ RECORDING <- c("registro", "gravacao", "exame", "recording", "record", "exam", "
 # model's events name, or seizures. Where neither tells, all do. The person hears first which they are.
 events_to_find <- function(reference, prediction) {
   kinds <- unique(reference$label)
-  if (identical(kinds, "")) tv_warn_of_one_kind(tv_file(1))
-  if (length(kinds) < 2) return(reference)
   seizure <- names_seizure(kinds)
   of_seizures <- names_seizure(prediction$label)
   # The word alone would also find what lies before or after a seizure.
@@ -171,26 +161,47 @@ events_to_find <- function(reference, prediction) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
   if (any(of_seizures) || !any(named)) named <- named | seizure
+  counted <- if (any(named)) reference[reference$label %in% kinds[named], ] else reference
+  if (holds_stages(counted)) {
+    tv_fail(
+      "“", tv_file_names()[1], "” tem uma marca para cada momento", if (length(kinds) > 1) paste0(" (", tv_listed(kinds, 10), ")"), ", e assim o ",
+      "modelo acharia tudo. Se são estágios do sono, chame a coluna deles de “trial_type” e os estágios de W, N1, N2, N3 e R nas duas tabelas; se ",
+      "não, deixe na referência só os eventos a achar."
+    )
+  }
+  if (length(kinds) < 2) return(counted)
   if (!any(named)) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
       "). Se alguns não são eventos a achar, tire-os da tabela."
     )
-    return(reference)
+    return(counted)
   }
   if (!all(named)) {
     tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
   }
-  reference[reference$label %in% kinds[named], ]
+  counted
 }
 
-# Whether nearly every mark lasts until the next one, as stages do; a few may by chance, and the windows of a seizure fill little of the
-# recording. Without any duration stages lie equally far apart, but not under one name.
+# Whether the reference's marks are stages: they leave no time between them, they aren't seizures, and their names tell them apart or,
+# where none does, another column of few kinds, whose heading nobody knows. A list of changes has no durations, and no stage follows itself.
+holds_stages <- function(events) {
+  if (nrow(events) < 20 || any(names_seizure(events$label))) return(FALSE)
+  kinds <- list(events$label)
+  if (length(unique(events$label)) < 2) {
+    table <- tv_read_table(tv_file(1))
+    duration <- tv_event_column(table, "duration")
+    kinds <- Filter(function(values) !identical(values, duration) && length(unique(values)) %in% 2:10, table)
+  }
+  changes <- function(values) length(unique(values)) %in% 3:7 && isTRUE(all(values[-1] != values[-length(values)]))
+  length(kinds) > 0 && (leaves_no_time(events) || all(events$duration == 0) && any(vapply(kinds, changes, NA)))
+}
+
+# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart. A few may by chance.
 leaves_no_time <- function(events) {
-  if (nrow(events) < 20) return(FALSE)
   to_next <- diff(events$onset)
-  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1 && !identical(nzchar(unique(events$label)), TRUE))
-  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95 && covered(events) > max(events$onset + events$duration) / 4
+  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1)
+  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95
 }
 
 # The words of each label in plain letters and without a plural's s: "CriseON" has two.
@@ -281,6 +292,7 @@ draw_events <- function(events, wrong) {
 EPOCH_S <- 30
 
 compare_stages <- function(stages, sides) {
+  for (i in 1:2) expect_known_names(tv_file_names()[i], sides[[i]], stages[[i]])
   from <- max(vapply(stages, function(side) min(side$from), 0))
   to <- min(vapply(stages, function(side) max(side$to), 0))
   # In the middle of each epoch, so that rounded times don't matter.
@@ -290,8 +302,7 @@ compare_stages <- function(stages, sides) {
   if (!any(scored)) {
     tv_fail("As duas tabelas não dizem estágios para o mesmo tempo. Confira se são do mesmo registro.")
   }
-  warn_of_unknown("reference", stages, sides, times)
-  warn_of_unknown("prediction", stages, sides, times)
+  for (i in 1:2) warn_of_unknown(tv_file_names()[i], sides[[i]], stages[[i]], times, both[[3 - i]])
   reference <- both$reference[scored]
   prediction <- both$prediction[scored]
   kappa <- tv_kappa(reference, prediction)
@@ -320,18 +331,40 @@ compare_stages <- function(stages, sides) {
   summary_of(kappa = kappa)
 }
 
-# Tells of marks that name no known stage at the "times" of all epochs: where many are lost, also to names that both tables share, the
-# agreement on the rest says little. An empty cell says that nobody scored the time, and what happens during a stage, such as an arousal,
-# is no name for one.
-warn_of_unknown <- function(name, stages, sides, times) {
-  marks <- sides[[name]]
-  during <- marks$label[!is.na(tv_stage_at(stages[[name]], marks$onset + 0.01))]
+# Every night has wakefulness and N2: a table that lacks one of them calls it by a name that we don't know, if such names fill a part of it.
+expect_known_names <- function(file, marks, stages) {
+  lacking <- setdiff(c("W", "N2"), stages$stage)
+  named <- tv_named_stages(marks$label)
+  unknown <- is.na(named) & !marks$label %in% c(if (!tells_changes(marks, named)) labels_during(marks, stages), "")
+  # Before the first stage and after the last one nobody scored.
+  lasts <- c(diff(marks$onset), 0) * (marks$onset >= min(stages$from) & marks$onset < max(stages$to))
+  if (length(lacking) == 0 || sum(lasts[unknown]) < 0.05 * sum(lasts)) return(invisible())
+  tv_fail(
+    "Em “", file, "” não achei o estágio ", paste(lacking, collapse = " nem o "), ", e há marcas que não são um estágio conhecido: ",
+    tv_listed(paste0("“", unique(marks$label[unknown]), "”"), 6), ". Chame os estágios W, N1, N2, N3 e R e execute de novo."
+  )
+}
+
+# What happens during a stage, such as an arousal, is no name for one.
+labels_during <- function(marks, stages) marks$label[!is.na(tv_stage_at(stages, marks$onset + 0.01))]
+
+# Whether unknown names, too, are stages in a list without durations: no stage follows itself, but some come back after such a name.
+tells_changes <- function(marks, named) {
+  repeats <- function(stage) any(stage[-1] == stage[-length(stage)], na.rm = TRUE)
+  all(marks$duration == 0) && !repeats(named) && repeats(named[!is.na(named)])
+}
+
+# Tells of marks that name no known stage at the "times" at which the "other" table has one: where many are lost, the agreement on the rest
+# says little. In a table that lacks a stage they may be that one, and count also where both tables call it so. An empty cell says that
+# nobody scored the time.
+warn_of_unknown <- function(file, marks, stages, times, other) {
+  if (all(tv_stage_names() %in% stages$stage)) times <- times[!is.na(other)]
   last <- marks$label[pmax(1, findInterval(times, marks$onset))]
-  unknown <- last[is.na(tv_stage_at(stages[[name]], times)) & !last %in% c(during, "")]
+  unknown <- last[is.na(tv_stage_at(stages, times)) & !last %in% c(labels_during(marks, stages), "")]
   share <- length(unknown) / length(times)
   if (share < 0.05) return(invisible())
   told <- paste0(
-    "Em “", tv_file_names()[match(name, names(sides))], "”, ", tv_number(100 * share, 2), "% do tempo tem marcas que não são um estágio conhecido: ",
+    "Em “", file, "”, ", tv_number(100 * share, 2), "% do tempo tem marcas que não são um estágio conhecido: ",
     tv_listed(paste0("“", names(sort(table(unknown), decreasing = TRUE)), "”"), 6)
   )
   if (share >= 0.25) tv_fail(told, ". A concordância do resto não valeria para a noite. Chame os estágios W, N1, N2, N3 e R e execute de novo.")

@@ -4,20 +4,14 @@
 # with a row for each time that a stage lasts. The marks bear these names, alone or after words for sleep and stage ("Fase N2"), or
 # are written out ("REM"); the former stage 4 belongs to N3. Marks without a duration last until the next one that scores the sleep.
 tv_sleep_stages <- function(marks) {
-  name <- toupper(gsub("_", " ", trimws(marks$label)))
-  stage <- sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", name)
-  written_out <- stage %in% names(WRITTEN_OUT)
-  stage[written_out] <- WRITTEN_OUT[stage[written_out]]
-  # Experiments have a "1" and a "Fase 1", too, but then no mark that surely names a stage, as "W", "REM" and "Fase N2" do.
-  is_sure <- stage == "W" | written_out | stage != name & stage %in% tv_stage_names()
-  numbered <- grepl("^S?[0-4]$", stage) & (any(is_sure) | grepl(paste0("^", SLEEP), name))
-  stage[numbered] <- c("W", "N1", "N2", "N3", "N3")[1 + as.integer(sub("S", "", stage[numbered]))]
-  known <- stage %in% tv_stage_names()
+  stage <- tv_named_stages(marks$label)
+  known <- !is.na(stage)
   # What nobody could score ends the stage before it, and where all marks lie equally far apart each is an epoch's.
   is_epoch <- length(unique(round(diff(sort(marks$onset)), 2))) == 1
+  name <- plain_name(marks$label)
   scored <- known | grepl(paste0("^(", SLEEP, ")?", STAGE), name) | name == "MOVEMENT TIME" | is_epoch
   marks <- marks[scored, ]
-  stage <- ifelse(known, stage, NA)[scored]
+  stage <- stage[scored]
   if (!any(known)) return(data.frame(from = numeric(0), to = numeric(0), stage = character(0)))
   order <- order(marks$onset)
   from <- marks$onset[order]
@@ -35,9 +29,24 @@ tv_sleep_stages <- function(marks) {
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)], stage = stage[opens])
 }
 
+# The stage that each label of a table names; NA where it names none.
+tv_named_stages <- function(labels) {
+  name <- plain_name(labels)
+  stage <- sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", name)
+  written_out <- stage %in% names(WRITTEN_OUT)
+  stage[written_out] <- WRITTEN_OUT[stage[written_out]]
+  # Experiments have a "1" and a "Fase 1", too, but then no mark that surely names a stage, as "W", "REM" and "Fase N2" do.
+  is_sure <- stage == "W" | written_out | stage != name & stage %in% tv_stage_names()
+  numbered <- grepl("^S?[0-4]$", stage) & (any(is_sure) | grepl(paste0("^", SLEEP), name))
+  stage[numbered] <- c("W", "N1", "N2", "N3", "N3")[1 + as.integer(sub("S", "", stage[numbered]))]
+  ifelse(stage %in% tv_stage_names(), stage, NA)
+}
+
+plain_name <- function(labels) toupper(gsub("_", " ", trimws(labels)))
+
 SLEEP <- "(SLEEP|SONO|SUE[ÑN]O|NREM)[ -]*"
 STAGE <- "(STAGE|EST[ÁA]GIO|ESTADIO|FASE|ETAPA)[ -]*"
-WRITTEN_OUT <- c(WAKE = "W", AWAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", REM = "R")
+WRITTEN_OUT <- c(WAKE = "W", AWAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", SWS = "N3", REM = "R", MOR = "R")
 
 # The stages in the order in which they are shown.
 tv_stage_names <- function() c("W", "N1", "N2", "N3", "R")

@@ -175,18 +175,29 @@ for (names in list(c("W", 1:3, "R"), c("Wake", "S1", "S2", "S4", "REM"))) {
 }
 stopifnot(grepl("^Em “.*tempo tem marcas que não são um estágio conhecido: “Leve”", text_named(renamed(W = "W", N1 = "Leve", N2 = "N2", N3 = "N3", R = "R"))))
 stopifnot(startsWith(text_named(renamed(W = "W", N1 = "", N2 = "N2", N3 = "N3", R = "R")), "A referência é"))
-unknown <- called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R")
-# Also where both tables call them so.
-for (files in list(unknown, unknown[c(1, 1)])) {
-  expect_refusal("“Leve”, “Profundo”. A concordância do resto", "validar-modelo-eventos", files, modelo = "sleepfm-stager")
-}
+# What fills a part of the night may be the stage that the table lacks, also where both tables call it so.
+for (case in list(
+  list(called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R"), "o estágio N2, e há .*“Leve”, “Profundo”. Chame os estágios W, N1"),
+  list(called(W = "Wach", N1 = "N1", N2 = "N2", N3 = "N3", R = "R"), "o estágio W, e há .*“Wach”. Chame")
+)) for (files in list(case[[1]], case[[1]][c(1, 1)])) expect_refusal(case[[2]], "validar-modelo-eventos", files, modelo = "sleepfm-stager")
+changes <- "onset,stage\n0,Wach\n600,Stadium 1\n900,REM\n1500,Wach\n1800,REM\n2400,Stadium 2\n"
+expect_refusal("o estágio W nem o N2, e há .*“Wach”, “Stadium 1”", "validar-modelo-eventos", c(changes, changes), modelo = "sleepfm-stager")
+# A nap may have no N2, and what happens during a stage is none.
+nap <- "onset,duration,stage\n0,300,W\n90,40,Apneia\n300,600,N1\n420,90,Apneia\n900,300,W\n"
+stopifnot(run_card("validar-modelo-eventos", c(nap, nap), modelo = "sleepfm-stager")$metrics$Kappa == 1)
 expect_refusal("uma marca para cada momento \\(1, 2, -1", "validar-modelo-eventos", called(W = 0, N1 = 1, N2 = 2, N3 = 3, R = -1), modelo = "sleepfm-stager")
-# Below a heading that nobody knows they are all of one kind. The windows of a seizure follow each other, too.
+strange <- called(W = "Éveil", N1 = "Stade 1", N2 = "Stade 2", N3 = "Stade 3", R = "Rêve")
+expect_refusal("uma marca para cada momento \\(", "validar-modelo-eventos", strange[c(1, 1)], modelo = "sleepfm-stager")
+listed <- data.frame(onset = cumsum(1:30), stage = c(0, 1, 2, 3, 2, 5))
+expect_refusal("uma marca para cada momento \\(0, 1", "validar-modelo-eventos", as_csv(listed)[c(1, 1)], modelo = "sleepfm-stager")
+# Below a heading that nobody knows nothing names the stages. Heartbeats, breaths and the windows of a seizure follow each other, too.
 names(manual)[3] <- "hypnogram"
 expect_refusal("uma marca para cada momento, e assim", "validar-modelo-eventos", c(as_csv(manual), file.path(folder, "noite-modelo.tsv")), modelo = "x")
-stopifnot(any(grepl("Se “hypnogram” diz", tv_warnings())))
-windows <- as_csv(data.frame(onset = 60:179, duration = 1, event = "crise"))
-stopifnot(run_card("validar-modelo-eventos", c(windows, windows), modelo = "x")$metrics$F1 == 1)
+for (windows in list(
+  data.frame(onset = 1:99), data.frame(onset = 1:99, event = "R"), data.frame(onset = 3 * 1:99, duration = 3), data.frame(onset = 1:99, duration = 1, event = rep(c("crise focal", "crise", "crise"), 33))
+)) {
+  stopifnot(run_card("validar-modelo-eventos", as_csv(windows)[c(1, 1)], modelo = "x")$metrics$F1 == 1)
+}
 
 marks <- function(...) paste0("onset,duration\n", paste0(..., "\n", collapse = ""))
 seizures <- marks(c("100,40", "900,60", "5000,30"))
