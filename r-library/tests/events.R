@@ -18,6 +18,9 @@ same <- rep("x", 4)
 stopifnot(
   label(condition = c("x", "x", "y", "y"), event = two) == "event",
   label(condition = two, event = 1:4) == "condition", label(event = same, condition = two) == "condition",
+  # The event's code or picture tells no more than the condition, and where a fixation has no condition, the stimulus has.
+  label(condition = two, event = c(8, 9, 8, 9)) == "condition", label(condition = rep(two, 2), label = rep(1:4, 2)) == "condition",
+  label(condition = c(NA, "x", NA, "y"), event = two) == "condition", label(condition = same, event = 1:4) == "condition",
   label(condition = same, value = c(1, 2, 1, 2)) == "value", label(type = same, value = c(8.1, 7.9, 8.3, 8)) == "type",
   label(trial_type = same, condition = two) == "trial_type"
 )

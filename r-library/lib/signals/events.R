@@ -39,33 +39,27 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
 }
 
 # The column of an event table that tells the onset, the duration or the label; NULL when there is none. "Trial type" and "trialtype" are
-# "trial_type", and a column that is there and says nothing gives way to another. So do a session's condition, the same in every row, to
-# a label that tells kinds of events apart, and a label that doesn't, such as a trial's number or remarks, to a condition that does.
+# "trial_type", and a column that is there and says nothing gives way to another. So does a condition that is the same in all rows, as a
+# session's is, to a label that tells kinds apart, and one that crosses the kinds of a surer label, as a trial's does fixation and stimulus.
 tv_event_column <- function(table, what) {
   heading <- gsub("_", "", tv_column_key(names(table)), fixed = TRUE)
   found <- unique(stats::na.omit(match(CALLED[[what]], heading)))
   telling <- Filter(function(i) !all(is.na(table[[i]])), found)
-  if (what == "label" && !heading[telling[1]] %in% c("trialtype", NA)) {
-    kinds <- vapply(telling, function(i) if (anyNA(table[[i]])) 0L else length(unique(table[[i]])), 0L)
-    tells <- kinds > 1 & kinds <= nrow(table) / 2
-    is_condition <- startsWith(heading[telling], "cond")
-    if (!tells[1]) telling <- c(telling[tells & (is_condition | is_condition[1])], telling)
+  condition <- telling[startsWith(heading[telling], "cond")][1]
+  if (!is.na(condition) && heading[telling[1]] != "trialtype") {
+    surer <- telling[seq_len(match(condition, telling) - 1)]
+    others <- if (length(unique(table[[condition]])) == 1) telling else surer
+    telling <- c(Filter(function(i) tells_more(table[[i]], table[[condition]]), others), condition)
   }
   if (length(found)) table[[c(telling, found)[1]]]
 }
 
-# Where no known column says what events are, the first line asks for it if another one has texts that repeat: these may as well be the
-# answers.
-tv_warn_of_one_kind <- function(path) {
-  table <- tv_read_table(path)
-  kinds <- vapply(table, function(values) if (is.character(values)) length(unique(stats::na.omit(values))) else 0L, 0L)
-  telling <- names(table)[kinds > 1 & kinds <= nrow(table) / 2]
-  if (length(telling)) {
-    tv_warn_first(
-      "Todos os eventos contaram como uma condição só. Se ", paste0("“", telling, "”", collapse = " ou "), " diz qual é a de cada um, ",
-      "chame essa coluna de “trial_type” e execute de novo."
-    )
-  }
+# Whether a label in each row, none of them a row's own, tells more than the condition: the condition is only one, or they cross.
+tells_more <- function(label, condition) {
+  count <- function(...) nrow(unique(data.frame(...)))
+  if (anyNA(label) || count(label) < 2 || count(label) > length(label) / 2) return(FALSE)
+  has <- !is.na(condition)
+  count(condition) == 1 || count(label[has], condition[has]) > max(count(label[has]), count(condition[has]))
 }
 
 # The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's

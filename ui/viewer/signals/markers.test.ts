@@ -32,6 +32,8 @@ test('the column that names the events is the one that cards read', () => {
     { columns: { condition: ['x', 'x', 'y', 'y'], event: two }, labels: two },
     { columns: { event: same, condition: two }, labels: two },
     { columns: { condition: two, event: [1, 2, 3, 4] }, labels: two },
+    { columns: { condition: two, event: [8, 9, 8, 9] }, labels: two },
+    { columns: { condition: [null, 'x', null, 'y'], event: two }, labels: ['', 'x', '', 'y'] },
     { columns: { condition: same, value: [1, 2, 1, 2] }, labels: ['1', '2', '1', '2'] },
     { columns: { type: same, value: [8.1, 7.9, 8.3, 8] }, labels: same },
     { columns: { trial_type: same, condition: two }, labels: same },

@@ -36,9 +36,9 @@ export function byOnset(a: SignalAnnotation, b: SignalAnnotation): number {
 
 /**
  * The surest name that a column has decides, wherever that column stands. "Trial type" is "trialtype", and a
- * column that is there and says nothing gives way to another. So do a session's condition, the same in every row,
- * to a label that tells kinds of events apart, and a label that doesn't, such as a trial's number or remarks, to a
- * condition that does.
+ * column that is there and says nothing gives way to another. So does a condition that is the same in all rows, as a
+ * session's is, to a label that tells kinds apart, and one that crosses the kinds of a surer label, as a trial's does
+ * fixation and stimulus.
  */
 function acharColuna(
   { columns, rows }: Pick<TableData, 'columns' | 'rows'>,
@@ -52,13 +52,26 @@ function acharColuna(
   )
   const [, ...known] = CALLED.find(([kind]) => kind === what)!
   const found = known.map((name) => keys.indexOf(name)).filter((column) => column >= 0)
-  const column = found.find((column) => rows.some((row) => row[column] !== null)) ?? found[0] ?? -1
-  const kinds = (column: number) =>
-    rows.some((row) => row[column] === null) ? 0 : new Set(rows.map((row) => row[column])).size
-  const tells = (column: number) => kinds(column) > 1 && kinds(column) <= rows.length / 2
-  if (what !== 'label' || keys[column] === 'trialtype' || tells(column)) return column
-  const isCondition = (column: number) => keys[column]!.startsWith('cond')
-  return found.find((other) => tells(other) && (isCondition(column) || isCondition(other))) ?? column
+  const telling = found.filter((column) => rows.some((row) => row[column] !== null))
+  const condition = telling.findIndex((column) => keys[column]!.startsWith('cond'))
+  if (condition < 0 || keys[telling[0]!] === 'trialtype') return telling[0] ?? found[0] ?? -1
+  const cells = (column: number) => rows.map((row) => row[column]!)
+  const conditions = cells(telling[condition]!)
+  const others = new Set(conditions).size === 1 ? telling : telling.slice(0, condition)
+  return others.find((column) => tellsMore(cells(column), conditions)) ?? telling[condition]!
+}
+
+/** Whether a label in each row, none of them a row's own, tells more than the condition: the condition is only one, or they cross. */
+function tellsMore(labels: TableData['rows'][0], conditions: TableData['rows'][0]): boolean {
+  const kinds = new Set(labels).size
+  if (labels.includes(null) || kinds < 2 || kinds > labels.length / 2) return false
+  if (new Set(conditions).size === 1) return true
+  const has = labels.map((label, i) => [label, conditions[i]!]).filter(([, condition]) => condition !== null)
+  const count = (texts: unknown[]) => new Set(texts).size
+  return (
+    count(has.map((pair) => JSON.stringify(pair))) >
+    Math.max(count(has.map(([label]) => label)), count(has.map(([, condition]) => condition)))
+  )
 }
 
 function numeroDaCelula(cell: unknown): number | null {
