@@ -58,3 +58,8 @@ for (case in cases) {
 is_missing <- tv_is_missing
 environment(is_missing) <- list2env(list(MISSING = c("n/a", "não veio", "")), parent = environment(tv_is_missing))
 stopifnot(is_missing(c("N/A", "Não veio", "")), !is_missing("veio"))
+
+# Where nothing else tells whether "1.250" has thousands, people are asked, but not of "13.125" among scores.
+path <- tempfile(fileext = ".txt")
+writeLines(c("a\tb", "0\t0", "12\t1", "1.250\t13.125", "9\t27"), path)
+stopifnot(identical(attr(tv_read_measures(path), "unsure"), c(a = "1.250")))
