@@ -45,10 +45,14 @@ for (form in c("%Y-%m-%d", "%d-%m-%Y")) {
   stopifnot(rows_for(paste0("/RM/", exams$registro, "/", format(days, form), "/T1.nii"), exams) == 1:6)
 }
 
-# Beside a day neither the number of an image or a series nor an hour tells the visit.
-for (name in list(paste0("/I", c(17, 9, 10, 11, 8, 15), "/T1.nii"), c("_1708.nii", "_0930.nii"), c("093012_5.nii", "170800_2.nii"))) {
-  stopifnot(rows_for(paste0("/RM/", exams$registro, "_", format(days, "%Y%m%d"), name), exams) == 1:6)
+# Beside a day neither the number of an image or a series nor an hour tells the visit. But a month does, also where a visit has no scan.
+with_day <- paste0("/RM/", exams$registro, "_", format(days, "%Y%m%d"))
+hours <- c("1708", "0930", "0915", "1120", "1641", "0807")
+for (name in list(paste0("/I", c(17, 9, 10, 11, 8, 15), "/T1.nii"), paste0("_SER00", c(5, 2, 7, 3, 9, 4), ".nii"), paste0("_", hours, ".nii"), paste0(hours, "30.nii"))) {
+  stopifnot(rows_for(paste0(with_day, name), exams) == 1:6)
 }
+months <- data.frame(registro = exams$registro, mes = c(0, 6))
+stopifnot(rows_for(paste0(with_day, c("_m00_", "_m06_"), hours, ".nii")[-1], months) == 2:6)
 
 # Codes of several words stand whole in a name, whatever else of them all names share, and whatever a program writes around them: a
 # centre's number is nobody, nor is that of a visit.

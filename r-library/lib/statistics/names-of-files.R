@@ -61,26 +61,17 @@ tv_sessions_in_names <- function(files, person) {
   session <- entity_of(files, "ses")
   if (any(!is.na(session)) || !anyDuplicated(person[!is.na(person)])) return(session)
   words <- lapply(utils::head(texts_of(files), 4), function(texts) {
-    # "01pre" and "01V2" hold a visit, but "01A" is a twin.
-    apart <- gsub("(?<=[0-9])(?=\\p{L}[\\p{L}0-9])", " ", texts, perl = TRUE)
+    # "01pre" and "01V2" hold a visit, but "01A" is a twin. A scanner's "20210304101530" is a day and an hour.
+    apart <- gsub("(?<=[0-9])(?=\\p{L}[\\p{L}0-9])|(?<=\\b(19|20)\\d{6})(?=(\\d\\d){2,3}\\b)", " ", texts, perl = TRUE)
     strsplit(gsub("\\b0+(?=[0-9]+\\b)", "", apart, perl = TRUE), " ")
   })
-  tells_apart <- function(word) !anyNA(word) && !anyDuplicated(paste(person, word))
-  telling <- Filter(tells_apart, unlist(places_in(words), FALSE))
+  telling <- Filter(function(word) !anyNA(word) && !anyDuplicated(paste(person, word)), unlist(places_in(words), FALSE))
   if (length(telling) == 0) return(session)
   kinds <- vapply(telling, function(word) length(unique(word)), 0)
-  word <- telling[[which.min(kinds)]]
-  # A scanner's "20210304101530" is a day, too.
-  without_clock <- lapply(telling, sub, pattern = "^((19|20)\\d{6})(\\d\\d){2,3}$", replacement = "\\1")
-  day <- Find(function(word) tells_apart(word) && !anyNA(tv_dates(word)), c(telling, without_clock))
-  if (is.null(day)) return(word)
-  # Hours and the numbers of series and images are no visits: there are too many of them, or they fall from one day to the next, and not by one
-  # person's slip. But 1 and 2 are visits where somebody has two files, whatever the day is of.
-  number <- suppressWarnings(as.numeric(sub("^[is]", "", word)))
-  if (anyNA(number) || max(number) <= max(table(person))) return(word)
-  in_turn <- order(person, number)
-  fall <- unique(person[in_turn[in_turn != order(person, tv_dates(day))]])
-  if (length(fall) > max(1, length(unique(person)) / 10) || min(kinds) > length(word) / 2) day else word
+  # Visits are few, since everybody has the same ones. Beside a day, what has more kinds is an hour, or the number of a series or an image.
+  is_day <- vapply(telling, function(word) !anyNA(tv_dates(word)), NA)
+  may_tell <- is_day | !any(is_day) | kinds <= 2 * max(table(person))
+  telling[may_tell][[which.min(kinds[may_tell])]]
 }
 
 # Each file's name, then those of its folders, in small letters and with blanks for marks. What all files share, such as "con_0001.nii",
