@@ -116,19 +116,19 @@ shared_beginning <- function(words) {
   substr(words[1], 1, match(FALSE, same, length(same) + 1) - 1)
 }
 
-# "S-001" and "s1" are written alike: s-1. So are "PAC_HC1" and "pachc1": pachc-1.
+# "S-001" and "s1" are written alike: s-1.
 keys_of <- function(words) {
-  text <- gsub("(?<=\\p{L})-(?=\\p{L})", "", vapply(words, paste, "", collapse = "-"), perl = TRUE)
-  text <- gsub("(?<=\\p{L})(?=[0-9])", "-", text, perl = TRUE)
+  text <- gsub("(?<=\\p{L})(?=[0-9])", "-", vapply(words, paste, "", collapse = "-"), perl = TRUE)
   gsub("(?<![0-9])0+(?=[0-9])", "", text, perl = TRUE)
 }
 
 # Which of some texts is the code that stands in each name; NA for none. Of several it is the one at the place that tells most people apart,
 # then the one of most parts. Two people in one name are nobody, and mere numbers are no codes.
 whose_code <- function(texts, codes) {
-  words <- words_of(tv_bare_words(texts))
-  keys <- keys_of(words)
-  parts <- lengths(words)
+  keys <- keys_of(words_of(tv_bare_words(texts)))
+  parts <- lengths(strsplit(keys, "-"))
+  # The names may lack the marks between letters: "ID-KF7K2M9Q" is IDKF7K2M9Q.
+  keys <- ifelse(keys %in% codes, keys, gsub("(?<=\\p{L})-(?=\\p{L})", "", keys, perl = TRUE))
   text <- matrix(match(codes, replace(keys, grepl("^[0-9]*$", keys), NA)), nrow(codes))
   text <- text[, colSums(!is.na(text)) > 0, drop = FALSE]
   people <- apply(text, 2, function(own) length(unique(own[!is.na(own)])))
