@@ -122,6 +122,10 @@ stopifnot(rows_for(visits, data.frame(paciente = c(11, 3, 8))) == rep(c(2, 3, 1)
 owners <- tv_row_owners(data.frame(id = c("P02", "P30", "P31")), tv_people_in_names(sprintf("/T1/P%d_%d.nii", rep(30:32, each = 2), 1:2)))
 stopifnot(identical(is.na(owners$file), rep(c(FALSE, FALSE, TRUE), each = 2)))
 
+# Nor is it where somebody has no row, though all files have such a number.
+owners <- tv_row_owners(data.frame(paciente = 1:3), tv_people_in_names(sprintf("/T1/%02d_%d.nii", rep(1:4, each = 3), 1:3)))
+stopifnot(which(!is.na(owners$file)) == c(1, 5, 9))
+
 # Where other numbers fit and the people's own codes don't, both are named.
 people <- data.frame(prontuario = c(51034, 34071, 67012), ordem = c(2, 3, 1))
 stopifnot(identical(tv_row_owners(people, tv_people_in_names(sprintf("/T1/%02d.nii", 1:3)))$doubted, "prontuario"))

@@ -141,7 +141,7 @@ whose_code <- function(texts, codes) {
 }
 
 # The places where a person's number may stand, each with its word of every name: the 07 of "ana_07" and the 08 of "bia_maria_08" are both the last
-# word. They come in groups, of which the first counts: the words but for visits such as "V2", from the beginning and from the end; then all of them.
+# word. They come in groups: the words but for visits such as "V2", from the beginning and from the end; then all of them.
 numbers_in <- function(names) {
   words <- lapply(names, words_of)
   without_visits <- lapply(names, function(texts) words_of(trimws(gsub(" +", " ", tv_without_numbered_visits(texts)))))
@@ -157,18 +157,19 @@ places_in <- function(levels) {
   list(first, setdiff(last, first))
 }
 
-# Which of some texts is the number of each name's person; NA for none. It stands at the one place that tells most people apart, then at the one
-# that tells most files; where several of one group tell as many, only what all of them say counts.
+# Which of some texts is the number of each name's person; NA for none. It stands at the one place that tells most people apart; where several
+# of one group tell as many, only what all of them say counts. Of such groups the one counts that tells most files.
 whose_number <- function(texts, numbers, count) {
   # First single words, then pairs: the table may lack the mark between two numbers, as 1001 does for "01-001".
   for (groups in numbers) {
     found <- lapply(groups, lapply, whose_word, texts)
-    # A place that tells all files counts as half a person more.
-    people <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])) + mean(!is.na(text)) / 2, 0)
+    people <- lapply(found, vapply, function(text) length(unique(text[!is.na(text)])), 0)
     most <- max(0, unlist(people))
     if (most == 0) next
-    group <- Position(function(told) most %in% told, people)
-    return(Reduce(function(one, other) replace(one, which(one != other), NA), found[[group]][people[[group]] == most]))
+    told <- Map(function(places, people) {
+      Reduce(function(one, other) replace(one, which(one != other), NA), places[people == most])
+    }, found, people)
+    return(told[[which.max(vapply(told, function(text) sum(!is.na(text)), 0))]])
   }
   rep(NA_integer_, count)
 }
