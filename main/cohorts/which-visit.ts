@@ -87,8 +87,7 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  // Days that were planned for everybody have names like any other visit.
-  const readDays = (isPlan ? [dates] : [dates, daysSinceEntry]).find(
+  const readDays = [dates, daysSinceEntry].find(
     (read) => !read(visits).includes(null) && !read(sessions).includes(null),
   )
   const { session, by, isClear } = (isCalled && isPlan ? pairPlanned : pairNames)(visits, sessions)

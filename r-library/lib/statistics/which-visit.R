@@ -49,8 +49,7 @@ tv_sessions_beside <- function(files) {
 read_sessions <- function(column, sessions, person, scans) {
   labels <- column$labels
   visits <- unique(labels[!is.na(labels)])
-  # Days that were planned for everybody have names like any other visit.
-  read_days <- Find(function(read) !anyNA(read(visits)) && !anyNA(read(sessions)), c(tv_dates, if (!column$is_plan) days_since_entry))
+  read_days <- Find(function(read) !anyNA(read(visits)) && !anyNA(read(sessions)), c(tv_dates, days_since_entry))
   pairs <- if (column$is_called && column$is_plan) tv_pair_planned(visits, sessions) else tv_pair_names(visits, sessions)
   own <- if (!is.null(read_days) || pairs$by == "nothing" && column$is_called) meet_own(labels, visits, sessions, person, scans, read_days)
   if (!is.null(own)) return(c(column, own))
