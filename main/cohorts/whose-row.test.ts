@@ -34,10 +34,17 @@ test.each(lines.map((line) => line.split('\t') as [string, string, string, strin
   },
 )
 
-test('a column that tells who is a case is not taken for people', async () => {
-  const table = tableOf('id;caso|1;sim|2;não|3;sim|4;não|5;não|6;sim')
+test.each([
+  ['but not one that tells who is a case', 'id;caso|1;sim|2;não|3;sim|4;não|5;não|6;sim', null],
+  ['beside the numbers of a list', 'ordem;prontuario|1;5100|2;3488|4;6755|6;4403', 1],
+  [
+    'but not beside their own codes',
+    'pasta;prontuario|06;5100|02;3488|04;6755|01;4403|03;4421|05;7781',
+    null,
+  ],
+])('codes of nobody here are doubted, %s', async (_, content, doubted) => {
   const ids = ['01', '02', '03', '04', '05', '06']
-  expect(await findOwners(table, ids)).toMatchObject({ column: 0, doubted: null })
+  expect(await findOwners(tableOf(content), ids)).toMatchObject({ column: 0, doubted })
 })
 
 test('numbers that begin anew in each group stop the cohort where its people are not called so', async () => {

@@ -19,7 +19,7 @@ export interface Owners {
   alike: Meant['alike']
   /** So many rows without an identifier are of the person above them, as merged cells leave it. */
   below: number
-  /** A column that is called as people are but names none of these, where the one that does may only count the rows. */
+  /** A column that is called as people are but names none of these, where the one that does may count something else. */
   doubted: number | null
 }
 
@@ -33,7 +33,7 @@ interface Candidate extends Omit<Owners, 'doubted'> {
   /** 2 when it is called as people are, 1 when it also merely counts the rows, or holds initials, which several may share. */
   called: number
   counts: boolean
-  /** It holds dates, or is called as visits are. */
+  /** It holds dates, or is called as visits are and doesn't name everybody as their folders do. */
   tellsWhen: boolean
   /** A column that shows that rows of one identifier are of several people. */
   unlike: number | null
@@ -110,7 +110,8 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   const disagreement = disagreementOf(rivals, ({ person }) => person)
   if (disagreement) return disagreement
   const fitsNobody = (column: number) => !found.some((one) => one.column === column && one.named > 0)
-  const mayCount = chosen.counts && !isSurest(table.columns[chosen.column]!)
+  const mayCount =
+    (chosen.counts || (!chosen.exact && !chosen.called)) && !isSurest(table.columns[chosen.column]!)
   const doubted = mayCount ? columnsOfPeople(table).find(fitsNobody) : undefined
   return { ...chosen, doubted: doubted ?? null }
 }
@@ -192,6 +193,7 @@ async function candidateIn(
   const person = Int32Array.from(names, (text) => (text === null ? -1 : (meant.person.get(text) ?? -1)))
   const counts = countsRows(cells)
   const tellsDays = !isCalled && areDates(identifiers)
+  const exact = (named === 0 || meant.exact >= HALF * named) && !tellsDays
   return {
     column,
     person,
@@ -200,10 +202,10 @@ async function candidateIn(
     below,
     named,
     filled: person.filter((one) => one >= 0).length,
-    exact: (named === 0 || meant.exact >= HALF * named) && !tellsDays,
+    exact,
     called: isCalled ? (counts || namesAny(['name'], name) ? 1 : 2) : 0,
     counts,
-    tellsWhen: tellsDays || (!isCalled && isHeadingOf('visits', keyOf(name))),
+    tellsWhen: tellsDays || (!isCalled && isHeadingOf('visits', keyOf(name)) && !(exact && fits(read))),
     unlike,
     names,
   }

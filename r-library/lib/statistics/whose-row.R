@@ -100,7 +100,8 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
     column = column, below = merged$below, rows = sum(!is.na(read$row)),
     # A mere count of the rows, or initials, which two people may share, give way to what else is called so.
     called = called * (2 - (counts_rows(cells) || tv_names_any(column, "name"))), surest = tv_column_key(column) == SUREST,
-    tells_when = are_dates || !called && tv_is_heading_of("visits", column),
+    # "Scan" may name everybody as "sub-01" does.
+    tells_when = are_dates || !called && tv_is_heading_of("visits", column) && !(read$sure && read$exact && fits(read)),
     unlike = if (length(unlike)) unlike[1]
   ))
 }

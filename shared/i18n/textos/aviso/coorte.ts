@@ -43,9 +43,9 @@ export default textos({
     'En "{arquivo}" hay columnas con el nombre de otra, de la misma tabla o de la que arma la cohorte, y quedaron fuera: {colunas}.',
   ],
   'aviso.coorte.id_pode_numerar': [
-    'Em "{arquivo}", "{id}" não identifica ninguém do projeto, e a coluna "{coluna}" disse de quem é cada linha. Confira: ela pode só numerar as linhas.',
-    'In "{arquivo}", "{id}" identifies nobody in the project, and the column "{coluna}" said whom each row is about. Check it: it may only number the rows.',
-    'En "{arquivo}", "{id}" no identifica a nadie del proyecto, y la columna "{coluna}" dijo de quién es cada fila. Compruébelo: puede que solo numere las filas.',
+    'Em "{arquivo}", "{id}" não identifica ninguém do projeto, e a coluna "{coluna}" disse de quem é cada linha. Confira se é a certa: ela pode só numerar as linhas.',
+    'In "{arquivo}", "{id}" identifies nobody in the project, and the column "{coluna}" said whom each row is about. Check that it is the right one: it may only number the rows.',
+    'En "{arquivo}", "{id}" no identifica a nadie del proyecto, y la columna "{coluna}" dijo de quién es cada fila. Compruebe que es la correcta: puede que solo numere las filas.',
   ],
   'aviso.coorte.id_preterido': [
     'Em "{arquivo}", a coluna "{coluna}" diz de quem é cada linha, e não "{id}", que só numera as linhas ou não identifica ninguém do projeto.',
