@@ -87,6 +87,12 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
+  // Beside "ses-d0322" mere numbers of each person's own are days, too, unless most sessions are near none, as of ages.
+  if (!isPlan && !daysSinceEntry(sessions).includes(null) && visits.every((visit) => /^\d+$/.test(visit))) {
+    const days = labels.map((label) => label && `d${label}`)
+    const near = meetOwn(days, visits, sessions, rowsOf, scans, daysSinceEntry)
+    if (near && meetsMost(near.session, rowsOf, scans)) return near
+  }
   const readDays = [dates, daysSinceEntry].find(
     (read) => !read(visits).includes(null) && !read(sessions).includes(null),
   )
@@ -153,6 +159,15 @@ function meetOwn(
   if (!readDays) return { session, by: 'turn', doubt: 'each person' }
   const isSame = session.every((scan, row) => scan < 0 || days[scan] === time[row])
   return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
+}
+
+function meetsMost(session: Int32Array, rowsOf: Map<number, number[]>, scans: number[][]): boolean {
+  const people = [...rowsOf].map(([person, rows]) => ({
+    scanned: scans[person]!,
+    own: rows.map((row) => session[row]!),
+  }))
+  const met = people.flatMap(({ scanned, own }) => scanned.map((scan) => own.includes(scan)))
+  return met.filter(Boolean).length > met.length / 2
 }
 
 /** For each visit the scan, where these are nearest to each other and the next visit would usually lie farther away; else -1. */
