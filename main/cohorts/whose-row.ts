@@ -69,8 +69,9 @@ const WITH_VISIT = withVisit
  * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
  * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
  * written nor called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
- * Only the first column may lack up to half of them, where its numbers grow to more than there are of them, as those of a list do that lacks
- * somebody. Null when none does. Cards find the rows of files in the same way: see whose-row.R and the cases of both.
+ * Only the first column may lack up to half of them: where its numbers have five digits or more, which are nobody's by chance, or grow to more
+ * than there are of them, as those of a list do that lacks somebody. Null when none does. Cards find the rows of files in the same way: see
+ * whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
@@ -83,7 +84,8 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   for (const [column, name] of table.columns.entries()) {
     const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
-    const least = one && column === first && lacksSome(table, one.names) ? HALF : NEARLY_ALL
+    const mayLack = one && column === first && (areLong(one) || lacksSome(table, one.names))
+    const least = mayLack ? HALF : NEARLY_ALL
     const fits = one && (one.called || one.named >= least * ids.length)
     if (one?.exact || (fits && mayBeNumber(name))) found.push(one)
   }
@@ -255,10 +257,17 @@ function countsRows(cells: CohortCell[]): boolean {
   return numbers.every((number, i) => Number.isInteger(number) && number === numbers[0]! + i)
 }
 
+/** Whether all people are known by numbers of five digits and more. */
+function areLong({ names, person }: Candidate): boolean {
+  return names.every((name, row) => person[row]! < 0 || /^\d{5,}$/.test(name!))
+}
+
 /** Whether these numbers grow, to more than there are of them, and each has one row, or one at each visit. */
 function lacksSome(table: TableData, names: (string | null)[]): boolean {
   const known = names.filter((name) => name !== null)
   const numbers = [...new Set(known)].map(Number)
   const grow = numbers.every((number, i) => i === 0 || number > numbers[i - 1]!)
-  return grow && numbers.at(-1)! > numbers.length && (numbers.length === known.length || comeOnce(table, names))
+  return (
+    grow && numbers.at(-1)! > numbers.length && (numbers.length === known.length || comeOnce(table, names))
+  )
 }

@@ -4,7 +4,8 @@
 # Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
 # that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
 # called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody. Only the first
-# column may lack up to half of them, where its numbers grow to more than there are of them, as those of a list do that lacks somebody.
+# column may lack up to half of them: where its numbers have five digits or more, which are nobody's by chance, or grow to more than there are of
+# them, as those of a list do that lacks somebody.
 #
 # "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
 # what the file is called. Gives NULL when none fits, or
@@ -90,7 +91,8 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
   are_dates <- !called && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
   read$exact <- read$exact && !are_dates
-  least <- if (identical(column, numbers[1]) && lacks_some(read$name, facts$visits)) 0.5 else 0.9
+  are_long <- all(grepl("^[0-9]{5,}$", read$name[!is.na(read$row)]))
+  least <- if (identical(column, numbers[1]) && (are_long || lacks_some(read$name, facts$visits))) 0.5 else 0.9
   if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read, least)))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
