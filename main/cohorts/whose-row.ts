@@ -69,9 +69,9 @@ const WITH_VISIT = withVisit
  * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
  * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
  * written nor called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
- * Only the first column may lack up to half of them: where its numbers have five digits or more, which are nobody's by chance, or grow to more
- * than there are of them, as those of a list do that lacks somebody. Null when none does. Cards find the rows of files in the same way: see
- * whose-row.R and the cases of both.
+ * Where no column does, the first one may lack up to half of them, unless another has as many: where its numbers have five digits or more, which
+ * are nobody's by chance, or grow to more than there are of them, as those of a list do that lacks somebody. Null when none does. Cards find the
+ * rows of files in the same way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
@@ -80,15 +80,18 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
   // Beside participant_id mere numbers mean nobody, nor do numbers of rows, which programs leave without a name.
   const hasSurest = table.columns.some(isSurest)
   const mayBeNumber = (name: string) => (hasSurest ? isSurest(name) : !namesAny(['row'], name))
-  const first = table.columns.findIndex(mayBeNumber)
+  const half: Candidate[] = []
   for (const [column, name] of table.columns.entries()) {
     const one = await candidateIn(table, column, people, traits)
     await pause.ifDue()
-    const mayLack = one && column === first && (areLong(one) || lacksSome(table, one.names))
-    const least = mayLack ? HALF : NEARLY_ALL
-    const fits = one && (one.called || one.named >= least * ids.length)
+    const fits = one && (one.called || one.named >= NEARLY_ALL * ids.length)
     if (one?.exact || (fits && mayBeNumber(name))) found.push(one)
+    else if (one && one.named >= HALF * ids.length && mayBeNumber(name) && haveOneRow(table, one.names))
+      half.push(one)
   }
+  const [list, ...others] = half
+  const isFirst = list?.column === table.columns.findIndex(mayBeNumber)
+  if (found.length === 0 && list && isFirst && others.length === 0 && mayLack(list)) found.push(list)
   const most = Math.max(...found.map(({ named }) => named))
   const fullest = Math.max(...found.map(({ filled }) => filled))
   const rankOf = (one: Candidate) =>
@@ -257,17 +260,16 @@ function countsRows(cells: CohortCell[]): boolean {
   return numbers.every((number, i) => Number.isInteger(number) && number === numbers[0]! + i)
 }
 
-/** Whether all people are known by numbers of five digits and more. */
-function areLong({ names, person }: Candidate): boolean {
-  return names.every((name, row) => person[row]! < 0 || /^\d{5,}$/.test(name!))
+/** Whether all people are known by numbers of five digits and more, or the numbers grow, to more than there are of them. */
+function mayLack({ names, person }: Candidate): boolean {
+  const numbers = [...new Set(names)].filter((name) => name !== null).map(Number)
+  const areLong = names.every((name, row) => person[row]! < 0 || /^\d{5,}$/.test(name!))
+  const grow = numbers.every((number, i) => i === 0 || number > numbers[i - 1]!)
+  return areLong || (grow && numbers.at(-1)! > numbers.length)
 }
 
-/** Whether these numbers grow, to more than there are of them, and each has one row, or one at each visit. */
-function lacksSome(table: TableData, names: (string | null)[]): boolean {
+/** Whether each has one row, or one at each visit. */
+function haveOneRow(table: TableData, names: (string | null)[]): boolean {
   const known = names.filter((name) => name !== null)
-  const numbers = [...new Set(known)].map(Number)
-  const grow = numbers.every((number, i) => i === 0 || number > numbers[i - 1]!)
-  return (
-    grow && numbers.at(-1)! > numbers.length && (numbers.length === known.length || comeOnce(table, names))
-  )
+  return new Set(known).size === known.length || comeOnce(table, names)
 }

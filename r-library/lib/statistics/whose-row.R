@@ -3,9 +3,9 @@
 
 # Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
 # that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
-# called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody. Only the first
-# column may lack up to half of them: where its numbers have five digits or more, which are nobody's by chance, or grow to more than there are of
-# them, as those of a list do that lacks somebody.
+# called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody. Where no
+# column does, the first one may lack up to half of them, unless another has as many: where its numbers have five digits or more, which are nobody's
+# by chance, or grow to more than there are of them, as those of a list do that lacks somebody.
 #
 # "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
 # what the file is called. Gives NULL when none fits, or
@@ -27,6 +27,9 @@ tv_row_owners <- function(data, find, column = NULL, table = "tabela") {
   is_surest <- tv_column_key(names) == SUREST
   numbers <- names[if (any(is_surest)) is_surest else !tv_names_any(names, "row")]
   found <- Filter(Negate(is.null), lapply(if (is.null(column)) names else column, named_by, data, places, facts, find, numbers, !is.null(column)))
+  half <- Filter(function(one) one$is_half, found)
+  found <- Filter(function(one) !one$is_half, found)
+  if (length(found) == 0 && length(half) == 1 && half[[1]]$column == numbers[1] && may_lack(half[[1]])) found <- half
   if (length(found) == 0) return(NULL)
   best <- surest_of(found)
   tv_stop_at_rivals(best, "name", data, table, "pessoas", "participant_id à que diz de quem é")
@@ -91,9 +94,8 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   if (read$people == 0 && !(called && (length(read$alike) || !is.null(shared)))) return(NULL)
   are_dates <- !called && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
   read$exact <- read$exact && !are_dates
-  are_long <- all(grepl("^[0-9]{5,}$", read$name[!is.na(read$row)]))
-  least <- if (identical(column, numbers[1]) && (are_long || lacks_some(read$name, facts$visits))) 0.5 else 0.9
-  if (!is_chosen && !read$exact && !(column %in% numbers && (called || fits(read, least)))) return(NULL)
+  is_half <- !is_chosen && !read$exact && !called && !fits(read)
+  if (!is_chosen && !read$exact && !column %in% numbers || is_half && !(fits(read, 0.5) && have_one_row(read$name, facts$visits))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
@@ -104,7 +106,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
     called = called * (2 - (counts_rows(cells) || tv_names_any(column, "name"))), surest = tv_column_key(column) == SUREST,
     # "Scan" may name everybody as "sub-01" does.
     tells_when = are_dates || !called && tv_is_heading_of("visits", column) && !(read$sure && read$exact && fits(read)),
-    unlike = if (length(unlike)) unlike[1]
+    unlike = if (length(unlike)) unlike[1], is_half = is_half
   ))
 }
 
@@ -206,9 +208,12 @@ counts_rows <- function(cells) {
   !anyNA(numbers) && all(numbers == trunc(numbers)) && all(diff(numbers) == 1)
 }
 
-# Whether these numbers grow, to more than there are of them, and each has one row, or one at each visit.
-lacks_some <- function(names, visits) {
-  numbers <- suppressWarnings(as.numeric(unique(names[!is.na(names)])))
-  grow <- !anyNA(numbers) && all(diff(numbers) > 0)
-  grow && max(numbers) > length(numbers) && (!anyDuplicated(names, incomparables = NA) || tv_stand_once(names, visits))
+# Whether all people are known by numbers of five digits and more, or the numbers grow, to more than there are of them.
+may_lack <- function(found) {
+  numbers <- suppressWarnings(as.numeric(unique(found$name[!is.na(found$name)])))
+  are_long <- all(grepl("^[0-9]{5,}$", found$name[!is.na(found$row)]))
+  are_long || !anyNA(numbers) && all(diff(numbers) > 0) && max(numbers) > length(numbers)
 }
+
+# Whether each has one row, or one at each visit.
+have_one_row <- function(names, visits) !anyDuplicated(names, incomparables = NA) || tv_stand_once(names, visits)
