@@ -87,11 +87,11 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  // Beside "ses-d0322" mere numbers of each person's own are days, too, unless most sessions are near none, as of ages.
-  if (!isPlan && !daysSinceEntry(sessions).includes(null) && visits.every((visit) => /^\d+$/.test(visit))) {
+  // Beside "ses-d0322" mere numbers are days, too, where (nearly) all sessions are near one: not months or ages.
+  if (!daysSinceEntry(sessions).includes(null) && visits.every((visit) => /^\d+$/.test(visit))) {
     const days = labels.map((label) => label && `d${label}`)
     const near = meetOwn(days, visits, sessions, rowsOf, scans, daysSinceEntry)
-    if (near && meetsMost(near.session, rowsOf, scans)) return near
+    if (near && meetsNearlyAll(near.session, rowsOf, scans)) return near
   }
   const readDays = [dates, daysSinceEntry].find(
     (read) => !read(visits).includes(null) && !read(sessions).includes(null),
@@ -161,13 +161,13 @@ function meetOwn(
   return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
 }
 
-function meetsMost(session: Int32Array, rowsOf: Map<number, number[]>, scans: number[][]): boolean {
+function meetsNearlyAll(session: Int32Array, rowsOf: Map<number, number[]>, scans: number[][]): boolean {
   const people = [...rowsOf].map(([person, rows]) => ({
     scanned: scans[person]!,
     own: rows.map((row) => session[row]!),
   }))
   const met = people.flatMap(({ scanned, own }) => scanned.map((scan) => own.includes(scan)))
-  return met.filter(Boolean).length > met.length / 2
+  return met.includes(true) && met.filter(Boolean).length >= NEARLY_ALL * met.length
 }
 
 /** For each visit the scan, where these are nearest to each other and the next visit would usually lie farther away; else -1. */
