@@ -1,14 +1,13 @@
 // Which case each mask of two lists is of, where only both lists together show which words of names and folders tell it: of "pred/017.nii"
 // and "ref/017/T1.nii" these are the name and the folder, since what stands there leaves each mask the fewest possible partners.
 
+import { withMoments } from './moments'
+
 /** The words of a file at one place of all names of its list; '' where it has none. */
 type Place = string[]
 
 const MAX_FOLDERS = 4
 const MAX_WORDS = 8
-/** "01pre" and "01V2" also tell the person and the visit apart. */
-const NUMBER_FIRST = /^(\d+)(\p{L}.*)$/u
-const DAY = /(?<!\d)((?:19|20)\d\d)([-_.]?)(\d\d)\2(\d\d)(?!\d)/g
 
 /**
  * The words at one place in the names of the one list, and at one in those of the other, tell the cases: those places which leave the masks
@@ -16,12 +15,14 @@ const DAY = /(?<!\d)((?:19|20)\d\d)([-_.]?)(\d\d)\2(\d\d)(?!\d)/g
  * what only says which mask it is. The answer has a key for each file of both lists, '' where nothing tells.
  */
 export function casesOf(lists: [string[], string[]], nameOf: (path: string) => string): [string[], string[]] {
-  const places = lists.map((paths) => placesOf(paths, nameOf)) as [Place[], Place[]]
-  let told: Told = { count: 0, apart: 0, keys: [lists[0].map(() => ''), lists[1].map(() => '')] }
+  let places = lists.map((paths) => placesOf(paths, nameOf)) as [Place[], Place[]]
+  let told: Told = { count: 0, apart: 0, keys: [lists[0].map(() => ''), lists[1].map(() => '')], at: [] }
   for (;;) {
     const more = withPlaces(told, places)
     if (!more) return told.keys
     told = more
+    // The person's number can't tell the visit, too.
+    places = places.map((of) => of.filter((place) => !more.at.includes(place))) as [Place[], Place[]]
   }
 }
 
@@ -31,6 +32,8 @@ interface Told {
   /** So many keys both lists have. */
   apart: number
   keys: [string[], string[]]
+  /** The places that were added last. */
+  at: Place[]
 }
 
 /** Adds to the keys the words at that place of each list which leave the fewest possible partners; null where none leave fewer. */
@@ -46,7 +49,7 @@ function withPlaces({ count: before, keys }: Told, [places, others]: [Place[], P
       // Centres may have as many in common where few people have both masks.
       const apart = words.size + otherWords.size
       const isBetter = !best || count > best.count || (count === best.count && apart > best.apart)
-      if (count > before && isBetter) best = { count, apart, keys: [one, other] }
+      if (count > before && isBetter) best = { count, apart, keys: [one, other], at: [place, otherPlace] }
     }
   }
   return best
@@ -99,19 +102,14 @@ function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
     // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
     add((words) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
     add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
-    for (const part of [1, 2]) {
-      add((words) => NUMBER_FIRST.exec(words[at] ?? '')?.[part], 2)
-      add((words) => NUMBER_FIRST.exec(words.at(-1 - at) ?? '')?.[part], 2)
-    }
   }
   return [...found.values()]
 }
 
-/** Words end at marks; a day is one. "LMC017" is "lmc17". */
+/** Words end at marks and where letters follow a number. "LMC017" is "lmc17". */
 function wordsOf(text: string): string[] {
-  return text
-    .replace(DAY, '$1$3$4')
-    .toLowerCase()
+  return withMoments(text)
+    .replace(/(?<=\d)(?=\p{L})/gu, ' ')
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
     .map((word) => word.replace(/(?<!\d)0+(?=\d)/, ''))

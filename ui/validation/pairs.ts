@@ -3,6 +3,7 @@ import { withoutEnding } from '../../shared/files'
 import { areOthers, type Named, namedIn, visitOf } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
 import { casesOf } from './case-words'
+import { momentOf, withDays, withMoments } from './moments'
 
 /** The words at the end of a file's name that say what it is, not whose. */
 const SUFIXOS_DE_PAPEL = [
@@ -56,14 +57,16 @@ interface CaseFile {
   path: string
   case: string
   person: Named | null
+  /** The visit's number. */
   visit: string | undefined
-  /** What its name and folders say beside numbers. */
-  words: Set<string>
+  moment: string | undefined
+  words: string[]
 }
 
 /**
- * Pairs the files of one case, as the names and folders of both lists tell it, and the others by their order, unless the names told it of
- * most: then whoever is left lacks a mask. Files that name different people or visits are never paired.
+ * Two files are a pair by their names if these tell one case and have more in common with each other than with any other file's. The others
+ * are paired by their order, unless the names told it of most: then whoever is left lacks a mask. Files that name different people are never
+ * paired.
  */
 export function emparelhar(predictions: string[], references: string[]): PairingResult {
   const partners = new Map<string, ValidationPair>()
@@ -73,45 +76,40 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
       path,
       case: keys[i]!,
       person: namedIn(path),
-      visit: visitOf(path),
-      words: wordsIn(path),
+      visit: /\d+$/.exec(visitOf(path) ?? '')?.[0],
+      moment: momentOf(path),
+      words: [`case ${keys[i]}`, ...wordsIn(path)],
     }))
   let alone = read(predictions, cases[0])
   let free = read(references, cases[1])
-  const [predicted, drawn] = [alone, free]
-  /** A "baseline" may be no partner of "12m" where there is a "12m", too. */
-  const isNearest = (one: CaseFile, other: CaseFile) => {
-    const shared = inCommon(one, other)
-    return (
-      drawn.every((each) => areOthers(one.person, each.person) || inCommon(one, each) <= shared) &&
-      predicted.every((each) => areOthers(each.person, other.person) || inCommon(each, other) <= shared)
-    )
-  }
-  const isSameVisit = (one: CaseFile, other: CaseFile) =>
-    (one.visit ?? other.visit) === (other.visit ?? one.visit)
-  // Where the lists have none in common, V1 and V2 may be versions.
-  const haveSeveral = (files: CaseFile[]) =>
-    new Set(files.map(({ person }) => person?.code)).size < files.length
-  const haveVisits =
-    (haveSeveral(alone) || haveSeveral(free)) &&
-    alone.some(({ visit }) => visit && free.some((each) => each.visit === visit))
-  const mayBelong = (one: CaseFile, other: CaseFile) =>
-    !areOthers(one.person, other.person) && (!haveVisits || isSameVisit(one, other))
-  const joinInOrder = (belong: (one: CaseFile, other: CaseFile) => boolean) => {
-    const countOf = (files: CaseFile[], one: CaseFile) => files.filter((each) => belong(one, each)).length
-    const isOnly = new Map(alone.map((one) => [one, countOf(free, one) === 1 && countOf(alone, one) === 1]))
+  const join = (partnerOf: (one: CaseFile) => CaseFile | undefined, porNome: boolean) => {
     for (const one of alone) {
-      const other = free.find((each) => belong(one, each) && mayBelong(one, each))
+      const other = partnerOf(one)
       if (!other) continue
-      const isCase = one.case !== '' && one.case === other.case
-      const porNome = isCase && isSameVisit(one, other) && isOnly.get(one)! && isNearest(one, other)
       partners.set(one.path, { predicao: one.path, referencia: other.path, porNome })
       free = free.filter((each) => each !== other)
     }
     alone = alone.filter(({ path }) => !partners.has(path))
   }
-  joinInOrder((one, other) => one.case !== '' && one.case === other.case)
-  if (partners.size < MOST * Math.min(predictions.length, references.length)) joinInOrder(() => true)
+  const areOneCase = (one: CaseFile, other: CaseFile) => one.case !== '' && one.case === other.case
+  const differ = (one: string | undefined, other: string | undefined) => one && other && one !== other
+
+  const nearest = nearestOf(alone, free)
+  const nearestBack = nearestOf(free, alone)
+  // Where no pair has a visit in common, V1 and V2 may be versions.
+  let haveVisits = false
+  join((one) => {
+    const other = nearest.get(one)
+    if (!other || nearestBack.get(other) !== one || !areOneCase(one, other)) return undefined
+    if (differ(one.visit, other.visit) || differ(one.moment, other.moment)) return undefined
+    haveVisits ||= Boolean(one.visit && other.visit)
+    return other
+  }, true)
+  const mayBelong = (one: CaseFile, other: CaseFile) =>
+    !areOthers(one.person, other.person) && !(haveVisits && differ(one.visit, other.visit))
+  join((one) => free.find((other) => areOneCase(one, other) && mayBelong(one, other)), false)
+  if (partners.size < MOST * Math.min(predictions.length, references.length))
+    join((one) => free.find((other) => mayBelong(one, other)), false)
   return {
     pares: predictions.flatMap((path) => partners.get(path) ?? []),
     predicoesSozinhas: alone.map(({ path }) => path),
@@ -121,13 +119,31 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 
 const MOST = 0.75
 
-function wordsIn(path: string): Set<string> {
-  const text = `${dirName(path)}/${chaveDeEmparelhamento(path)}`
-  return new Set(text.toLowerCase().match(/\d*\p{L}[\p{L}\d]*/gu))
+/** What a file's folders and its name say, also with moments as others write them. "ses-02" is one word. */
+function wordsIn(path: string): string[] {
+  const text = withDays(`${dirName(path)}/${chaveDeEmparelhamento(path)}`.toLowerCase())
+  const words = `${text}/${withMoments(text)}`.match(/\p{L}+[-_ ]\d+(?![\d\p{L}])|[\p{L}\d]+/gu) ?? []
+  return [...new Set(words.map((word) => word.replace(/[-_ ]/, '').replace(/(?<!\d)0+(?=\d)/, '')))]
 }
 
-function inCommon(one: CaseFile, other: CaseFile): number {
-  return [...one.words].filter((word) => other.words.has(word)).length
+/** The one of the others that each file has most words in common with, where there is only one. */
+function nearestOf(files: CaseFile[], others: CaseFile[]): Map<CaseFile, CaseFile> {
+  const having = new Map<string, number[]>()
+  for (const [i, { words }] of others.entries())
+    for (const word of words) having.get(word)?.push(i) ?? having.set(word, [i])
+  const nearest = new Map<CaseFile, CaseFile>()
+  for (const file of files) {
+    const shared = new Uint16Array(others.length)
+    for (const word of file.words) for (const i of having.get(word) ?? []) shared[i]!++
+    let most = -1
+    for (const [i, other] of others.entries()) {
+      if (shared[i]! < most || areOthers(file.person, other.person)) continue
+      if (shared[i] === most) nearest.delete(file)
+      else nearest.set(file, other)
+      most = shared[i]!
+    }
+  }
+  return nearest
 }
 
 /** How many pairs only the order of the files made. */

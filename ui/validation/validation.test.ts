@@ -186,6 +186,31 @@ test('a pair is in doubt where another mask has more words in common', () => {
   expect(drawn.pares.filter(({ porNome }) => porNome)).toHaveLength(3)
 })
 
+test.each([
+  // Only a few exams of one list.
+  [
+    'sub-02_ses-2_pred',
+    'sub-01_ses-1 sub-01_ses-2 sub-02_ses-1 sub-02_ses-2',
+    'sub-02_ses-2_pred = sub-02_ses-2',
+  ],
+  ['037_basal', '037_6meses_rui 037_baseline_ana', '037_basal = 037_baseline_ana'],
+  // Visits in other words, and folders whose numbers are no visits.
+  ['12m/AB7 0m/AB7', 'AB7-baseline AB7-M12', '12m/AB7 = AB7-M12, 0m/AB7 = AB7-baseline'],
+  ['v2/tp1/P7 v2/tp2/P7', 'm_2/P7/tp2 m_2/P7/tp1', 'v2/tp1/P7 = m_2/P7/tp1, v2/tp2/P7 = m_2/P7/tp2'],
+  // Each list has one visit, and not the same.
+  ['031_12m', '031_6m', '031_12m ? 031_6m'],
+  ['sub-031_ses-postop', 'sub-031_ses-preop', 'sub-031_ses-postop ? sub-031_ses-preop'],
+  // The number of the session isn't the person's.
+  ['S1/001 S1/002 S2/001 S2/002', '001_session2', 'S1/001 ? 001_session2'],
+  // Letters and numbers without marks between them.
+  ['HC13 PT12', '007PT12CT 008HC13CT', 'HC13 = 008HC13CT, PT12 = 007PT12CT'],
+  ['P01V1 P01V2', 'P01/V2/seg P01/V1/seg', 'P01V1 = P01/V1/seg, P01V2 = P01/V2/seg'],
+])('of %s and %s the pairs are %s', (predictions, references, pairs) => {
+  const { pares } = emparelhar(predictions.split(' '), references.split(' '))
+  const told = pares.map(({ predicao, referencia, porNome }) => [predicao, porNome ? '=' : '?', referencia])
+  expect(told.map((pair) => pair.join(' ')).join(', ')).toBe(pairs)
+})
+
 test('a visit above the person tells the scan, but no other person', () => {
   const pairsOf = (...references: string[]) =>
     emparelhar(['/p/antes/01.nii', '/p/depois/01.nii'], references).pares.map(Object.values)
