@@ -31,9 +31,7 @@ export function withMoments(text: string): string {
   return PHASES.reduce((text, { pattern, word }) => text.replace(pattern, ` ${word} `), months)
 }
 
-/** The month or phase that a file's name tells, else its nearest folder that tells one, else the day in its name: folders may tell any other. */
-export function momentOf(path: string): string | undefined {
-  const parts = path.split(/[/\\]/).reverse()
-  const moment = parts.map((part) => withMoments(part).match(MOMENT)?.join(' ')).find(Boolean)
-  return moment ?? withDays(parts[0]!).match(/(?<!\d)(19|20)\d{6}(?!\d)/)?.[0]
+/** The month or phase that a text tells. */
+export function momentIn(text: string): string | undefined {
+  return withMoments(text).match(MOMENT)?.join(' ')
 }

@@ -3,7 +3,7 @@ import { withoutEnding } from '../../shared/files'
 import { areOthers, type Named, namedIn, visitOf } from '../../shared/people-in-names'
 import { baseName, dirName } from '../shell'
 import { casesOf } from './case-words'
-import { momentOf, withDays, withMoments } from './moments'
+import { momentIn, withDays } from './moments'
 
 /** The words at the end of a file's name that say what it is, not whose. */
 const SUFIXOS_DE_PAPEL = [
@@ -57,16 +57,15 @@ interface CaseFile {
   path: string
   case: string
   person: Named | null
-  /** The visit's number. */
+  /** Its month or phase, else its number. */
   visit: string | undefined
-  moment: string | undefined
   words: string[]
 }
 
 /**
- * Two files are a pair by their names if these tell one case and have more in common with each other than with any other file's. The others
- * are paired by their order, unless the names told it of most: then whoever is left lacks a mask. Files that name different people are never
- * paired.
+ * Two files are a pair by their names if these tell one case and no other visit, and have more in common with each other than with any other
+ * file's. The others are paired by their order, unless the names told it of most: then whoever is left lacks a mask. Files that name different
+ * people are never paired.
  */
 export function emparelhar(predictions: string[], references: string[]): PairingResult {
   const partners = new Map<string, ValidationPair>()
@@ -76,9 +75,8 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
       path,
       case: keys[i]!,
       person: namedIn(path),
-      visit: /\d+$/.exec(visitOf(path) ?? '')?.[0],
-      moment: momentOf(path),
-      words: [`case ${keys[i]}`, ...wordsIn(path)],
+      visit: visitIn(path),
+      words: [...new Set([`case ${keys[i]}`, ...keys[i]!.split('/'), ...wordsIn(path)])],
     }))
   let alone = read(predictions, cases[0])
   let free = read(references, cases[1])
@@ -92,21 +90,15 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
     alone = alone.filter(({ path }) => !partners.has(path))
   }
   const areOneCase = (one: CaseFile, other: CaseFile) => one.case !== '' && one.case === other.case
-  const differ = (one: string | undefined, other: string | undefined) => one && other && one !== other
+  const mayBelong = (one: CaseFile, other: CaseFile) => !areOthers(one.person, other.person)
 
   const nearest = nearestOf(alone, free)
   const nearestBack = nearestOf(free, alone)
-  // Where no pair has a visit in common, V1 and V2 may be versions.
-  let haveVisits = false
   join((one) => {
     const other = nearest.get(one)
     if (!other || nearestBack.get(other) !== one || !areOneCase(one, other)) return undefined
-    if (differ(one.visit, other.visit) || differ(one.moment, other.moment)) return undefined
-    haveVisits ||= Boolean(one.visit && other.visit)
-    return other
+    return one.visit && other.visit && one.visit !== other.visit ? undefined : other
   }, true)
-  const mayBelong = (one: CaseFile, other: CaseFile) =>
-    !areOthers(one.person, other.person) && !(haveVisits && differ(one.visit, other.visit))
   join((one) => free.find((other) => areOneCase(one, other) && mayBelong(one, other)), false)
   if (partners.size < MOST * Math.min(predictions.length, references.length))
     join((one) => free.find((other) => mayBelong(one, other)), false)
@@ -119,11 +111,17 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 
 const MOST = 0.75
 
-/** What a file's folders and its name say, also with moments as others write them. "ses-02" is one word. */
+/** By the file's name, else by a folder within the person's: those above may tell of anything. */
+function visitIn(path: string): string | undefined {
+  const visit = visitOf(path) ?? ''
+  return momentIn(chaveDeEmparelhamento(path)) ?? momentIn(visit) ?? /\d+$/.exec(visit)?.[0]
+}
+
+/** What a file's folders and its name say. "ses-02" is one word, as is a day. */
 function wordsIn(path: string): string[] {
   const text = withDays(`${dirName(path)}/${chaveDeEmparelhamento(path)}`.toLowerCase())
-  const words = `${text}/${withMoments(text)}`.match(/\p{L}+[-_ ]\d+(?![\d\p{L}])|[\p{L}\d]+/gu) ?? []
-  return [...new Set(words.map((word) => word.replace(/[-_ ]/, '').replace(/(?<!\d)0+(?=\d)/, '')))]
+  const words = text.match(/\p{L}+[-_ ]\d+(?![\d\p{L}])|[\p{L}\d]+/gu) ?? []
+  return words.map((word) => word.replace(/[-_ ]/, '').replace(/(?<!\d)0+(?=\d)/, ''))
 }
 
 /** The one of the others that each file has most words in common with, where there is only one. */

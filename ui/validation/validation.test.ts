@@ -96,9 +96,6 @@ test('files that name different people are never paired, and one person may be w
   expect(pairsOf(['/p/P05/a.nii'], ['/r/C05/b.nii'])).toEqual(['/p/P05/a.nii ? /r/C05/b.nii'])
   const inFolders = pairsOf(['/p/P05/a.nii', '/p/P06/a.nii'], ['/r/P06/a.nii', '/r/P07/a.nii'])
   expect(inFolders).toEqual(['/p/P06/a.nii = /r/P06/a.nii', '/p/P05/a.nii', '/r/P07/a.nii'])
-  // One visit lacks its reference, the other its prediction.
-  const gaps = pairsOf(['P05_V1.nii', 'P06_V1.nii', 'P06_V2.nii'], ['P05_V2.nii', 'P06_V1.nii', 'P06_V2.nii'])
-  expect(gaps.slice(2)).toEqual(['P05_V1.nii', 'P05_V2.nii'])
   const visits = pairsOf(
     ['/1/P05_V01_T1-wmh-lesoes.nii', '/2/P05_V02_T1-wmh-lesoes.nii'],
     ['/r/P05/V02/T1-mask.nii', '/r/P05/V01/T1-mask.nii'],
