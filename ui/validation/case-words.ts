@@ -27,9 +27,9 @@ export function casesOf(lists: [string[], string[]], nameOf: (path: string) => s
 }
 
 interface Told {
-  /** The masks that find a partner, divided by how many partners each may have: so many cases can be told. */
+  /** So many keys both lists have. One that stands twice as often in one of them counts half. */
   count: number
-  /** So many keys both lists have. */
+  /** So many keys they have together. */
   apart: number
   keys: [string[], string[]]
   /** The places that were added last. */
@@ -62,48 +62,48 @@ function countsOf(keys: string[]): Map<string, number> {
 }
 
 function casesIn(words: Map<string, number>, others: Map<string, number>): number {
-  let partners = 0
-  let pairs = 0
+  let cases = 0
   for (const [word, count] of words) {
     const otherCount = others.get(word) ?? 0
-    partners += Math.min(count, otherCount)
-    pairs += count * otherCount
+    cases += Math.min(count, otherCount) / Math.max(count, otherCount)
   }
-  return pairs && partners ** 2 / pairs
+  return cases
 }
 
 function joined(keys: string[], place: Place): string[] {
   return place.map((word, i) => word && `${keys[i]}/${word}`)
 }
 
-/** Words, two words in a row, and numbers alone, at each place from the beginning and from the end. */
+/** Words, two words in a row, and numbers alone, at each place from the beginning and from the end: of the name first, then of each folder above. */
 function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
   const found = new Map<string, Place>()
   const levels = paths.map((path) => {
     const folders = path.split(/[/\\]/).slice(0, -1).reverse().slice(0, MAX_FOLDERS)
     return [nameOf(path), ...folders].map(wordsOf)
   })
-  const add = (wordOf: (words: string[]) => string | undefined, least = 1) => {
-    for (let level = 0; level <= MAX_FOLDERS; level++) {
+  for (let level = 0; level <= MAX_FOLDERS; level++) {
+    const add = (wordOf: (words: string[]) => string | undefined, least = 1) => {
       const place = levels.map((of) => wordOf(of[level] ?? []) ?? '')
-      if (new Set(place).size >= least) found.set(place.join('\n'), place)
+      const key = place.join('\n')
+      if (new Set(place).size >= least && !found.has(key)) found.set(key, place)
     }
-  }
-  // Two words are one, but for two numbers: "lmc17", and "1 17".
-  const runOf = (words: string[], from: number, count: number) => {
-    const run = words.slice(from, from + count)
-    return run.length === count ? run.join(' ').replace(/(?<!\d) | (?!\d)/g, '') : ''
-  }
-  for (let at = 0; at < MAX_WORDS; at++) {
-    for (const count of [1, 2]) {
-      add((words) => runOf(words, at, count))
-      add((words) => runOf(words, words.length - at - count, count))
+    for (let at = 0; at < MAX_WORDS; at++) {
+      for (const count of [1, 2]) {
+        add((words) => runOf(words, at, count))
+        add((words) => runOf(words, words.length - at - count, count))
+      }
+      // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
+      add((words) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
+      add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
     }
-    // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
-    add((words) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
-    add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
   }
   return [...found.values()]
+}
+
+/** Two words are one, but for two numbers: "lmc17", and "1 17". */
+function runOf(words: string[], from: number, count: number): string {
+  const run = words.slice(from, from + count)
+  return run.length === count ? run.join(' ').replace(/(?<!\d) | (?!\d)/g, '') : ''
 }
 
 /** Words end at marks and where letters follow a number. "LMC017" is "lmc17". */

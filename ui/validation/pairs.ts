@@ -57,8 +57,9 @@ interface CaseFile {
   path: string
   case: string
   person: Named | null
-  /** Its month or phase, else its number. */
+  /** The number of its visit. */
   visit: string | undefined
+  moment: string | undefined
   words: string[]
 }
 
@@ -75,7 +76,8 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
       path,
       case: keys[i]!,
       person: namedIn(path),
-      visit: visitIn(path),
+      visit: /\d+$/.exec(visitOf(path) ?? '')?.[0],
+      moment: momentIn(chaveDeEmparelhamento(path)) ?? momentIn(visitOf(path) ?? ''),
       words: [...new Set([`case ${keys[i]}`, ...keys[i]!.split('/'), ...wordsIn(path)])],
     }))
   let alone = read(predictions, cases[0])
@@ -91,13 +93,14 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
   }
   const areOneCase = (one: CaseFile, other: CaseFile) => one.case !== '' && one.case === other.case
   const mayBelong = (one: CaseFile, other: CaseFile) => !areOthers(one.person, other.person)
+  const differ = (one: string | undefined, other: string | undefined) => one && other && one !== other
 
   const nearest = nearestOf(alone, free)
   const nearestBack = nearestOf(free, alone)
   join((one) => {
     const other = nearest.get(one)
     if (!other || nearestBack.get(other) !== one || !areOneCase(one, other)) return undefined
-    return one.visit && other.visit && one.visit !== other.visit ? undefined : other
+    return differ(one.visit, other.visit) || differ(one.moment, other.moment) ? undefined : other
   }, true)
   join((one) => free.find((other) => areOneCase(one, other) && mayBelong(one, other)), false)
   if (partners.size < MOST * Math.min(predictions.length, references.length))
@@ -110,12 +113,6 @@ export function emparelhar(predictions: string[], references: string[]): Pairing
 }
 
 const MOST = 0.75
-
-/** By the file's name, else by a folder within the person's: those above may tell of anything. */
-function visitIn(path: string): string | undefined {
-  const visit = visitOf(path) ?? ''
-  return momentIn(chaveDeEmparelhamento(path)) ?? momentIn(visit) ?? /\d+$/.exec(visit)?.[0]
-}
 
 /** What a file's folders and its name say. "ses-02" is one word, as is a day. */
 function wordsIn(path: string): string[] {

@@ -171,6 +171,20 @@ test.each([
   )
 })
 
+test('of two sequences, drawn at one visit, each gets its own mask', () => {
+  const scans = ['P01', 'P02', 'P03', 'P04'].flatMap((id) =>
+    ['V1_FLAIR', 'V1_T1w', 'V2_FLAIR', 'V2_T1w'].map((scan) => `${id}_${scan}`),
+  )
+  const drawn = scans.filter((scan) => scan.includes('V2'))
+  const { pares } = emparelhar(
+    scans.map((scan) => `${scan}_seg.nii`),
+    drawn.map((scan) => `${scan}_gt.nii`),
+  )
+  expect(pares).toEqual(
+    drawn.map((scan) => ({ predicao: `${scan}_seg.nii`, referencia: `${scan}_gt.nii`, porNome: true })),
+  )
+})
+
 test('a pair is in doubt where another mask has more words in common', () => {
   const references = ['01', '02', '03'].flatMap((id) => [`sub-${id}_basal.nii`, `sub-${id}_6 meses.nii`])
   const { pares } = emparelhar(['sub-01_6 meses.nii', 'sub-02_6 meses.nii', 'sub-03_6 meses.nii'], references)
@@ -194,6 +208,11 @@ test.each([
   // Visits in other words, and folders whose numbers are no visits.
   ['12m/AB7 0m/AB7', 'AB7-baseline AB7-M12', '12m/AB7 = AB7-M12, 0m/AB7 = AB7-baseline'],
   ['v2/tp1/P7 v2/tp2/P7', 'm_2/P7/tp2 m_2/P7/tp1', 'v2/tp1/P7 = m_2/P7/tp1, v2/tp2/P7 = m_2/P7/tp2'],
+  [
+    'ana/ses-M00/seg ana/ses-M12/seg eva/ses-M00/seg eva/ses-M12/seg',
+    'baseline/ses-M12/ana baseline/ses-M12/eva',
+    'ana/ses-M12/seg = baseline/ses-M12/ana, eva/ses-M12/seg = baseline/ses-M12/eva',
+  ],
   // Each list has one visit, and not the same.
   ['031_12m', '031_6m', '031_12m ? 031_6m'],
   ['sub-031_ses-postop', 'sub-031_ses-preop', 'sub-031_ses-postop ? sub-031_ses-preop'],
