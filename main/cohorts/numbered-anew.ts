@@ -45,7 +45,8 @@ export async function numberedAnew(
   return found.sort((a, b) => rankOf(a) - rankOf(b))
 }
 
-function areApart(people: (string | null)[], table: TableData): boolean {
+/** Whether each has one row, or one at each visit. */
+export function areApart(people: (string | null)[], table: TableData): boolean {
   const known = people.filter((person) => person !== null)
   return new Set(known).size === known.length || comeOnce(table, people)
 }

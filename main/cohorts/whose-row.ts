@@ -6,8 +6,8 @@ import { pause } from '../app'
 import { findMeant, type KnownPeople, knownPeople, type Meant } from './identifiers'
 import { withMerged } from './merged-cells'
 import { dates, isHeadingOf } from './moments'
-import { numberedAnew } from './numbered-anew'
-import { comeOnce, keptWithin, keyOf, namesAny, type Trait, traitsOf } from './traits'
+import { areApart, numberedAnew } from './numbered-anew'
+import { keptWithin, keyOf, namesAny, type Trait, traitsOf } from './traits'
 
 /** Whose each row of a table is, by one of its columns. */
 export interface Owners {
@@ -86,7 +86,7 @@ export async function findOwners(table: TableData, ids: string[]): Promise<Owner
     await pause.ifDue()
     const fits = one && (one.called || one.named >= NEARLY_ALL * ids.length)
     if (one?.exact || (fits && mayBeNumber(name))) found.push(one)
-    else if (one && one.named >= HALF * ids.length && mayBeNumber(name) && haveOneRow(table, one.names))
+    else if (one && one.named >= HALF * ids.length && mayBeNumber(name) && areApart(one.names, table))
       half.push(one)
   }
   const [list, ...others] = half
@@ -266,10 +266,4 @@ function mayLack({ names, person }: Candidate): boolean {
   const areLong = names.every((name, row) => person[row]! < 0 || /^\d{5,}$/.test(name!))
   const grow = numbers.every((number, i) => i === 0 || number > numbers[i - 1]!)
   return areLong || (grow && numbers.at(-1)! > numbers.length)
-}
-
-/** Whether each has one row, or one at each visit. */
-function haveOneRow(table: TableData, names: (string | null)[]): boolean {
-  const known = names.filter((name) => name !== null)
-  return new Set(known).size === known.length || comeOnce(table, names)
 }

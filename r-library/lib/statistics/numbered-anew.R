@@ -18,7 +18,7 @@ tv_numbered_anew <- function(person, data, facts = tv_facts(data)) {
   groups <- setdiff(names[tv_names_site(names) | tv_names_group(names) & !tv_names_condition(names)], centres)
   alike <- NULL
   # First those with which each row, or each at one visit, is of a person of its own.
-  are_whole <- vapply(c(centres, groups), function(name) are_apart(at_place(person, data[[name]]), facts), NA)
+  are_whole <- vapply(c(centres, groups), function(name) tv_are_apart(at_place(person, data[[name]]), facts), NA)
   for (name in c(centres, groups)[order(!are_whole)]) {
     likeness <- likeness_across(data[[name]], person, facts)
     if (likeness == "none") next
@@ -46,7 +46,8 @@ begin_with_one <- function(person) {
 
 last_number <- function(person) max(0, suppressWarnings(as.numeric(gsub("\\D", "", unique(person[!is.na(person)])))))
 
-are_apart <- function(key, facts) !anyDuplicated(key, incomparables = NA) || tv_stand_once(key, facts$visits)
+# Whether each has one row, or one at each visit.
+tv_are_apart <- function(key, facts) !anyDuplicated(key, incomparables = NA) || tv_stand_once(key, facts$visits)
 
 at_place <- function(person, place) ifelse(is.na(person), NA, paste(person, match(place, place)))
 
@@ -65,7 +66,7 @@ have_more <- function(place, person, facts, is_centre) {
   both <- at_place(person, place)
   last <- tapply(person, match(place, place), last_number)
   count <- tapply(both, match(place, place), function(people) length(unique(people[!is.na(people)])))
-  are_whole <- all(last == count) && are_apart(both, facts)
+  are_whole <- all(last == count) && tv_are_apart(both, facts)
   length(unique(last)) > 1 && (is_centre || are_whole)
 }
 

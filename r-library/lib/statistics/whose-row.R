@@ -95,7 +95,7 @@ named_by <- function(column, data, places, facts, find, numbers, is_chosen) {
   are_dates <- !called && !anyNA(tv_dates(unique(identifiers[!is.na(identifiers)])))
   read$exact <- read$exact && !are_dates
   is_half <- !is_chosen && !read$exact && !called && !fits(read)
-  if (!is_chosen && !read$exact && !column %in% numbers || is_half && !(fits(read, 0.5) && have_one_row(read$name, facts$visits))) return(NULL)
+  if (!is_chosen && !read$exact && !column %in% numbers || is_half && !(fits(read, 0.5) && tv_are_apart(read$name, facts))) return(NULL)
   kept <- tv_kept_within(facts$traits, read$name)
   unlike <- c(shared, rownames(kept)[kept$differs & !kept$in_turn])
   # Scores, cages and sites are nobody.
@@ -214,6 +214,3 @@ may_lack <- function(found) {
   are_long <- all(grepl("^[0-9]{5,}$", found$name[!is.na(found$row)]))
   are_long || !anyNA(numbers) && all(diff(numbers) > 0) && max(numbers) > length(numbers)
 }
-
-# Whether each has one row, or one at each visit.
-have_one_row <- function(names, visits) !anyDuplicated(names, incomparables = NA) || tv_stand_once(names, visits)
