@@ -87,7 +87,7 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  // Beside "ses-d0322" mere numbers are days, too, where (nearly) all sessions are near one: not months or ages.
+  // Beside "ses-d0322" mere numbers are days, too, if (nearly) every session is near one of them: months and ages are not.
   if (!daysSinceEntry(sessions).includes(null) && visits.every((visit) => /^\d+$/.test(visit))) {
     const days = labels.map((label) => label && `d${label}`)
     const near = meetOwn(days, visits, sessions, rowsOf, scans, daysSinceEntry)

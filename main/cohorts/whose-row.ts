@@ -69,9 +69,9 @@ const WITH_VISIT = withVisit
  * Of the columns that name people whom the project knows participant_id tells whose the rows are; else one that is written as the folders are,
  * then one that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither
  * written nor called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody.
- * Where no column does, the first one may lack up to half of them, unless another has as many: where its numbers have five digits or more, which
- * are nobody's by chance, or grow to more than there are of them, as those of a list do that lacks somebody. Null when none does. Cards find the
- * rows of files in the same way: see whose-row.R and the cases of both.
+ * Where no column does, numbers in the first one do if they name at least half of the people, and no other column's do: numbers of five digits
+ * and more, which are nobody's by chance, or a list with gaps, such as 1, 2, 4. Null when none does. Cards find the rows of files in the same
+ * way: see whose-row.R and the cases of both.
  */
 export async function findOwners(table: TableData, ids: string[]): Promise<Owners | Disagreement | null> {
   const people = knownPeople(ids)
@@ -260,7 +260,7 @@ function countsRows(cells: CohortCell[]): boolean {
   return numbers.every((number, i) => Number.isInteger(number) && number === numbers[0]! + i)
 }
 
-/** Whether all people are known by numbers of five digits and more, or the numbers grow, to more than there are of them. */
+/** Whether all people are known by numbers of five digits and more, or the numbers only grow, and leave some out: 1, 2, 4 or 3, 4, 5. */
 function mayLack({ names, person }: Candidate): boolean {
   const numbers = [...new Set(names)].filter((name) => name !== null).map(Number)
   const areLong = names.every((name, row) => person[row]! < 0 || /^\d{5,}$/.test(name!))

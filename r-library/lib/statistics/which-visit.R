@@ -49,7 +49,7 @@ tv_sessions_beside <- function(files) {
 read_sessions <- function(column, sessions, person, scans) {
   labels <- column$labels
   visits <- unique(labels[!is.na(labels)])
-  # Beside "ses-d0322" mere numbers are days, too, where (nearly) all sessions are near one: not months or ages.
+  # Beside "ses-d0322" mere numbers are days, too, if (nearly) every session is near one of them: months and ages are not.
   if (!anyNA(days_since_entry(sessions)) && all(grepl("^[0-9]+$", visits))) {
     near <- meet_own(ifelse(is.na(labels), NA, paste0("d", labels)), paste0("d", visits), sessions, person, scans, days_since_entry)
     met <- paste(scans$person, scans$session) %in% paste(person, near$row)

@@ -4,8 +4,8 @@
 # Of the columns that name people of these files participant_id tells whose the rows are; else one that is written as the files are, then one
 # that is called as people are, then the one that names more people and rows. Others that are as good have to agree. What is neither written nor
 # called so, such as an order, an age or a date, has to fit (nearly) everybody, and sites, groups and treatments name nobody. Where no
-# column does, the first one may lack up to half of them, unless another has as many: where its numbers have five digits or more, which are nobody's
-# by chance, or grow to more than there are of them, as those of a list do that lacks somebody.
+# column does, numbers in the first one do if they name at least half of the people, and no other column's do: numbers of five digits and more,
+# which are nobody's by chance, or a list with gaps, such as 1, 2, 4.
 #
 # "find" tells for some identifiers whose files they name, as tv_people_in_names() does. "column" is the one that somebody chose, and "table"
 # what the file is called. Gives NULL when none fits, or
@@ -208,7 +208,7 @@ counts_rows <- function(cells) {
   !anyNA(numbers) && all(numbers == trunc(numbers)) && all(diff(numbers) == 1)
 }
 
-# Whether all people are known by numbers of five digits and more, or the numbers grow, to more than there are of them.
+# Whether all people are known by numbers of five digits and more, or the numbers only grow, and leave some out: 1, 2, 4 or 3, 4, 5.
 may_lack <- function(found) {
   numbers <- suppressWarnings(as.numeric(unique(found$name[!is.na(found$name)])))
   are_long <- all(grepl("^[0-9]{5,}$", found$name[!is.na(found$row)]))
