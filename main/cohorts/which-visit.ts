@@ -162,11 +162,9 @@ function meetOwn(
 }
 
 function meetsNearlyAll(session: Int32Array, rowsOf: Map<number, number[]>, scans: number[][]): boolean {
-  const people = [...rowsOf].map(([person, rows]) => ({
-    scanned: scans[person]!,
-    own: rows.map((row) => session[row]!),
-  }))
-  const met = people.flatMap(({ scanned, own }) => scanned.map((scan) => own.includes(scan)))
+  const met = [...rowsOf].flatMap(([person, rows]) =>
+    scans[person]!.map((scan) => rows.some((row) => session[row] === scan)),
+  )
   return met.includes(true) && met.filter(Boolean).length >= NEARLY_ALL * met.length
 }
 
