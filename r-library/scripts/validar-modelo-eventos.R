@@ -169,16 +169,13 @@ events_to_find <- function(reference, prediction) {
       "não, deixe na referência só os eventos a achar."
     )
   }
-  if (length(kinds) < 2) return(counted)
-  if (!any(named)) {
+  if (any(named) && !all(named)) {
+    tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
+  } else if (!any(named) && length(kinds) > 1) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
       "). Se alguns não são eventos a achar, tire-os da tabela."
     )
-    return(counted)
-  }
-  if (!all(named)) {
-    tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
   }
   counted
 }
