@@ -124,7 +124,7 @@ stopifnot(identical(is.na(owners$file), rep(c(FALSE, FALSE, TRUE), each = 2)))
 
 # Nor is it where somebody has no row, though all files have such a number.
 owners <- tv_row_owners(data.frame(paciente = 1:3), tv_people_in_names(sprintf("/T1/%02d_%d.nii", rep(1:4, each = 3), 1:3)))
-stopifnot(which(!is.na(owners$file)) == c(1, 5, 9))
+stopifnot(identical(which(!is.na(owners$file)), c(1L, 5L, 9L)))
 
 # Where other numbers fit and the people's own codes don't, both are named.
 people <- data.frame(prontuario = c(51034, 34071, 67012), ordem = c(2, 3, 1))

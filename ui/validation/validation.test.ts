@@ -159,6 +159,8 @@ test.each([
   ['#_@_pred.nii', '@/#.nii', ['pre', 'pos-op'], ['pre', 'pos-op']],
   ['#_@.nii', '#_@_gt.nii', ['12m'], ['12m', 'baseline']],
   ['@_#_pred.nii', '@_#.nii', ['basal', '6meses'], ['basal', '6meses']],
+  // One moment, but two visits.
+  ['@/#.nii', '#_@.nii', ['baseline', 'preop'], ['baseline', 'preop']],
 ])('of %s and %s each visit gets its own mask', (prediction, reference, predicted, drawn) => {
   const named = (form: string, visits: string[]) =>
     counted(two).flatMap((id) =>

@@ -184,7 +184,7 @@ changes <- "onset,stage\n0,Wach\n600,Stadium 1\n900,REM\n1500,Wach\n1800,REM\n24
 expect_refusal("o estágio W nem o N2, e há .*“Wach”, “Stadium 1”", "validar-modelo-eventos", c(changes, changes), modelo = "sleepfm-stager")
 # A nap may have no N2, and what happens during a stage is none.
 nap <- "onset,duration,stage\n0,300,W\n90,40,Apneia\n300,600,N1\n420,90,Apneia\n900,300,W\n"
-stopifnot(run_card("validar-modelo-eventos", c(nap, nap), modelo = "sleepfm-stager")$metrics$Kappa == 1)
+stopifnot(identical(run_card("validar-modelo-eventos", c(nap, nap), modelo = "sleepfm-stager")$metrics$Kappa, 1))
 expect_refusal("uma marca para cada momento \\(1, 2, -1", "validar-modelo-eventos", called(W = 0, N1 = 1, N2 = 2, N3 = 3, R = -1), modelo = "sleepfm-stager")
 strange <- called(W = "Éveil", N1 = "Stade 1", N2 = "Stade 2", N3 = "Stade 3", R = "Rêve")
 expect_refusal("uma marca para cada momento \\(", "validar-modelo-eventos", strange[c(1, 1)], modelo = "sleepfm-stager")
@@ -194,9 +194,9 @@ expect_refusal("uma marca para cada momento \\(0, 1", "validar-modelo-eventos", 
 names(manual)[3] <- "hypnogram"
 expect_refusal("uma marca para cada momento, e assim", "validar-modelo-eventos", c(as_csv(manual), file.path(folder, "noite-modelo.tsv")), modelo = "x")
 for (windows in list(
-  data.frame(onset = 1:99), data.frame(onset = 1:99, event = "R"), data.frame(onset = 3 * 1:99, duration = 3), data.frame(onset = 1:99, duration = 1, event = rep(c("crise focal", "crise", "crise"), 33))
+  data.frame(onset = 1:99), data.frame(onset = 1:99, event = "R"), data.frame(onset = 3 * 1:99, duration = 3), data.frame(onset = cumsum(rep(3:5, 33)), duration = rep(c(4, 5, 3), 33)), data.frame(onset = 1:99, duration = 1, event = rep(c("crise focal", "crise", "crise"), 33))
 )) {
-  stopifnot(run_card("validar-modelo-eventos", as_csv(windows)[c(1, 1)], modelo = "x")$metrics$F1 == 1)
+  stopifnot(identical(run_card("validar-modelo-eventos", as_csv(windows)[c(1, 1)], modelo = "x")$metrics$F1, 1))
 }
 
 marks <- function(...) paste0("onset,duration\n", paste0(..., "\n", collapse = ""))
