@@ -15,8 +15,18 @@ stopifnot(
 label <- function(...) names(Filter(function(column) identical(column, tv_event_column(data.frame(...), "label")), list(...)))
 two <- c("a", "b", "a", "b")
 same <- rep("x", 4)
+# Sixteen trials, of which some lack the response.
+answered <- 1:16 %% 5 > 0
+events <- unlist(lapply(answered, function(has) c("fixation", "stimulus", if (has) "response")))
+trials <- function(each) rep(each, 2 + answered)
+faces <- trials(rep(c("face", "house", "house", "face"), 4))
 stopifnot(
-  label(condition = c("x", "x", "y", "y"), event = two) == "event",
+  label(condition = faces, event = events) == "event", label(condition = replace(faces, events == "fixation", NA), event = events) == "event",
+  # The part of the experiment, the word shown and a block's cue tell something else, and two long blocks tell too little.
+  label(condition = rep(c("0-back", "2-back"), 4, each = 8), event = rep(rep(c("cue", "target", "other"), c(1, 2, 5)), 8)) == "condition",
+  label(condition = faces, stage = rep(c("practice", "test"), c(12, length(faces) - 12))) == "condition",
+  label(condition = faces, label = trials(rep(c("red", "green", "blue", "red"), each = 4))) == "condition",
+  label(condition = trials(rep(c("face", "house"), each = 8)), label = trials(rep(c("red", "green"), 8))) == "condition",
   label(condition = two, event = 1:4) == "condition", label(event = same, condition = two) == "condition",
   # The event's code or picture tells no more than the condition, and where a fixation has no condition, the stimulus has.
   label(condition = two, event = c(8, 9, 8, 9)) == "condition", label(condition = rep(two, 2), label = rep(1:4, 2)) == "condition",

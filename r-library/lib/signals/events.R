@@ -40,7 +40,7 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
 
 # The column of an event table that tells the onset, the duration or the label; NULL when there is none. "Trial type" and "trialtype" are
 # "trial_type", and a column that is there and says nothing gives way to another. So does a condition that is the same in all rows, as a
-# session's is, to a label that tells kinds apart, and one that crosses the kinds of a surer label, as a trial's does fixation and stimulus.
+# session's is, to a label that tells kinds apart, and a trial's to a surer label that tells what happens in it.
 tv_event_column <- function(table, what) {
   heading <- gsub("_", "", tv_column_key(names(table)), fixed = TRUE)
   found <- unique(stats::na.omit(match(CALLED[[what]], heading)))
@@ -54,12 +54,17 @@ tv_event_column <- function(table, what) {
   if (length(found)) table[[c(telling, found)[1]]]
 }
 
-# Whether a label in each row, none of them a row's own, tells more than the condition: the condition is only one, or they cross.
+# Whether a label in each row, none of them a row's own, tells more than the condition. A trial's condition changes only where the next trial
+# begins, always with the same kind of event, such as fixation: too often for chance, and oftener than a block begins with its cue.
 tells_more <- function(label, condition) {
-  count <- function(...) nrow(unique(data.frame(...)))
-  if (anyNA(label) || count(label) < 2 || count(label) > length(label) / 2) return(FALSE)
-  has <- !is.na(condition)
-  count(condition) == 1 || count(label[has], condition[has]) > max(count(label[has]), count(condition[has]))
+  kinds <- length(unique(label))
+  if (anyNA(label) || kinds < 2 || kinds > length(label) / 2) return(FALSE)
+  if (length(unique(condition)) == 1) return(TRUE)
+  label <- label[!is.na(condition)]
+  condition <- condition[!is.na(condition)]
+  begins <- label[c(TRUE, condition[-1] != condition[-length(condition)])]
+  share <- mean(label == begins[1])
+  all(begins == begins[1]) && share >= 0.2 && share^length(begins) < 0.01
 }
 
 # The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's

@@ -28,8 +28,22 @@ test('markers come from whatever columns a table has, in the order of time', () 
 test('the column that names the events is the one that cards read', () => {
   const two = ['a', 'b', 'a', 'b']
   const same = ['x', 'x', 'x', 'x']
+  const row = [...Array(64).keys()]
+  const faces = row.map((i) => (i % 8 < 2 || i % 8 > 5 ? 'face' : 'house'))
+  const events = faces.map((_, i) => (i % 2 ? 'stimulus' : 'fixation'))
+  const words = faces.map((_, i) => (i % 5 ? 'red' : 'green'))
+  const blocks = row.map((i) => (i % 16 < 8 ? '0-back' : '2-back'))
   const cases = [
-    { columns: { condition: ['x', 'x', 'y', 'y'], event: two }, labels: two },
+    { columns: { condition: faces, event: events }, labels: events },
+    {
+      columns: { condition: blocks, event: blocks.map((_, i) => (i % 8 ? 'target' : 'cue')) },
+      labels: blocks,
+    },
+    { columns: { condition: faces, label: words }, labels: faces },
+    {
+      columns: { condition: faces, stage: faces.map((_, i) => (i < 8 ? 'practice' : 'test')) },
+      labels: faces,
+    },
     { columns: { event: same, condition: two }, labels: two },
     { columns: { condition: two, event: [1, 2, 3, 4] }, labels: two },
     { columns: { condition: two, event: [8, 9, 8, 9] }, labels: two },

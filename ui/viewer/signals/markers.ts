@@ -37,8 +37,7 @@ export function byOnset(a: SignalAnnotation, b: SignalAnnotation): number {
 /**
  * The surest name that a column has decides, wherever that column stands. "Trial type" is "trialtype", and a
  * column that is there and says nothing gives way to another. So does a condition that is the same in all rows, as a
- * session's is, to a label that tells kinds apart, and one that crosses the kinds of a surer label, as a trial's does
- * fixation and stimulus.
+ * session's is, to a label that tells kinds apart, and a trial's to a surer label that tells what happens in it.
  */
 function acharColuna(
   { columns, rows }: Pick<TableData, 'columns' | 'rows'>,
@@ -61,17 +60,22 @@ function acharColuna(
   return others.find((column) => tellsMore(cells(column), conditions)) ?? telling[condition]!
 }
 
-/** Whether a label in each row, none of them a row's own, tells more than the condition: the condition is only one, or they cross. */
+/**
+ * Whether a label in each row, none of them a row's own, tells more than the condition. A trial's condition changes
+ * only where the next trial begins, always with the same kind of event, such as fixation: too often for chance, and
+ * oftener than a block begins with its cue.
+ */
 function tellsMore(labels: TableData['rows'][0], conditions: TableData['rows'][0]): boolean {
   const kinds = new Set(labels).size
   if (labels.includes(null) || kinds < 2 || kinds > labels.length / 2) return false
   if (new Set(conditions).size === 1) return true
-  const has = labels.map((label, i) => [label, conditions[i]!]).filter(([, condition]) => condition !== null)
-  const count = (texts: unknown[]) => new Set(texts).size
-  return (
-    count(has.map((pair) => JSON.stringify(pair))) >
-    Math.max(count(has.map(([label]) => label)), count(has.map(([, condition]) => condition)))
-  )
+  const has = labels
+    .map((label, i) => ({ label, condition: conditions[i]! }))
+    .filter((row) => row.condition !== null)
+  const begins = has.filter((row, i) => row.condition !== has[i - 1]?.condition)
+  const first = (row: { label: unknown }) => row.label === begins[0]!.label
+  const share = has.filter(first).length / has.length
+  return begins.every(first) && share >= 0.2 && share ** begins.length < 0.01
 }
 
 function numeroDaCelula(cell: unknown): number | null {
