@@ -34,10 +34,20 @@ analysis <- function() {
   })
   stages <- lapply(sides, tv_sleep_stages)
   # Heartbeats are called "R", too, and nothing else.
-  is_night <- all(vapply(stages, nrow, 0L) > 0) && length(unique(c(sides$reference$label, sides$prediction$label))) > 1
+  is_night <- all(vapply(stages, nrow, 0L) > 0) && any(c(sides$reference$label, sides$prediction$label) != "R")
+  if (is_night && all(vapply(sides, tells_stage_of_events, NA))) {
+    tv_warn_first("As duas tabelas dizem em que estágio do sono cada evento foi: contaram todos. Se alguns não são eventos a achar, tire-os da tabela.")
+    is_night <- FALSE
+    sides <- lapply(sides, function(events) replace(events, "label", ""))
+  }
   summary <- if (is_night) compare_stages(stages, sides) else compare_events(sides)
   # Night by night, not event by event: one recording is one case.
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
+}
+
+# Whether the stages are those in which events happened: these leave most of the time free and don't last whole epochs.
+tells_stage_of_events <- function(events) {
+  isTRUE(covered(events) < 0.5 * (max(events$onset) - min(events$onset)) && any(events$duration %% min(events$duration) > 0.01))
 }
 
 # Only their order tells the two tables apart.
@@ -161,44 +171,49 @@ events_to_find <- function(reference, prediction) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
   if (any(of_seizures) || !any(named)) named <- named | seizure
-  counted <- if (any(named)) reference[reference$label %in% kinds[named], ] else reference
-  if (holds_stages(counted)) {
+  if (holds_stages(reference, prediction, any(named))) {
     tv_fail(
       "“", tv_file_names()[1], "” tem uma marca para cada momento", if (length(kinds) > 1) paste0(" (", tv_listed(kinds, 10), ")"), ", e assim o ",
       "modelo acharia tudo. Se são estágios do sono, chame a coluna deles de “trial_type” e os estágios de W, N1, N2, N3 e R nas duas tabelas; se ",
-      "não, deixe na referência só os eventos a achar."
+      "não, deixe nelas só os eventos a achar."
     )
   }
-  if (any(named) && !all(named)) {
-    tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
-  } else if (!any(named) && length(kinds) > 1) {
+  if (length(kinds) < 2) return(reference)
+  if (!any(named)) {
     tv_warn_first(
       "A referência tem marcas de ", length(kinds), " tipos, e nenhum diz o que o modelo marca: contaram todos (", tv_listed(kinds, 10),
       "). Se alguns não são eventos a achar, tire-os da tabela."
     )
+    return(reference)
   }
-  counted
+  if (!all(named)) {
+    tv_warn_first("Contaram como eventos a achar: ", tv_listed(kinds[named], 10), ". Não contaram: ", tv_listed(kinds[!named], 10), ".")
+  }
+  reference[reference$label %in% kinds[named], ]
 }
 
-# Whether the reference's marks are stages: they leave no time between them, they aren't seizures, and their names tell them apart or,
-# where none does, another column of few kinds, whose heading nobody knows. A list of changes has no durations, and no stage follows itself.
-holds_stages <- function(events) {
-  if (nrow(events) < 20 || any(names_seizure(events$label))) return(FALSE)
-  kinds <- list(events$label)
-  if (length(unique(events$label)) < 2) {
-    table <- tv_read_table(tv_file(1))
-    duration <- tv_event_column(table, "duration")
-    kinds <- Filter(function(values) !identical(values, duration) && length(unique(values)) %in% 2:10, table)
-  }
+# Whether the marks are stages: in both tables they leave no time free, and something tells the reference's apart. Where its labels do, and
+# none "named" what the model marks, it alone tells. A few marks may lie side by side by chance, and the parts of a seizure always do.
+holds_stages <- function(reference, prediction, named) {
+  if (nrow(reference) + nrow(prediction) < 20 || all(names_seizure(reference$label))) return(FALSE)
+  kinds <- what_tells_apart(reference, tv_file(1))
+  alone <- !named && length(unique(reference$label)) > 1
+  length(kinds) > 0 && leaves_no_time(reference, kinds) && (alone || leaves_no_time(prediction, what_tells_apart(prediction, tv_file(2))))
+}
+
+# The labels or, where these are all alike, the other columns of few kinds: nobody knows the heading of some stages.
+what_tells_apart <- function(events, path) {
+  if (length(unique(events$label)) > 1) return(list(events$label))
+  table <- tv_read_table(path)
+  times <- lapply(c("onset", "duration"), tv_event_column, table = table)
+  Filter(function(values) length(unique(values)) %in% 2:10 && !any(vapply(times, identical, NA, values)), table)
+}
+
+# Whether marks cover the time between the first and the last. Without durations they lie equally far apart, or none is of the kind before it.
+leaves_no_time <- function(events, kinds) {
+  if (any(events$duration > 0)) return(covered(events) > 0.95 * (max(events$onset + events$duration) - min(events$onset)))
   changes <- function(values) length(unique(values)) %in% 3:7 && isTRUE(all(values[-1] != values[-length(values)]))
-  length(kinds) > 0 && (leaves_no_time(events) || all(events$duration == 0) && any(vapply(kinds, changes, NA)))
-}
-
-# Whether nearly every mark lasts until the next one, as stages do; without any duration they lie equally far apart. A few may by chance.
-leaves_no_time <- function(events) {
-  to_next <- diff(events$onset)
-  if (all(events$duration == 0)) return(length(unique(round(to_next, 2))) == 1)
-  mean(events$duration[-nrow(events)] > to_next - 0.01) > 0.95
+  length(unique(round(diff(events$onset), 2))) == 1 || any(vapply(kinds, changes, NA))
 }
 
 # The words of each label in plain letters and without a plural's s: "CriseON" has two.
@@ -332,10 +347,10 @@ compare_stages <- function(stages, sides) {
 expect_known_names <- function(file, marks, stages) {
   lacking <- setdiff(c("W", "N2"), stages$stage)
   named <- tv_named_stages(marks$label)
-  unknown <- is.na(named) & !marks$label %in% c(if (!tells_changes(marks, named)) labels_during(marks, stages), "")
+  unknown <- is.na(named) & !tv_is_unscored(marks$label) & !marks$label %in% if (!tells_changes(marks, named)) labels_during(marks, stages)
   # Before the first stage and after the last one nobody scored.
   lasts <- c(diff(marks$onset), 0) * (marks$onset >= min(stages$from) & marks$onset < max(stages$to))
-  if (length(lacking) == 0 || sum(lasts[unknown]) < 0.05 * sum(lasts)) return(invisible())
+  if (length(lacking) == 0 || sum(lasts[unknown]) <= 0.05 * sum(lasts)) return(invisible())
   tv_fail(
     "Em “", file, "” não achei o estágio ", paste(lacking, collapse = " nem o "), ", e há marcas que não são um estágio conhecido: ",
     tv_listed(paste0("“", unique(marks$label[unknown]), "”"), 6), ". Chame os estágios W, N1, N2, N3 e R e execute de novo."
@@ -352,17 +367,16 @@ tells_changes <- function(marks, named) {
 }
 
 # Tells of marks that name no known stage at the "times" at which the "other" table has one: where many are lost, the agreement on the rest
-# says little. In a table that lacks a stage they may be that one, and count also where both tables call it so. An empty cell says that
-# nobody scored the time.
+# says little. In a table that lacks a stage they may be that one, and count also where both tables call it so.
 warn_of_unknown <- function(file, marks, stages, times, other) {
-  if (all(tv_stage_names() %in% stages$stage)) times <- times[!is.na(other)]
   last <- marks$label[pmax(1, findInterval(times, marks$onset))]
-  unknown <- last[is.na(tv_stage_at(stages, times)) & !last %in% c(labels_during(marks, stages), "")]
-  share <- length(unknown) / length(times)
+  unknown <- is.na(tv_stage_at(stages, times)) & !last %in% c(labels_during(marks, stages), "")
+  counts <- !is.na(other) | unknown & !tv_is_unscored(last) & !all(tv_stage_names() %in% stages$stage)
+  share <- mean(unknown[counts])
   if (share < 0.05) return(invisible())
   told <- paste0(
     "Em “", file, "”, ", tv_number(100 * share, 2), "% do tempo tem marcas que não são um estágio conhecido: ",
-    tv_listed(paste0("“", names(sort(table(unknown), decreasing = TRUE)), "”"), 6)
+    tv_listed(paste0("“", names(sort(table(last[unknown & counts]), decreasing = TRUE)), "”"), 6)
   )
   if (share >= 0.25) tv_fail(told, ". A concordância do resto não valeria para a noite. Chame os estágios W, N1, N2, N3 e R e execute de novo.")
   tv_warn_first(told, ". Esse tempo ficou fora da comparação.")

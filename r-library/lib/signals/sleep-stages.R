@@ -42,11 +42,21 @@ tv_named_stages <- function(labels) {
   ifelse(stage %in% tv_stage_names(), stage, NA)
 }
 
+# Whether each label says that nobody could score the time, and so names no stage.
+tv_is_unscored <- function(labels) sub(paste0("^(", SLEEP, ")?(", STAGE, ")?"), "", plain_name(labels)) %in% UNSCORED
+
 plain_name <- function(labels) toupper(gsub("_", " ", trimws(labels)))
 
 SLEEP <- "(SLEEP|SONO|SUE[ÑN]O|NREM)[ -]*"
 STAGE <- "(STAGE|EST[ÁA]GIO|ESTADIO|FASE|ETAPA)[ -]*"
-WRITTEN_OUT <- c(WAKE = "W", AWAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", SWS = "N3", REM = "R", MOR = "R")
+WRITTEN_OUT <- c(
+  WAKE = "W", AWAKE = "W", WACH = "W", `VIGÍLIA` = "W", VIGILIA = "W", ACORDADO = "W", DESPIERTO = "W", SWS = "N3", REM = "R", MOR = "R"
+)
+UNSCORED <- c(
+  "", "?", "UNSCORED", "NOT SCORED", "UNKNOWN", "MT", "MOVEMENT", "MOVEMENT TIME", "ARTIFACT", "ARTEFACT", "LIGHTS ON", "LIGHTS OFF",
+  "NÃO PONTUADO", "NÃO ESTAGIADO", "INDETERMINADO", "DESCONHECIDO", "MOVIMENTO", "ARTEFATO", "LUZES ACESAS", "LUZES APAGADAS",
+  "NO PUNTUADO", "SIN PUNTUAR", "DESCONOCIDO", "MOVIMIENTO", "ARTEFACTO", "LUCES ENCENDIDAS", "LUCES APAGADAS"
+)
 
 # The stages in the order in which they are shown.
 tv_stage_names <- function() c("W", "N1", "N2", "N3", "R")

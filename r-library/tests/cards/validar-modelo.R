@@ -178,21 +178,40 @@ stopifnot(startsWith(text_named(renamed(W = "W", N1 = "", N2 = "N2", N3 = "N3", 
 # What fills a part of the night may be the stage that the table lacks, also where both tables call it so.
 for (case in list(
   list(called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R"), "o estágio N2, e há .*“Leve”, “Profundo”. Chame os estágios W, N1"),
-  list(called(W = "Wach", N1 = "N1", N2 = "N2", N3 = "N3", R = "R"), "o estágio W, e há .*“Wach”. Chame")
+  list(called(W = "Vaken", N1 = "N1", N2 = "N2", N3 = "N3", R = "R"), "o estágio W, e há .*“Vaken”. Chame")
 )) for (files in list(case[[1]], case[[1]][c(1, 1)])) expect_refusal(case[[2]], "validar-modelo-eventos", files, modelo = "sleepfm-stager")
-changes <- "onset,stage\n0,Wach\n600,Stadium 1\n900,REM\n1500,Wach\n1800,REM\n2400,Stadium 2\n"
-expect_refusal("o estágio W nem o N2, e há .*“Wach”, “Stadium 1”", "validar-modelo-eventos", c(changes, changes), modelo = "sleepfm-stager")
-# A nap may have no N2, and what happens during a stage is none.
+changes <- "onset,stage\n0,Vaken\n600,Stadium 1\n900,REM\n1500,Vaken\n1800,REM\n2400,Stadium 2\n"
+expect_refusal("o estágio W nem o N2, e há .*“Vaken”, “Stadium 1”", "validar-modelo-eventos", c(changes, changes), modelo = "sleepfm-stager")
+# A nap may have no N2, and what happens during a stage is none. Neither is time that nobody could score, which is told, nor one row.
 nap <- "onset,duration,stage\n0,300,W\n90,40,Apneia\n300,600,N1\n420,90,Apneia\n900,300,W\n"
-stopifnot(identical(run_card("validar-modelo-eventos", c(nap, nap), modelo = "sleepfm-stager")$metrics$Kappa, 1))
+moved <- "onset,duration,sleep_stage\n0,300,W\n300,600,N1\n900,120,Movement\n1020,180,W\n"
+awake <- "onset,duration,stage\n0,1200,W\n"
+for (case in list(list(nap, nap, 1), list(moved, nap, 1), list(nap, awake, 0), list(awake, awake, NaN))) {
+  compared <- run_card("validar-modelo-eventos", c(case[[1]], case[[2]]), modelo = "sleepfm-stager")
+  stopifnot(identical(compared$metrics$Kappa, case[[3]]), grepl("10% do tempo.*“Movement”", text_named(compared)) == (case[[1]] == moved))
+}
 expect_refusal("uma marca para cada momento \\(1, 2, -1", "validar-modelo-eventos", called(W = 0, N1 = 1, N2 = 2, N3 = 3, R = -1), modelo = "sleepfm-stager")
 strange <- called(W = "Éveil", N1 = "Stade 1", N2 = "Stade 2", N3 = "Stade 3", R = "Rêve")
 expect_refusal("uma marca para cada momento \\(", "validar-modelo-eventos", strange[c(1, 1)], modelo = "sleepfm-stager")
 listed <- data.frame(onset = cumsum(1:30), stage = c(0, 1, 2, 3, 2, 5))
 expect_refusal("uma marca para cada momento \\(0, 1", "validar-modelo-eventos", as_csv(listed)[c(1, 1)], modelo = "sleepfm-stager")
+# A list of events may say in which stage each happened.
+arousals <- data.frame(onset = 400 * 1:40, duration = 3 + 1:40 %% 7, stage = c("W", "N1", "N2", "N2", "R"))
+found <- run_card("validar-modelo-eventos", c(as_csv(arousals), as_csv(arousals[-(1:10), ])), modelo = "x")
+stopifnot(found$metrics$Sensibilidade == 0.75, grepl("^As duas tabelas dizem em que estágio", text_named(found)))
 # Below a heading that nobody knows nothing names the stages. Heartbeats, breaths and the windows of a seizure follow each other, too.
-names(manual)[3] <- "hypnogram"
-expect_refusal("uma marca para cada momento, e assim", "validar-modelo-eventos", c(as_csv(manual), file.path(folder, "noite-modelo.tsv")), modelo = "x")
+names(manual)[3] <- "AASM"
+rest <- data.frame(onset = c(0, 600, 1500), duration = c(600, 900, 900), AASM = c("W", "N1", "N2"))
+epochs <- data.frame(onset = 30 * 0:79, duration = 30, AASM = c("W", "N1"))
+arousals <- data.frame(onset = manual$onset[9 * 1:9] + 7, duration = 5, AASM = "Arousal")
+for (files in list(
+  c(as_csv(manual), file.path(folder, "noite-modelo.tsv")), c(as_csv(rbind(manual, arousals)), as_csv(manual)), c(as_csv(rest), as_csv(epochs))
+)) {
+  expect_refusal("uma marca para cada momento, e assim", "validar-modelo-eventos", files, modelo = "x")
+}
+# A model that also writes down when there is no seizure would find them all.
+windows <- data.frame(onset = 10 * 0:49, duration = 10, event = rep(c("background", "seizure"), c(4, 1)))
+expect_refusal("uma marca para cada momento \\(background, seizure", "validar-modelo-eventos", as_csv(windows)[c(1, 1)], modelo = "x")
 for (windows in list(
   data.frame(onset = 1:99), data.frame(onset = 1:99, event = "R"), data.frame(onset = 3 * 1:99, duration = 3), data.frame(onset = cumsum(rep(3:5, 33)), duration = rep(c(4, 5, 3), 33)), data.frame(onset = 1:99, duration = 1, event = rep(c("crise focal", "crise", "crise"), 33))
 )) {
