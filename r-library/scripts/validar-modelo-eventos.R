@@ -35,7 +35,7 @@ analysis <- function() {
   stages <- lapply(sides, tv_sleep_stages)
   # Heartbeats are called "R", too, and nothing else.
   is_night <- all(vapply(stages, nrow, 0L) > 0) && any(c(sides$reference$label, sides$prediction$label) != "R")
-  if (is_night && all(vapply(sides, tells_stage_of_events, NA))) {
+  if (is_night && length(unique(stages$reference$stage)) > 1 && all(vapply(sides, tells_stage_of_events, NA))) {
     tv_warn_first("As duas tabelas dizem em que estágio do sono cada evento foi: contaram todos. Se alguns não são eventos a achar, tire-os da tabela.")
     is_night <- FALSE
     sides <- lapply(sides, function(events) replace(events, "label", ""))
@@ -170,6 +170,7 @@ events_to_find <- function(reference, prediction) {
   named <- vapply(words_of(kinds), function(kind) {
     any(vapply(asked, function(model) length(kind) && length(model) && (all(kind %in% model) || all(model %in% kind)), NA))
   }, NA)
+  named <- named | kinds %in% setdiff(prediction$label, "")
   if (any(of_seizures) || !any(named)) named <- named | seizure
   if (holds_stages(reference, prediction, any(named))) {
     tv_fail(

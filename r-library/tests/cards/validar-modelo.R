@@ -249,6 +249,7 @@ clinic <- c("Crise", "Crise", "Olhos fechados", "Hiperventilação", "Foto 10 Hz
 for (case in list(
   list(c("Crise", "Crise", "Fim da crise"), "crise", 1, 2 / 3, "^Contaram como eventos a achar: Crise. Não contaram: Fim"),
   list(clinic, "crise proposta", 1, 2 / 3, "^Contaram como eventos a achar: Crise. Não contaram: Olhos fechados, Hip"), list(clinic, "", 1, 2 / 3, "^Contaram"),
+  list(c("V", "N", "V", "V"), "V", 2 / 3, 2 / 3, "^Contaram como eventos a achar: V. Não contaram: N"),
   list(c("Espículas", "Fuso", "Crise"), "espícula/C3", 1, 1 / 3, "achar: Espículas. Não contaram: Fuso, Crise"),
   list(c("T1", "T2", "T1", "T2"), "alarme", 3 / 4, 1, "^A referência tem marcas de 2 tipos"), list(rep("T1", 4), "alarme", 3 / 4, 1, "^A referência é “file.*O modelo achou 3 de 4")
 )) {
