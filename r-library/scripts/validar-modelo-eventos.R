@@ -45,9 +45,9 @@ analysis <- function() {
   tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
 }
 
-# Whether the stages are those in which events happened: these leave most of the time free and don't last whole epochs.
+# Whether the stages are those in which events happened: these leave most of the time free and don't last 10, 20 or 30 seconds, as epochs do.
 tells_stage_of_events <- function(events) {
-  isTRUE(covered(events) < 0.5 * (max(events$onset) - min(events$onset)) && any(events$duration %% min(events$duration) > 0.01))
+  covered(events) < 0.5 * (max(events$onset) - min(events$onset)) && any(events$duration %% 10 > 0.01)
 }
 
 # Only their order tells the two tables apart.
