@@ -21,7 +21,7 @@ events <- unlist(lapply(answered, function(has) c("fixation", "stimulus", if (ha
 trials <- function(each) rep(each, 2 + answered)
 faces <- trials(rep(c("face", "house", "house", "face"), 4))
 stopifnot(
-  label(condition = faces, event = events) == "event", label(condition = replace(faces, events == "fixation", NA), event = events) == "event",
+  label(condition = c("x", "x", "y", "y"), event = two) == "event", label(condition = faces, event = events) == "event", label(condition = replace(faces, events == "fixation", NA), event = events) == "event",
   # The part of the experiment, the word shown and a block's cue tell something else, and two long blocks tell too little.
   label(condition = rep(c("0-back", "2-back"), 4, each = 8), event = rep(rep(c("cue", "target", "other"), c(1, 2, 5)), 8)) == "condition",
   label(condition = faces, stage = rep(c("practice", "test"), c(12, length(faces) - 12))) == "condition",

@@ -55,7 +55,8 @@ tv_event_column <- function(table, what) {
 }
 
 # Whether a label in each row, none of them a row's own, tells more than the condition. A trial's condition changes only where the next trial
-# begins, always with the same kind of event, such as fixation: too often for chance, and oftener than a block begins with its cue.
+# begins, always with the same kind of event, such as fixation. A trial has two to five events, and (nearly) every third has another condition
+# than the one before: blocks don't.
 tells_more <- function(label, condition) {
   kinds <- length(unique(label))
   if (anyNA(label) || kinds < 2 || kinds > length(label) / 2) return(FALSE)
@@ -63,8 +64,9 @@ tells_more <- function(label, condition) {
   label <- label[!is.na(condition)]
   condition <- condition[!is.na(condition)]
   begins <- label[c(TRUE, condition[-1] != condition[-length(condition)])]
-  share <- mean(label == begins[1])
-  all(begins == begins[1]) && share >= 0.2 && share^length(begins) < 0.01
+  trials <- sum(label == begins[1])
+  events <- length(label) / trials
+  all(begins == begins[1]) && events > 1.6 && events <= 5 && length(begins) >= 0.3 * trials
 }
 
 # The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's

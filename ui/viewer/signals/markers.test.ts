@@ -34,6 +34,7 @@ test('the column that names the events is the one that cards read', () => {
   const words = faces.map((_, i) => (i % 5 ? 'red' : 'green'))
   const blocks = row.map((i) => (i % 16 < 8 ? '0-back' : '2-back'))
   const cases = [
+    { columns: { condition: ['x', 'x', 'y', 'y'], event: two }, labels: two },
     { columns: { condition: faces, event: events }, labels: events },
     {
       columns: { condition: blocks, event: blocks.map((_, i) => (i % 8 ? 'target' : 'cue')) },

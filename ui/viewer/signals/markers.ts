@@ -62,8 +62,8 @@ function acharColuna(
 
 /**
  * Whether a label in each row, none of them a row's own, tells more than the condition. A trial's condition changes
- * only where the next trial begins, always with the same kind of event, such as fixation: too often for chance, and
- * oftener than a block begins with its cue.
+ * only where the next trial begins, always with the same kind of event, such as fixation. A trial has two to five
+ * events, and (nearly) every third has another condition than the one before: blocks don't.
  */
 function tellsMore(labels: TableData['rows'][0], conditions: TableData['rows'][0]): boolean {
   const kinds = new Set(labels).size
@@ -73,9 +73,10 @@ function tellsMore(labels: TableData['rows'][0], conditions: TableData['rows'][0
     .map((label, i) => ({ label, condition: conditions[i]! }))
     .filter((row) => row.condition !== null)
   const begins = has.filter((row, i) => row.condition !== has[i - 1]?.condition)
-  const first = (row: { label: unknown }) => row.label === begins[0]!.label
-  const share = has.filter(first).length / has.length
-  return begins.every(first) && share >= 0.2 && share ** begins.length < 0.01
+  const isFirst = (row: { label: unknown }) => row.label === begins[0]!.label
+  const trials = has.filter(isFirst).length
+  const events = has.length / trials
+  return begins.every(isFirst) && events > 1.6 && events <= 5 && begins.length >= 0.3 * trials
 }
 
 function numeroDaCelula(cell: unknown): number | null {
