@@ -68,9 +68,11 @@ tv_sessions_in_names <- function(files, person) {
   telling <- Filter(function(word) !anyNA(word) && !anyDuplicated(paste(person, word)), unlist(places_in(words), FALSE))
   if (length(telling) == 0) return(session)
   kinds <- vapply(telling, function(word) length(unique(word)), 0)
-  # Visits are few, since everybody has the same ones. Beside a day, what has more kinds is an hour, or the number of a series or an image.
+  # Visits are few, since everybody has the same ones, and numbers of visits begin with 0 or 1. Beside a day, all else is an hour, or the number
+  # of a series or an image, such as 17, S17 and IM0017.
   is_day <- vapply(telling, function(word) !anyNA(tv_dates(word)), NA)
-  may_tell <- is_day | !any(is_day) | kinds <= 2 * max(table(person))
+  begins <- vapply(telling, function(word) min(suppressWarnings(as.numeric(sub("^(ser?|im?)(?=[0-9])", "", word, perl = TRUE)))), 0)
+  may_tell <- is_day | !any(is_day) | is.na(begins) | begins <= 1
   telling[may_tell][[which.min(kinds[may_tell])]]
 }
 
