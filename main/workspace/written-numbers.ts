@@ -61,7 +61,8 @@ export function pointWriter(column: string[], mark: () => Mark): Writer | null {
 
 /**
  * Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end. Else it does if the table
- * has the other decimal mark or, where that is unknown, if all end in 0, as counts such as "7.480" and "221.000" do.
+ * has the other decimal mark, though not in "13.125" among scores from 1 to 27, or, where that is unknown, if all end in 0, as counts such
+ * as "7.480" and "221.000" do.
  */
 function partsThousands(before: string, cells: string[], mark: () => Mark): boolean {
   const sizes = (some: string[]) =>
@@ -70,8 +71,10 @@ function partsThousands(before: string, cells: string[], mark: () => Mark): bool
   const parted = sizes(withMark)
   // 999 may stand for a missing value.
   const whole = sizes(cells.filter((cell) => !cell.includes(before) && !/^[+-]?([0789])\1*$/.test(cell)))
-  if (whole.length > 0 && parted[0]! <= 3 * whole.at(-1)!) return true
-  if (mark() !== '') return mark() !== before
+  const [least = Infinity, most = 0] = [whole[0], whole.at(-1)]
+  if (parted[0]! <= 3 * most) return true
+  const lieAmong = parted[0]! >= 1000 * least && parted.at(-1)! <= 1000 * most
+  if (mark() !== '') return mark() !== before && !(lieAmong && parted[0]! > 100 * most)
   return parted.length > 2 && withMark.every((cell) => cell.endsWith('0'))
 }
 

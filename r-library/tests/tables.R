@@ -63,3 +63,7 @@ stopifnot(is_missing(c("N/A", "Não veio", "")), !is_missing("veio"))
 path <- tempfile(fileext = ".txt")
 writeLines(c("a\tb", "0\t0", "12\t1", "1.250\t13.125", "9\t27"), path)
 stopifnot(identical(attr(tv_read_measures(path), "unsure"), c(a = "1.250")))
+# Decimal commas in other columns make thousands of "1.250", but not of the score.
+writeLines(c("a\tb\tc", "0\t0\t72,5", "12\t1\t65,3", "1.250\t13.125\t80,1", "9\t27\t59,4"), path)
+measures <- tv_read_measures(path)
+stopifnot(measures$a == c(0, 12, 1250, 9), measures$b == c(0, 1, 13.125, 27), identical(attr(measures, "unsure"), c(b = "13.125")))

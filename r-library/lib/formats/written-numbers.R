@@ -48,17 +48,19 @@ with_point <- function(cells) tv_is_number(cells) | grepl("^[+-]?[1-9][0-9]{0,2}
 with_comma <- function(cells) with_point(chartr(".,", ",.", cells))
 
 # Whether the mark in "1.480" parts thousands: it does where these begin as the whole numbers beside them end, up to three times as high. Else
-# it does if the table has the other decimal mark. If that is unknown, it does where all end in 0, as counts such as "7.480" and "221.000" do, and
-# doesn't where they lie among the whole numbers as they stand, as "13.125" does among scores from 1 to 27. Else it is NA.
+# it does if the table has the other decimal mark, and is NA if "13.125" lies among scores from 1 to 27 there. If no decimal mark is known, it does
+# where all end in 0, as counts such as "7.480" and "221.000" do, doesn't among such scores, and else is NA.
 parts_thousands <- function(before, cells, mark) {
   size <- abs(as.numeric(sub(before, "", cells, fixed = TRUE)))
-  parted <- grepl(before, cells, fixed = TRUE)
+  parted <- range(size[grepl(before, cells, fixed = TRUE)])
   # 999 may stand for a missing value.
-  whole <- size[!parted & !grepl("^[+-]?([0789])\\1*$", cells)]
-  if (length(whole) && min(size[parted]) <= 3 * max(whole)) return(TRUE)
-  if (mark != "") return(mark != before)
-  if (sum(parted) > 2 && all(endsWith(cells[parted], "0"))) return(TRUE)
-  if (length(whole) && min(size[parted]) >= 1000 * min(whole) && max(size[parted]) <= 1000 * max(whole)) FALSE else NA
+  whole <- size[!grepl(before, cells, fixed = TRUE) & !grepl("^[+-]?([0789])\\1*$", cells)]
+  if (length(whole) && parted[1] <= 3 * max(whole)) return(TRUE)
+  lie_among <- length(whole) > 0 && parted[1] >= 1000 * min(whole) && parted[2] <= 1000 * max(whole)
+  if (mark == before) return(FALSE)
+  if (mark != "") return(if (lie_among && parted[1] > 100 * max(whole)) NA else TRUE)
+  ends <- endsWith(cells[grepl(before, cells, fixed = TRUE)], "0")
+  if (length(ends) > 2 && all(ends)) TRUE else if (lie_among) FALSE else NA
 }
 
 # Whether "1,3" lists the choices 1 and 3. It does where "1,2,4" is another list, and where a column has only single digits and several
