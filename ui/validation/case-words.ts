@@ -15,15 +15,28 @@ const MAX_WORDS = 8
  * what only says which mask it is. The answer has a key for each file of both lists, '' where nothing tells.
  */
 export function casesOf(lists: [string[], string[]], nameOf: (path: string) => string): [string[], string[]] {
-  let places = lists.map((paths) => placesOf(paths, nameOf)) as [Place[], Place[]]
+  const places = lists.map((paths) => placesOf(paths, nameOf))
+  // The person's number can't tell the visit, too.
+  const used = new Set<Place>()
+  const left = (...kinds: (keyof Places)[]) =>
+    places.map((one) => kinds.flatMap((kind) => one[kind]).filter((place) => !used.has(place))) as [
+      Place[],
+      Place[],
+    ]
   let told: Told = { count: 0, apart: 0, keys: [lists[0].map(() => ''), lists[1].map(() => '')], at: [] }
   for (;;) {
-    const more = withPlaces(told, places)
+    // A number alone may be a version's or a lesion's, and not the visit's.
+    const more = withPlaces(told, left('words')) ?? withPlaces(told, left('words', 'numbers'))
     if (!more) return told.keys
     told = more
-    // The person's number can't tell the visit, too.
-    places = places.map((of) => of.filter((place) => !more.at.includes(place))) as [Place[], Place[]]
+    for (const place of more.at) used.add(place)
   }
+}
+
+interface Places {
+  words: Place[]
+  /** Those of which only the number at the end of a word counts. */
+  numbers: Place[]
 }
 
 interface Told {
@@ -74,30 +87,31 @@ function joined(keys: string[], place: Place): string[] {
   return place.map((word, i) => word && `${keys[i]}/${word}`)
 }
 
-/** Words, two words in a row, and numbers alone, at each place from the beginning and from the end: of the name first, then of each folder above. */
-function placesOf(paths: string[], nameOf: (path: string) => string): Place[] {
+/** Words and two words in a row, at each place from the beginning and from the end: of the name first, then of each folder above. */
+function placesOf(paths: string[], nameOf: (path: string) => string): Places {
   const found = new Map<string, Place>()
   const levels = paths.map((path) => {
     const folders = path.split(/[/\\]/).slice(0, -1).reverse().slice(0, MAX_FOLDERS)
     return [nameOf(path), ...folders].map(wordsOf)
   })
-  for (let level = 0; level <= MAX_FOLDERS; level++) {
-    const add = (wordOf: (words: string[]) => string | undefined, least = 1) => {
-      const place = levels.map((of) => wordOf(of[level] ?? []) ?? '')
-      const key = place.join('\n')
-      if (new Set(place).size >= least && !found.has(key)) found.set(key, place)
-    }
-    for (let at = 0; at < MAX_WORDS; at++) {
-      for (const count of [1, 2]) {
-        add((words) => runOf(words, at, count))
-        add((words) => runOf(words, words.length - at - count, count))
+  const add = (wordOf: (words: string[], at: number) => string | undefined, least: number) => {
+    for (let level = 0; level <= MAX_FOLDERS; level++) {
+      for (let at = 0; at < MAX_WORDS; at++) {
+        const place = levels.map((of) => wordOf(of[level] ?? [], at) ?? '')
+        const key = place.join('\n')
+        if (new Set(place).size >= least && !found.has(key)) found.set(key, place)
       }
-      // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
-      add((words) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
-      add((words) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
     }
   }
-  return [...found.values()]
+  for (const count of [2, 1]) {
+    add((words, at) => runOf(words, at, count), 1)
+    add((words, at) => runOf(words, words.length - at - count, count), 1)
+  }
+  const words = [...found.values()]
+  // A word that all files have may be one of the other list's visits. But nobody knows what its number alone would be.
+  add((words, at) => /\d+$/.exec(words[at] ?? '')?.[0], 2)
+  add((words, at) => /\d+$/.exec(words.at(-1 - at) ?? '')?.[0], 2)
+  return { words, numbers: [...found.values()].slice(words.length) }
 }
 
 /** Two words are one, but for two numbers: "lmc17", and "1 17". */
