@@ -33,6 +33,7 @@ export const EVERY = -2
 /** How visits are told, the surest way first. */
 const WAYS: Reading['by'][] = ['name', 'number', 'order', 'day', 'turn', 'nothing']
 const NEARLY_ALL = 0.9
+const MOST = 0.75
 
 /**
  * Of the columns that tell visits the one counts that does so most surely. A visit is the session that is called alike, or has the same
@@ -87,11 +88,11 @@ function readSessions(
   rowsOf: Map<number, number[]>,
   scans: number[][],
 ): Reading {
-  // Beside "ses-d0322" mere numbers are days, too, if (nearly) every session is near one of them: months and ages are not.
+  // Beside "ses-d0322" mere numbers are days, too, if most sessions are near one of them: months and ages are not.
   if (!daysSinceEntry(sessions).includes(null) && visits.every((visit) => /^\d+$/.test(visit))) {
     const days = labels.map((label) => label && `d${label}`)
     const near = meetOwn(days, visits, sessions, rowsOf, scans, daysSinceEntry)
-    if (near && meetsNearlyAll(near.session, rowsOf, scans)) return near
+    if (near && meetsMost(near.session, rowsOf, scans)) return near
   }
   const readDays = [dates, daysSinceEntry].find(
     (read) => !read(visits).includes(null) && !read(sessions).includes(null),
@@ -161,11 +162,11 @@ function meetOwn(
   return { session, by: isSame ? 'name' : 'day', doubt: isSame ? null : 'nearest day' }
 }
 
-function meetsNearlyAll(session: Int32Array, rowsOf: Map<number, number[]>, scans: number[][]): boolean {
+function meetsMost(session: Int32Array, rowsOf: Map<number, number[]>, scans: number[][]): boolean {
   const met = [...rowsOf].flatMap(([person, rows]) =>
     scans[person]!.map((scan) => rows.some((row) => session[row] === scan)),
   )
-  return met.includes(true) && met.filter(Boolean).length >= NEARLY_ALL * met.length
+  return met.includes(true) && met.filter(Boolean).length >= MOST * met.length
 }
 
 /** For each visit the scan, where these are nearest to each other and the next visit would usually lie farther away; else -1. */

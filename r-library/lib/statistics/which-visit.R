@@ -49,11 +49,11 @@ tv_sessions_beside <- function(files) {
 read_sessions <- function(column, sessions, person, scans) {
   labels <- column$labels
   visits <- unique(labels[!is.na(labels)])
-  # Beside "ses-d0322" mere numbers are days, too, if (nearly) every session is near one of them: months and ages are not.
+  # Beside "ses-d0322" mere numbers are days, too, if most sessions are near one of them: months and ages are not.
   if (!anyNA(days_since_entry(sessions)) && all(grepl("^[0-9]+$", visits))) {
     near <- meet_own(ifelse(is.na(labels), NA, paste0("d", labels)), paste0("d", visits), sessions, person, scans, days_since_entry)
     met <- paste(scans$person, scans$session) %in% paste(person, near$row)
-    if (sum(met) > 0 && sum(met) >= 0.9 * sum(scans$person %in% person)) return(c(column, near))
+    if (sum(met) > 0 && sum(met) >= 0.75 * sum(scans$person %in% person)) return(c(column, near))
   }
   read_days <- Find(function(read) !anyNA(read(visits)) && !anyNA(read(sessions)), c(tv_dates, days_since_entry))
   pairs <- if (column$is_called && column$is_plan) tv_pair_planned(visits, sessions) else tv_pair_names(visits, sessions)
