@@ -93,7 +93,8 @@ SEXES <- "[fmhw]|(fem|masc)[a-z]*|males?|m[ae]n|menin[oa]s?|varon(es)?|wom[ae]n|
 unlike_kinds <- function(values, class) {
   counts <- table(values, class)
   if (nrow(counts) < 2) return(list(p = 1, share = 0))
-  exact <- if (sum(counts) < 500) tryCatch(stats::fisher.test(counts, workspace = 2e6)$p.value, error = function(problem) NULL)
+  # Of 40 sites the exact test would take hours.
+  exact <- if (sum(counts) < 500 && nrow(counts) <= 20) tryCatch(stats::fisher.test(counts, workspace = 2e6)$p.value, error = function(problem) NULL)
   p <- if (is.null(exact)) suppressWarnings(stats::chisq.test(counts)$p.value) else exact
   list(p = p, share = tv_confounding(values, class)$share)
 }
