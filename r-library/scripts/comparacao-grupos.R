@@ -101,8 +101,8 @@ pairs_of <- function(data, variable, group) {
     tv_fail(
       "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
       paste0(names(rows), " (", lengths(rows), ")", collapse = ", "),
-      ". Se antes e depois estão em duas colunas, deixe uma linha por participante e momento, com o valor em uma coluna e o momento em outra, ",
-      "que é a do grupo. Se os grupos são de pessoas diferentes, desligue “Amostras pareadas”."
+      ". Deixe uma linha por participante e momento, com o valor em uma coluna e o momento em outra, que é a do grupo, e não antes e depois em duas ",
+      "colunas. Se os grupos são de pessoas diferentes, desligue “Amostras pareadas”."
     )
   }
   if (is.null(ordered)) warn_of_order(data, variable, rows) else rows[] <- ordered

@@ -354,7 +354,8 @@ expect_known_names <- function(file, marks, stages) {
   if (length(lacking) == 0 || sum(lasts[unknown]) <= 0.05 * sum(lasts)) return(invisible())
   tv_fail(
     "Em “", file, "” não achei o estágio ", paste(lacking, collapse = " nem o "), ", e há marcas que não são um estágio conhecido: ",
-    tv_listed(paste0("“", unique(marks$label[unknown]), "”"), 6), ". Chame os estágios W, N1, N2, N3 e R e execute de novo."
+    tv_listed(paste0("“", unique(marks$label[unknown]), "”"), 6), ". A concordância do resto não valeria para a noite. Chame os estágios W, N1, N2, N3 e ",
+    "R e execute de novo."
   )
 }
 

@@ -122,7 +122,7 @@ refuses(
   teste = "t_student"
 )
 refuses(
-  "mesmo número de linhas.*F \\(58\\), M \\(62\\).*deixe uma linha por participante e momento",
+  "mesmo número de linhas.*F \\(58\\), M \\(62\\)\\. Deixe uma linha por participante e momento",
   "clinica.tsv", variavel = "idade (anos)", grupo = "sexo", pareado = TRUE
 )
 refuses("pelo menos dois grupos", "x,g\n1,a\n2,a\n3,a\n", variavel = "x", grupo = "g")

@@ -177,8 +177,8 @@ stopifnot(grepl("^Em “.*tempo tem marcas que não são um estágio conhecido: 
 stopifnot(startsWith(text_named(renamed(W = "W", N1 = "", N2 = "N2", N3 = "N3", R = "R")), "A referência é"))
 # What fills a part of the night may be the stage that the table lacks, also where both tables call it so.
 for (case in list(
-  list(called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R"), "o estágio N2, e há .*“Leve”, “Profundo”. Chame os estágios W, N1"),
-  list(called(W = "Vaken", N1 = "N1", N2 = "N2", N3 = "N3", R = "R"), "o estágio W, e há .*“Vaken”. Chame")
+  list(called(W = "W", N1 = "Leve", N2 = "Leve", N3 = "Profundo", R = "R"), "o estágio N2, e há .*“Leve”, “Profundo”. A concordância do resto"),
+  list(called(W = "Vaken", N1 = "N1", N2 = "N2", N3 = "N3", R = "R"), "o estágio W, e há .*“Vaken”. A concordância")
 )) for (files in list(case[[1]], case[[1]][c(1, 1)])) expect_refusal(case[[2]], "validar-modelo-eventos", files, modelo = "sleepfm-stager")
 changes <- "onset,stage\n0,Vaken\n600,Stadium 1\n900,REM\n1500,Vaken\n1800,REM\n2400,Stadium 2\n"
 expect_refusal("o estágio W nem o N2, e há .*“Vaken”, “Stadium 1”", "validar-modelo-eventos", c(changes, changes), modelo = "sleepfm-stager")
