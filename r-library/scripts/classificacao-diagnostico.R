@@ -67,10 +67,13 @@ analysis <- function() {
     ". As de cada pessoa ficam juntas, no treino ou no teste, e o resultado conta pessoas: a probabilidade de cada uma é a",
     "média das linhas dela."
   ))
-  # Other codes may be people's, too, unless they predict. Their rows stay together as well, but each counts for itself.
+  in_rarer <- function(of) min(table(factor(case[!duplicated(tv_counted_once(case, of))], c(FALSE, TRUE))))
+  # Other codes may be people's, too, unless they predict or are too few, as boxes of animals are. Their rows stay together as well, but each
+  # counts for itself.
   column_of_people <- tv_person_column(data)
   unnamed <- is.null(column_of_people) || tv_counts_rows(data[[column_of_people]])
   perhaps <- setdiff(if (unnamed) tv_perhaps_people(data), chosen)
+  if (length(perhaps) && in_rarer(tv_people(data, perhaps)[complete]) < 5) perhaps <- NULL
   together <- if (length(perhaps)) tv_people(data, perhaps)[complete] else person
   if (length(perhaps)) {
     tv_warn(
@@ -82,7 +85,7 @@ analysis <- function() {
   }
   # Whoever changes from one diagnosis to the other counts for both.
   unit <- tv_counted_once(case, person)
-  rarer <- min(table(factor(case[!duplicated(tv_counted_once(case, together))], c(FALSE, TRUE))))
+  rarer <- in_rarer(together)
   if (rarer < 5) {
     tv_fail(
       "São precisos pelo menos 5 participantes com todos os dados em cada categoria de “", column,

@@ -39,6 +39,10 @@ areas <- vapply(1:6, function(seed) {
 }, c(0, 0))
 if (any(rowMeans(areas) > 0.62)) stop("the model knew people again: ", toString(round(areas, 2)))
 
+# Four boxes in each group are no people.
+boxes <- data.frame(animal = paste0("R", 1:40), caixa = rep(1:8, each = 5), sexo = rep(c("F", "M"), each = 5), grupo = rep(c("salina", "droga"), each = 20), peso = rnorm(40))
+stopifnot(identical(classify(written_table(boxes), desfecho = "grupo", preditores = "peso", n_repeticoes = 1)$metrics$Participantes, 40L))
+
 # Values from scikit-learn, with the same participants in each fold.
 clinic <- function(...) {
   predictors <- c("memoria (pontos)", "hipocampo (mL)", "idade (anos)", "sexo")
