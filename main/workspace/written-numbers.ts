@@ -74,7 +74,7 @@ function partsThousands(before: string, cells: string[], mark: () => Mark): bool
   const [least = Infinity, most = 0] = [whole[0], whole.at(-1)]
   if (parted[0]! <= 3 * most) return true
   const lieAmong = parted[0]! >= 1000 * least && parted.at(-1)! <= 1000 * most
-  if (mark() !== '') return mark() !== before && !(lieAmong && parted[0]! > 100 * most)
+  if (mark() !== '') return mark() !== before && !(lieAmong && parted[0]! > 20 * most)
   return parted.length > 2 && withMark.every((cell) => cell.endsWith('0'))
 }
 

@@ -58,7 +58,7 @@ parts_thousands <- function(before, cells, mark) {
   if (length(whole) && parted[1] <= 3 * max(whole)) return(TRUE)
   lie_among <- length(whole) > 0 && parted[1] >= 1000 * min(whole) && parted[2] <= 1000 * max(whole)
   if (mark == before) return(FALSE)
-  if (mark != "") return(if (lie_among && parted[1] > 100 * max(whole)) NA else TRUE)
+  if (mark != "") return(if (lie_among && parted[1] > 20 * max(whole)) NA else TRUE)
   ends <- endsWith(cells[grepl(before, cells, fixed = TRUE)], "0")
   if (length(ends) > 2 && all(ends)) TRUE else if (lie_among) FALSE else NA
 }
