@@ -25,9 +25,9 @@ const ONE_NAME = /^(\p{Lu}[\p{L}'’-]*\p{Ll}|\p{Lu}{6,})$/u
 const FULL_NAME = /^(\p{Lu}(\.|[\p{L}'’-]+)(,?\s(\p{Ll}{1,3}\s)?\p{Lu}(\.|[\p{L}'’-]+))+|\p{Lo}{2,4})$/u
 /**
  * Four accents or signs in a row: Chinese, Japanese or Russian that was read as Windows-1252. "Ã§Ã£" is only "çã", and "â€™Ã©" "’é". The blanks
- * that French has around "»" are none.
+ * that French has around "»" are none, nor is the line "……".
  */
-const MISREAD = /(?<![â€])(?!Ã|â€)[\u0080-\u009f¡-ÿŒœŠšŸŽžƒˆ˜€–-…‰-›™]{4}/
+const MISREAD = /(?<![â€])(?!Ã|â€|(.)\1)[\u0080-\u009f¡-ÿŒœŠšŸŽžƒˆ˜€–-…‰-›™]{4}/
 /** "Nome", "Patient name" and "Paciente:" */
 const WANTS_WORDS = /[:：]$|(?<!\p{L})(nome|name|nombre|nom)(?!\p{L})/iu
 
@@ -102,12 +102,14 @@ function isHeading(text: string): boolean {
 function tellsWho(text: string): boolean {
   const words = text.split(' ')
   const asking = words.filter(saysWhose)
-  const others = words.filter((word) => !asking.includes(word)).join(' ')
-  const standAlone = (others.match(/\p{L}{3,}/gu) ?? []).every(isCapitalName)
+  const others = words.filter((word) => !asking.includes(word))
+  // "Data" and "of" go with them.
+  const left = others.filter((word) => !saysWhose(`id ${word}`)).join(' ')
+  const standAlone = (left.match(/\p{L}{3,}/gu) ?? []).every(isCapitalName)
   const asks = asking.some(asksName) || (asking.length > 0 && standAlone)
   return (
     hasUsualName(text) ||
-    hasUsualName(others, asks) ||
+    hasUsualName(others.join(' '), asks) ||
     holdsDay(text) ||
     holdsCheckedNumber(text) ||
     CONTACT.test(text)
