@@ -83,6 +83,10 @@ for (id in list(c("ABC01001", "ABC01002", "ABC02001", "ABC02002"), c("01001", "0
   stopifnot(rows_for(sprintf("/T1/%s%s_T1.nii", if (grepl("ABC", id[1])) "ABC-" else "", centres), people) == 1:4)
 }
 
+# What all names say is nobody's code.
+owners <- tv_row_owners(data.frame(id = c("P001", "P002", "P003")), tv_people_in_names(sprintf("/T1/P%03d_mprage_p2_iso.nii", c(1, 3, 5))))
+stopifnot(identical(owners$row, c(1L, NA, 2L)))
+
 # The files may lack a mark between letters.
 people <- data.frame(id = c("ID-KF7K2M9Q", "ID-D3M4JTKV", "ID-X1F52ZXG"))
 stopifnot(rows_for(paste0("/T1/", sub("-", "", people$id), "_T1.nii"), people) == 1:3)

@@ -134,6 +134,8 @@ whose_code <- function(texts, codes) {
   text <- matrix(match(codes, replace(keys, grepl("^[0-9]*$", keys), NA)), nrow(codes))
   text <- text[, colSums(!is.na(text)) > 0, drop = FALSE]
   people <- apply(text, 2, function(own) length(unique(own[!is.na(own)])))
+  # Everybody's "mprage_p2" is nobody's, unless all are of one person.
+  if (any(people > 1)) text[, people == 1 & colSums(is.na(text)) == 0] <- NA
   apply(text, 1, function(own) {
     # No code has a hundred parts.
     rank <- 100 * people + parts[own]
