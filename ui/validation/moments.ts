@@ -1,3 +1,5 @@
+// Names of masks tell one moment in many ways. Cohorts and cards read the same words, but there they stand alone in a column.
+
 import words from '../../r-library/lib/data/moment-words.tsv?raw'
 
 const ROWS = words

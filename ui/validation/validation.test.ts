@@ -155,42 +155,30 @@ test.each([
 )
 
 test.each([
-  ['#_@.nii', '@_#.nii', ['baseline', '12m'], ['baseline', '12m']],
-  ['#_@_pred.nii', '@/#.nii', ['pre', 'pos-op'], ['pre', 'pos-op']],
-  ['#_@.nii', '#_@_gt.nii', ['12m'], ['12m', 'baseline']],
-  ['@_#_pred.nii', '@_#.nii', ['basal', '6meses'], ['basal', '6meses']],
+  ['sub-#_@.nii', '@_sub-#.nii', ['baseline', '12m'], ['baseline', '12m']],
+  ['sub-#_@_pred.nii', '@/sub-#.nii', ['pre', 'pos-op'], ['pre', 'pos-op']],
+  ['sub-#_@.nii', 'sub-#_@_gt.nii', ['12m'], ['12m', 'baseline']],
+  ['@_sub-#_pred.nii', '@_sub-#.nii', ['basal', '6meses'], ['basal', '6meses']],
   // One moment, but two visits.
-  ['@/#.nii', '#_@.nii', ['baseline', 'preop'], ['baseline', 'preop']],
+  ['@/sub-#.nii', 'sub-#_@.nii', ['baseline', 'preop'], ['baseline', 'preop']],
+  // Two sequences, drawn at one visit.
+  ['P#_@_seg.nii', 'P#_@_gt.nii', ['V1_FLAIR', 'V1_T1w', 'V2_FLAIR', 'V2_T1w'], ['V2_FLAIR', 'V2_T1w']],
 ])('of %s and %s each visit gets its own mask', (prediction, reference, predicted, drawn) => {
   const named = (form: string, visits: string[]) =>
-    counted(two).flatMap((id) =>
-      visits.map((visit) => `/${form.replace('#', `sub-${id}`).replace('@', visit)}`),
-    )
+    counted(two).flatMap((id) => visits.map((visit) => `/${form.replace('#', id).replace('@', visit)}`))
   const { pares } = emparelhar(named(prediction, predicted), named(reference, drawn))
-  const own = named(reference, predicted)
+  const both = predicted.filter((visit) => drawn.includes(visit))
+  const own = named(reference, both)
   expect(pares).toEqual(
-    named(prediction, predicted).map((predicao, i) => ({ predicao, referencia: own[i], porNome: true })),
+    named(prediction, both).map((predicao, i) => ({ predicao, referencia: own[i], porNome: true })),
   )
 })
 
-test('of two sequences, drawn at one visit, each gets its own mask', () => {
-  const scans = ['P01', 'P02', 'P03', 'P04'].flatMap((id) =>
-    ['V1_FLAIR', 'V1_T1w', 'V2_FLAIR', 'V2_T1w'].map((scan) => `${id}_${scan}`),
-  )
-  const drawn = scans.filter((scan) => scan.includes('V2'))
-  const { pares } = emparelhar(
-    scans.map((scan) => `${scan}_seg.nii`),
-    drawn.map((scan) => `${scan}_gt.nii`),
-  )
-  expect(pares).toEqual(
-    drawn.map((scan) => ({ predicao: `${scan}_seg.nii`, referencia: `${scan}_gt.nii`, porNome: true })),
-  )
-})
-
-test('a pair is in doubt where another mask has more words in common', () => {
+test('a mask is paired with the one that has most words in common with it', () => {
   const references = ['01', '02', '03'].flatMap((id) => [`sub-${id}_basal.nii`, `sub-${id}_6 meses.nii`])
-  const { pares } = emparelhar(['sub-01_6 meses.nii', 'sub-02_6 meses.nii', 'sub-03_6 meses.nii'], references)
-  expect(pares.filter(({ predicao, referencia, porNome }) => porNome && predicao !== referencia)).toEqual([])
+  const later = references.filter((path) => path.includes('6 meses'))
+  const { pares } = emparelhar(later, references)
+  expect(pares).toEqual(later.map((path) => ({ predicao: path, referencia: path, porNome: true })))
   // What other people's masks are called, such as who drew them, is no doubt.
   const drawn = emparelhar(
     ['sub-01_ana.nii', 'sub-02_rui.nii', 'sub-03_ana.nii'],
